@@ -1,0 +1,110 @@
+/**
+ * What the device gives the client: one typed interface for each service.
+ * The bridge names them; `web/` builds them on web standards.
+ */
+import type { IDBPTransaction } from 'idb';
+
+/** A text encrypted with a key that can't leave the device. */
+export interface Sealed {
+  readonly iv: Uint8Array<ArrayBuffer>;
+  readonly data: ArrayBuffer;
+}
+
+export type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
+
+export interface DataStorage {
+  /**
+   * Runs `work` in one transaction over the named tables and answers its result, but only once the
+   * transaction has completed: a full disk reports success first and aborts afterwards.
+   * Inside `work` only the transaction's own operations may be awaited. A throw undoes everything.
+   */
+  transact(
+    tables: readonly string[],
+    mode: 'readonly' | 'readwrite',
+    work: (transaction: Transaction) => unknown,
+  ): Promise<unknown>;
+}
+
+export interface Vault {
+  seal(text: string): Promise<Sealed>;
+  unseal(sealed: Sealed): Promise<string>;
+  /** Protected texts by name; a name never set answers the empty text, setting the empty text removes it. */
+  getSecret(name: string): Promise<string>;
+  setSecret(name: string, text: string): Promise<void>;
+}
+
+export interface Files {
+  /** Keeps the bytes and answers their address, which stays good after a restart. */
+  write(name: string, bytes: Uint8Array<ArrayBuffer>, type: string): Promise<string>;
+  read(address: string): Promise<File | undefined>;
+  remove(address: string): Promise<void>;
+}
+
+export interface Dialogs {
+  alert(text: string, title: string, button: string): Promise<void>;
+  /** The pressed button's place in the list, from 1; 0 when the dialog was closed without a choice. */
+  confirm(text: string, title: string, buttons: readonly string[]): Promise<number>;
+  /** Closes the open dialog without a choice; false when none is open. */
+  dismiss(): Promise<boolean>;
+}
+
+export interface MailMessage {
+  readonly to: readonly string[];
+  readonly subject: string;
+  readonly body?: string;
+  readonly cc?: readonly string[];
+  readonly bcc?: readonly string[];
+  readonly attachments?: readonly File[];
+}
+
+export interface Mail {
+  /** Opens the composer; what is too long for a mail link goes along as a file. Nothing is sent without the user. */
+  compose(message: MailMessage): Promise<void>;
+}
+
+export interface Links {
+  /** Opens an http, https, mailto, tel or sms address outside the client; false when it is none of these. */
+  open(address: string): Promise<boolean>;
+  /** Shows a kept file in the system's viewer; false when the device can't. */
+  launchApp(fileAddress: string): Promise<boolean>;
+}
+
+export type ConnectionType =
+  | 'unknown'
+  | 'ethernet'
+  | 'wifi'
+  | '2g'
+  | '3g'
+  | '4g'
+  | 'cellular'
+  | 'none';
+
+export interface Network {
+  connection(): Promise<ConnectionType>;
+}
+
+export interface DeviceFacts {
+  readonly platform: 'ios' | 'android' | 'browser';
+  readonly osVersion: string;
+  readonly model: string;
+  /** Made at the first start and kept since. */
+  readonly uid: string;
+  /** Whether the client came from an app store. */
+  readonly fromStore: boolean;
+}
+
+export interface Device {
+  facts(): Promise<DeviceFacts>;
+  vibrate(milliseconds: number): Promise<void>;
+}
+
+export interface Services {
+  DataStorage: DataStorage;
+  Vault: Vault;
+  Files: Files;
+  Dialogs: Dialogs;
+  Mail: Mail;
+  Links: Links;
+  Network: Network;
+  Device: Device;
+}
