@@ -21,7 +21,7 @@ export function exec<S extends keyof Services, A extends Action<S>>(
   action: A,
   args: Parameters<Call<S, A>>,
 ): ReturnType<Call<S, A>> {
-  const target = provided[service];
+  const target = provided[service] as Services[S] | undefined;
   if (!target) throw new Error(`The device has no service ${service}.`);
   return (target[action] as Call<S, A>).apply(target, args) as ReturnType<Call<S, A>>;
 }
