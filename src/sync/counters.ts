@@ -1,0 +1,80 @@
+/**
+ * What waits on either side: writes in the queue, counted off the queue itself, and records that
+ * changed on the server since their list was loaded, kept for each user. Whoever shows or asks for
+ * these counts gets them as plain data; nobody has to say that they should be drawn again.
+ */
+import { onQueue, uploads } from '../core/queue/queue.ts';
+import { getPMO, onSession, type Session } from '../core/session.ts';
+import { type Change, getKV, onChanged } from '../core/store.ts';
+import { decodeJSON } from '../core/stored.ts';
+import { type Module, type ModuleName, modules } from '../records/modules.ts';
+
+type Counts = Readonly<Record<string, number>>;
+
+export interface Counters {
+  /** Queued writes by counter bucket. */
+  readonly uploads: Counts;
+  /** Records changed on the server by list. */
+  readonly downloads: Counts;
+}
+
+/** A refresh indicator is hidden while the client synchronizes by itself. */
+export type Indicator = 'hidden' | 'idle' | 'changes';
+
+const downloadsKey = (user: string | number) => `downloads_${user}`;
+
+const decodeCounts = (text: string | undefined) => (decodeJSON(text) ?? {}) as Counts;
+
+/** A step for the transaction that stores a list or a poll's answer: what the server still holds of it. */
+export function countDownloads(
+  user: string | number,
+  counts: Counts,
+): readonly [key: string, change: Change] {
+  return [downloadsKey(user), (stored) => JSON.stringify({ ...decodeCounts(stored), ...counts })];
+}
+
+export async function refreshCounters(): Promise<Counters> {
+  const [queued, changed] = await Promise.all([uploads(), getKV(downloadsKey(getPMO().id))]);
+  return { uploads: queued, downloads: decodeCounts(changed) };
+}
+
+/** Calls the listener with the counts now and after every change of them, until the signal ends. */
+export function onCounters(listener: (counters: Counters) => void, signal: AbortSignal): void {
+  let latest = 0;
+  const renew = async () => {
+    const turn = ++latest;
+    const counters = await refreshCounters();
+    if (turn === latest && !signal.aborted) listener(counters);
+  };
+  onQueue(renew, signal);
+  onSession(renew, signal);
+  onChanged((keys) => {
+    if (keys.includes(downloadsKey(getPMO().id))) void renew();
+  }, signal);
+  void renew();
+}
+
+const sum = (counts: Counts, names: readonly string[]) =>
+  names.reduce((total, name) => total + (counts[name] ?? 0), 0);
+
+export function waiting(counters: Counters, module: Module) {
+  return {
+    uploads: sum(counters.uploads, module.uploads),
+    downloads: sum(counters.downloads, module.downloads),
+  };
+}
+
+/** The state of one module's refresh indicator, or of the menu's, which stands for all of them. */
+export function indicator(
+  counters: Counters,
+  session: Session,
+  name: ModuleName | 'all',
+): Indicator {
+  if (session.syncMode === 'AUTO') return 'hidden';
+  const changes = modules().some((module) => {
+    if ((name !== 'all' && name !== module.name) || !module.allowed(session)) return false;
+    const { uploads, downloads } = waiting(counters, module);
+    return uploads + downloads > 0;
+  });
+  return changes ? 'changes' : 'idle';
+}
