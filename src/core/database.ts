@@ -22,6 +22,14 @@ export interface Tables extends DBSchema {
     };
     indexes: { owner: string; bucket: [owner: string, bucket: string]; reqId: string };
   };
+  /** The error log, one entry a row. */
+  errors: JournalTable;
+}
+
+interface JournalTable {
+  key: number;
+  /** `end` counts the characters written up to the end of this row since the first one ever. */
+  value: { text: string; end: number };
 }
 
 /** What the device builds the tables from: numbered tables give each row its number. */
@@ -31,6 +39,7 @@ export const TABLES = {
     numbered: true,
     indexes: { owner: 'owner', bucket: ['owner', 'bucket'], reqId: 'reqId' },
   },
+  errors: { numbered: true },
 } as const satisfies Record<
   StoreNames<Tables>,
   { numbered?: true; indexes?: Record<string, string | readonly string[]> }

@@ -1,0 +1,17 @@
+/** What the client tells the user and asks them, in the device's own dialogs, one after the other. */
+import { exec } from '../device/bridge.ts';
+import { STRINGS } from './strings/strings.ts';
+
+/** Done once the user has dismissed it. */
+export async function nalert(text: string, title: string = STRINGS.APP_NAME): Promise<void> {
+  await exec('Dialogs', 'alert', [text, title, STRINGS.OK_BUTTON]);
+}
+
+/** The pressed button's place in the list, counted from 1; 0 when the user closed the question. */
+export function confirm(
+  text: string,
+  buttons: readonly string[],
+  title: string = STRINGS.APP_NAME,
+): Promise<number> {
+  return exec('Dialogs', 'confirm', [text, title, buttons]);
+}

@@ -1,0 +1,36 @@
+/** Numbers and texts that mean the same everywhere in the client. */
+
+/** Raised by hand, and only when stored data must be loaded anew. */
+export const VERSION = '4.1.2';
+export const buildDate = 'Fri 08, Nov 2024';
+export const APP_ID = 'com.zelvane.vantro';
+
+export const CONST = {
+  /** Attempts of a failing load step. */
+  RETRY: 3,
+  /** Why a load step failed: no answer from the server, or one that can't be read. */
+  SERVER_FAILURE: 0,
+  PARSING_ERROR: 1,
+
+  /** The only HTTP status that counts as success. */
+  STATUS_OK: 200,
+  /** The status of a request that got no answer. */
+  STATUS_ERROR: 0,
+  STATUS_LARGE_REQUEST_ENTITY: 413,
+  STATUS_INTERNAL_SERVER_ERROR: 500,
+
+  /** Most requests in flight at once while a loader fetches records one by one. */
+  ASYNC_LIMIT: 18,
+
+  /** In pixels; from this width on, itself included, the wide layout is chosen. */
+  SMALL_DEVICE_MAX_WIDTH: 480,
+
+  /** In milliseconds. */
+  SECOND: 1000,
+  THREE_SECONDS: 3000,
+  FIVE_SECONDS: 5000,
+  TEN_SECONDS: 10_000,
+  HALF_MINUTE: 30_000,
+  ONE_MINUTE: 60_000,
+  FIVE_MINUTES: 300_000,
+} as const;

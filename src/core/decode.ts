@@ -1,0 +1,53 @@
+/**
+ * The server's habits, undone once at the border: flags come as true or "true", ids as numbers or
+ * texts, lists as text or not at all. Whatever can't be read gives the fallback; nothing here throws.
+ */
+
+/** An object as it was read from JSON, each field still unknown. */
+export type Fields = Readonly<Record<string, unknown>>;
+
+export function flag(value: unknown): boolean {
+  return value === true || value === 'true' || value === 1 || value === '1';
+}
+
+export function text(value: unknown, fallback = ''): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : fallback;
+}
+
+/** Ids are texts inside, whatever they were on the wire; '' when there is none. */
+export const id = (value: unknown): string => text(value);
+
+/** A whole number, also from a text that starts with one. */
+export function whole(value: unknown, fallback = 0): number {
+  const number = Number.parseInt(text(value), 10);
+  return Number.isNaN(number) ? fallback : number;
+}
+
+/** The fields of an object; none when it is something else. */
+export function record(value: unknown): Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+    ? (value as Fields)
+    : {};
+}
+
+/** The elements of a list, or of the JSON text of a list, each decoded. */
+export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
+  if (Array.isArray(value)) return value.map((element) => decode(element));
+  if (typeof value !== 'string' || !value.trimStart().startsWith('[')) return [];
+  try {
+    return list(JSON.parse(value), decode);
+  } catch {
+    return [];
+  }
+}
+
+/** A row of the many lists that the user chooses from. */
+export interface Named {
+  readonly id: string;
+  readonly name: string;
+}
+
+export function named(value: unknown): Named {
+  const row = record(value);
+  return { id: id(row['id']), name: text(row['name']) };
+}

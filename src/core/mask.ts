@@ -1,0 +1,13 @@
+/** Takes passwords, session tokens and cookies out of texts that people will read or send on. */
+const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie`;
+
+/** `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
+const QUOTED = new RegExp(String.raw`((?:${SECRET})\\*"\s*:\s*)(\\*")[^]*?(?<!\\)\2`, 'gi');
+/** `QTOK: …` on a line of its own. */
+const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
+/** `j_password=…` among the parameters of an address or a form. */
+const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
+
+export function mask(text: string): string {
+  return text.replace(QUOTED, '$1$2****$2').replace(HEADER, '$1****').replace(PARAMETER, '$1****');
+}

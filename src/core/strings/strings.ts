@@ -1,0 +1,5 @@
+/** Every text that the client says, by its key; a key that doesn't exist doesn't compile. */
+import { GENERIC } from './generic.ts';
+import { WORK_ORDERS } from './work-orders.ts';
+
+export const STRINGS = { ...GENERIC, ...WORK_ORDERS } as const;
