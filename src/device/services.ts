@@ -12,6 +12,17 @@ export interface Sealed {
 
 export type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
 
+/** Why something was not kept. Nothing of the transaction is in the database then. */
+export class StorageFailure extends Error {
+  readonly reason: 'full' | 'failed';
+
+  constructor(reason: 'full' | 'failed', message: string, cause?: unknown) {
+    super(message, { cause });
+    this.name = 'StorageFailure';
+    this.reason = reason;
+  }
+}
+
 export interface DataStorage {
   /**
    * Runs `work` in one transaction over the named tables and answers its result, but only once the

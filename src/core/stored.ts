@@ -1,0 +1,81 @@
+/**
+ * One JSON value of the store and its one owner. It is decoded once and kept in memory; what is
+ * read is always what is stored, also after a change by another tab. Values are never changed in place.
+ */
+import { commit, getKVs, onChanged, type Change } from './store.ts';
+
+export class Stored<T> {
+  readonly #key: () => string;
+  readonly #decode: (json: unknown) => T | undefined;
+  readonly #empty: T;
+  /** Shared by all readers until someone changes the key. */
+  #reading: { key: string; value: Promise<T> } | undefined;
+  /** The value last decoded or encoded: the same text isn't decoded again. */
+  #known: { text: string; value: T } | undefined;
+
+  constructor(key: string | (() => string), decode: (json: unknown) => T | undefined, empty: T) {
+    this.#key = typeof key === 'string' ? () => key : key;
+    this.#decode = decode;
+    this.#empty = empty;
+    onChanged((keys) => {
+      if (this.#reading && keys.includes(this.#reading.key)) this.#reading = undefined;
+    });
+  }
+
+  read(): Promise<T> {
+    const key = this.#key();
+    if (this.#reading?.key === key) return this.#reading.value;
+    const value = getKVs([key]).then(([text]) => this.#fromText(text));
+    const reading = { key, value };
+    this.#reading = reading;
+    value.catch(() => {
+      if (this.#reading === reading) this.#reading = undefined;
+    });
+    return value;
+  }
+
+  async write(value: T): Promise<void> {
+    await commit([[this.#key(), this.#toText(value)]]);
+  }
+
+  async update(change: (value: T) => T): Promise<T> {
+    let changed = this.#empty;
+    await commit([
+      this.change((value) => {
+        changed = change(value);
+        return changed;
+      }),
+    ]);
+    return changed;
+  }
+
+  /** The same as a step of a larger transaction. */
+  change(change: (value: T) => T): readonly [key: string, change: Change] {
+    return [this.#key(), (text) => this.#toText(change(this.#fromText(text)))];
+  }
+
+  #fromText(text: string | undefined): T {
+    if (text === undefined) return this.#empty;
+    if (this.#known?.text !== text) {
+      this.#known = { text, value: this.#decode(decodeJSON(text)) ?? this.#empty };
+    }
+    return this.#known.value;
+  }
+
+  #toText(value: T): string {
+    const text = JSON.stringify(value);
+    this.#known = { text, value };
+    return text;
+  }
+}
+
+/** What can't be read counts as absent. */
+export function decodeJSON(text: string | undefined): unknown {
+  if (!text) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    reportError(error);
+    return undefined;
+  }
+}
