@@ -1,0 +1,11 @@
+/** The Chromium that the tests and the bench drive: the system's own, or the one named by CHROMIUM. */
+import { execFileSync } from 'node:child_process';
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome'];
+
+/** Its absolute path, or the empty text when there is none. */
+export function findChromium() {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM;
+  const search = NAMES.map((name) => `command -v ${name}`).join(' || ');
+  return execFileSync('sh', ['-c', `${search} || true`], { encoding: 'utf8' }).trim();
+}
