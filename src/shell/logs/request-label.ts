@@ -1,0 +1,89 @@
+/** Says in words what a logged request was for; an address that nobody has words for stands for itself. */
+
+type Parameters = Readonly<Record<string, string>>;
+
+/** What a parameter must be: a value, or present (true), or absent (false). */
+type Conditions = Readonly<Record<string, string | boolean>>;
+
+/** The first line that fits gives the label; `{name}` is the parameter's value. */
+const LABELS: readonly (readonly [subTT: string, conditions: Conditions, label: string])[] = [
+  ['QuickSizes', {}, 'Get WO Quick Sizes'],
+  ['WOList', { sr: '1' }, 'Check server availability'],
+  ['WOList', { sr: true }, 'Download Work Order #{sr}'],
+  ['WOList', { extMappingJSON: true }, 'Download Work Order #{sr}'],
+  ['WOList', { qt: false, ids_only: '1' }, 'Download My Work Orders metadata '],
+  ['WOList', { qt: 'qtua', ids_only: '1' }, 'Download Unassigned Work Orders metadata '],
+  ['WOList', { qt: 'qtbb', ids_only: '1' }, 'Download Work Orders by Building metadata '],
+  ['WOList', { qt: 'qtbt', ids_only: '1' }, 'Download Work Orders by Tenant metadata '],
+  ['WOList', { qt: 'qtbi', ids_only: '1' }, 'Download Work Orders by Issue Type metadata '],
+  ['WOList', { qt: 'qtba', ids_only: '1' }, 'Download Work Orders by Assignee metadata '],
+  ['GetImpairment', {}, 'Download Impairments'],
+  ['GetImpairmentType', {}, 'Download Impairments Types'],
+  ['getImpairmentTypes', {}, 'Download Impairments Types with Groups'],
+  ['GetEquipmentByBuildingId', {}, 'Download Equipment for Building #{id_site}'],
+  ['GetEquipmentListByAdvancedSearch', {}, 'Search for Equipment'],
+  ['SearchEquipmentByQrCode', {}, 'Search for Equipment by QR'],
+  ['GetEquipmentHistory', {}, 'Download history for Equipment #{equip_id}'],
+  ['getPMTasksByEquipmentId', {}, 'Download PMs for Equipment #{equip_id}'],
+  ['GetQrCodesWithEquipmentAndBuildingIds', {}, 'Download QR codes metadata'],
+  ['GetPageLayoutList', {}, 'Download UDF layouts'],
+  ['GetEquipmentById', {}, 'Download Equipment #{equip_id}'],
+  ['', { fsbmt: 'submitCreateMaterial' }, 'Create Material on the fly'],
+  ['GetKelmiraData', {}, 'Get Kelmira data'],
+  ['GetBuildingList', { ids_only: '1' }, 'Get Buildings Metadata'],
+  ['GetBuildingList', { ids_only: false, id_site: true }, 'Download data for Building {id_site}'],
+  ['GetBuildingList', { ids_only: false }, 'Download All Buildings data'],
+  ['InspectionsList', { iv: true }, 'Download My Inspections list'],
+  ['InspectionsList', { sr: true }, 'Download Inspection #{sr}'],
+  ['InspectionsList', {}, 'Download All Inspections list'],
+  [
+    'GetSectionQuestions',
+    { sr: true, qsid: true },
+    'Download Section #{qsid} for Inspection #{sr}',
+  ],
+  ['GetSectionQuestions', { sr: true }, 'Download Questions for Inspection #{sr}'],
+  ['GetSectionQuestions', {}, 'Download Questions for Inspection'],
+  ['GetTenantCenter', { countsOnly: '1' }, 'Download Counts for Tenant Center'],
+  ['GetTenantCenter', {}, 'Download Data for Tenant Center'],
+  ['IncidentList', { siteIds: true }, 'Download Incidents list'],
+  ['IncidentList', {}, 'Download Incident #{sr}'],
+  ['TaskList', { QORSrch: 'none' }, 'Download My PM List'],
+  ['TaskList', { qt: 'qtc' }, 'Download Critical PM List'],
+  ['TaskList', { qt: 'qtopm' }, 'Download Overdue PM List'],
+  ['TaskList', { qt: 'qtbb' }, 'Download PM by Building List'],
+  ['TaskList', { qt: 'qtba' }, 'Download PM by Assignee List'],
+  ['GetBuildingUpdates', {}, 'Check for Buildings updates'],
+  ['GetUpdates', {}, 'Check for server updates'],
+  ['GetFeedMessages', {}, 'Download My Messages'],
+  ['GetMyTasksList', {}, 'Download My Tasks'],
+  ['GetTimeCardDataByDate', {}, 'Download Time Cards'],
+  ['GetInspectionTemplates', { qrid: true }, 'Download Inspection Template #{qrid}'],
+  ['GetInspectionTemplates', {}, 'Download Inspection Template metadata'],
+  ['GetFormTemplatesShared', { ids_only: true }, 'Check for Forms updates'],
+  ['GetFormTemplatesShared', {}, 'Get Form Template #{id_issue}'],
+];
+
+export function humanize(url: string): string {
+  if (url.includes('login')) return 'Login';
+  if (url.includes('logout')) return 'Logout';
+
+  const parameters = Object.fromEntries(new URLSearchParams(url.slice(url.indexOf('?') + 1)));
+  const { subTT } = parameters;
+  const [, , label] =
+    LABELS.find(([name, conditions]) => {
+      return subTT && (name === subTT || name === '') && fits(conditions, parameters);
+    }) ?? [];
+  // A record made offline has no number yet.
+  return (
+    label?.replace(/ #?\{(\w+)\}/g, (place, name: string) => {
+      const value = parameters[name];
+      return value ? place.replace(`{${name}}`, value) : '';
+    }) ?? url
+  );
+}
+
+function fits(conditions: Conditions, parameters: Parameters): boolean {
+  return Object.entries(conditions).every(([name, wanted]) =>
+    typeof wanted === 'string' ? parameters[name] === wanted : Boolean(parameters[name]) === wanted,
+  );
+}
