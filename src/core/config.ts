@@ -1,0 +1,70 @@
+/**
+ * What an operator sets for a deployment, without a build: `config.json` beside the app, read once
+ * at every start. Without a network its last copy serves; a setting that is missing counts as empty.
+ */
+import { list, record, text } from './decode.ts';
+import { logError } from './error-log.ts';
+
+/** A script of another host; it runs only when its content matches the digest, where one is given. */
+export interface RemoteScript {
+  /** An https address, or '' for none. */
+  readonly script: string;
+  /** As in the `integrity` attribute, such as sha384-…. */
+  readonly digest: string;
+}
+
+export interface Config {
+  /** The server used before a login, as protocol://host. An empty address means the server of the app itself. */
+  readonly defaultEndpoint: string;
+  /** What the support's hidden switch on the login page offers, each of the same form. */
+  readonly endpoints: readonly string[];
+  readonly supportEmail: string;
+  readonly supportPhone: string;
+  /** The address of the privacy page for organizations that name none. */
+  readonly privacyPolicy: string;
+  readonly analytics: RemoteScript & { readonly key: string };
+  readonly remoteConsole: RemoteScript;
+  /** The public key that push messages are subscribed with. */
+  readonly pushKey: string;
+}
+
+let current = decode({});
+
+export function config(): Config {
+  return current;
+}
+
+export async function loadConfig(): Promise<void> {
+  try {
+    const response = await fetch('config.json');
+    current = decode(await response.json());
+  } catch (error) {
+    logError(error);
+  }
+}
+
+function decode(json: unknown): Config {
+  const fields = record(json);
+  return {
+    defaultEndpoint: server(fields['defaultEndpoint']),
+    endpoints: list(fields['endpoints'], server),
+    supportEmail: text(fields['supportEmail']),
+    supportPhone: text(fields['supportPhone']),
+    privacyPolicy: text(fields['privacyPolicy']),
+    analytics: {
+      ...remoteScript(fields['analytics']),
+      key: text(record(fields['analytics'])['key']),
+    },
+    remoteConsole: remoteScript(fields['remoteConsole']),
+    pushKey: text(fields['pushKey']),
+  };
+}
+
+function server(address: unknown): string {
+  return text(address) || (globalThis.location?.origin ?? '');
+}
+
+function remoteScript(json: unknown): RemoteScript {
+  const { script, digest } = record(json);
+  return { script: text(script), digest: text(digest) };
+}
