@@ -23,6 +23,12 @@ export function whole(value: unknown, fallback = 0): number {
   return Number.isNaN(number) ? fallback : number;
 }
 
+/** A number with a fraction, such as hours or money; whatever isn't wholly a number gives the fallback. */
+export function decimal(value: unknown, fallback = 0): number {
+  const number = text(value).trim() === '' ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? number : fallback;
+}
+
 /** The fields of an object; none when it is something else. */
 export function record(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -49,5 +55,5 @@ export interface Named {
 
 export function named(value: unknown): Named {
   const row = record(value);
-  return { id: id(row['id']), name: text(row['name']) };
+  return { id: id(row.id), name: text(row.name) };
 }

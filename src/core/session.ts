@@ -1,0 +1,114 @@
+/**
+ * Who is logged in, and all that the server has said about them. It outlives a restart, so that
+ * a user whose credentials match gets in without a network. The token lies in the protected storage.
+ */
+import { exec } from '../device/bridge.ts';
+import { config } from './config.ts';
+import { record } from './decode.ts';
+import { defaultEndpoint } from './endpoint.ts';
+import { signErrorsAs } from './error-log.ts';
+import { Listeners } from './listeners.ts';
+import { modes, onMode } from './modes.ts';
+import { decodeSession, NOBODY, type Session } from './session-decode.ts';
+import { Stored } from './stored.ts';
+
+export { NOBODY, type Session };
+
+/** As the server gave it. */
+let held: Session | undefined;
+/** With the user's own choice of the sync mode. */
+let current: Session | undefined;
+
+const listeners = new Listeners<Session>();
+const lastPMO = new Stored<Session | undefined>('lastPMO', restore, undefined);
+
+/** The held session; while there is none, one whose `id` is `NOBODY`. */
+export function getPMO(): Session {
+  return current ?? loggedOut();
+}
+
+/** Holds the session that a login has opened, at once; done when it is kept for the next start. */
+export async function setPMO(loginReply: unknown): Promise<Session> {
+  const session = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
+  hold(session);
+  await exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
+  await keep(session);
+  return getPMO();
+}
+
+/** Holds the session of the last login again; false when this device has never seen one. */
+export async function refreshPMO(): Promise<boolean> {
+  const session = await lastPMO.read();
+  if (!session) return false;
+  hold({ ...session, QTOK: await exec('Vault', 'getSecret', [tokenName(session)]) });
+  return true;
+}
+
+/** Changes the held session, and the kept one with it. */
+export async function updatePMO(changes: Partial<Session>): Promise<void> {
+  if (!held) return;
+  hold({ ...held, ...changes });
+  await keep(held);
+}
+
+/** Holds no session any more; the kept one stays for the next start without a network. */
+export function clearPMO(): void {
+  hold(undefined);
+}
+
+/** For a user who is logged out and has nothing left to send. */
+export async function forgetToken(): Promise<void> {
+  const session = held ?? (await lastPMO.read());
+  if (!session) return;
+  if (held) hold({ ...held, QTOK: '' });
+  await exec('Vault', 'setSecret', [tokenName(session), '']);
+}
+
+/** The user and the server that a queued call or a kept token belongs to. */
+export function ownerOf(session: Session): string {
+  return `${session.endpoint} ${session.id}`;
+}
+
+type Word = `referTo${'Tenant' | 'Floor' | 'Building'}As${'' | 'Plural'}`;
+
+/** The customer's own word for a tenant, a floor or a building. */
+export function getLang(word: Word): string {
+  return getPMO()[word];
+}
+
+/** Told the session whenever it has changed, the logged-out one too. */
+export function onSession(listener: (session: Session) => void, signal?: AbortSignal): void {
+  listeners.add(listener, signal);
+}
+
+onMode((mode) => {
+  if (mode === 'chkSyncModeValue' && held) hold(held);
+});
+
+function hold(session: Session | undefined): void {
+  held = session;
+  current = held && { ...held, syncMode: modes.chkSyncModeValue || held.syncMode };
+  signErrorsAs(getPMO());
+  listeners.tell(getPMO());
+}
+
+function keep(session: Session): Promise<void> {
+  return lastPMO.write({ ...session, QTOK: '' });
+}
+
+/** What an older version has kept may lack the newer fields. */
+function restore(json: unknown): Session {
+  return { ...loggedOut(), ...record(json) };
+}
+
+function loggedOut(): Session {
+  return decodeSession(
+    { name: 'None', isShowAcknowledge: true, canAssign: true, manualSyncEnabled: true },
+    defaultEndpoint(),
+    config().privacyPolicy,
+  );
+}
+
+function tokenName(session: Session): string {
+  return `QTOK ${ownerOf(session)}`;
+}
