@@ -1,5 +1,184 @@
-/** What any part of the client may say. */
+/** What more than one part of the client says. Odd spellings are known to the users and stay. */
 export const GENERIC = {
+  // Titles and the one button of an alert.
   APP_NAME: 'Vantro',
   OK_BUTTON: 'OK',
+  WHATS_NEW_BUTTON: "What's New!",
+  RATE_APP_HDR: 'Rate Vantro',
+
+  // Buttons in their order: a question answers with the place of the pressed one, from 1.
+  CANCEL_OK_BUTTONS: ['Cancel', 'OK'],
+  CANCEL_YES_BUTTONS: ['Cancel', 'Yes'],
+  CANCEL_SAVE_BUTTONS: ['Cancel', 'Save'],
+  CANCEL_DELETE_BUTTONS: ['Cancel', 'Delete'],
+  CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
+  CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
+  DISCARD_SAVE_BUTTONS: ['Discard', 'Save'],
+  REMIND_DOWNLOAD_BUTTONS: ['Remind me later', 'Download'],
+  INGNORE_TRY_AGAIN_BUTTONS: ['Skip', 'Start over'],
+  RATE_APP_BUTTONS: ['Rate Vantro', 'Remind me later', ' No Thanks'],
+  CANCEL_ADD_CODE_LOC_EQ_BUTTONS: [
+    'Add Code to Location Record',
+    'Cancel',
+    'Add Code to Equipment Record',
+  ],
+  CANCEL_ADD_CODE_EQ_BUTTONS_ONLY: ['Cancel', 'Add Code to Equipment Record'],
+
+  // Login.
+  LOGIN_WITH_NETWORK:
+    'Offline mode cannot be accessed until an online sync has occurred.\nPlease check your internet connection and press "ok"',
+  LOGIN_ERROR_TRY_AGAIN: 'Login unsuccessful. Please try again.',
+  ERROR_TRY_AGAIN: 'An error occurred. Please try again.',
+  MUST_LOGIN: 'You must log in',
+  AUTH_AS: 'You must authenticate as ',
+  WHILE_OFFLINE: ' while in offline mode.',
+  PREV_USER_CHANGES1:
+    'The previous user has changes that are synchronizing right now, please wait and then press "ok".\nYou will see this message again if sync is still in progress.',
+  PREV_USER_CHANGES2:
+    'The previous user had changes which could not be synced.\nPlease go online or log in as ',
+  AUTO_UPD: 'Turn on the Auto-update feature to ensure that you have the latest version of Vantro.',
+
+  // Settings, queue and log screens.
+  ENDPOINT: 'Endpoint : ',
+  BUILT_ON: ' built on ',
+  YOU_HAVE: 'You have ',
+  TRANS_IN_QUEUE: ' transaction in the queue',
+  MANY_TRANS_IN_QUEUE: ' transactions in the queue',
+  WANT_TO_DELETE: 'Are you sure want to delete transaction #',
+  NO_BCKG_ACT: 'No background activities',
+  NO_INIT_SYNC_FAILURES: 'No Initial Sync Failures',
+
+  // Network.
+  NETWORK_REQUIRED: 'Network access required',
+  REQUIRES_NETWORK: 'This function requires a network connection.',
+  RELOAD_DATA_ONLINE:
+    'You must be online to send and receive data. Please establish an online connection.',
+  RELOAD_DATA_ONLINE2: 'You are in offline mode. Please go online to refresh your data.',
+  LIST_UNAVAILABLE1:
+    'Data will not be available if there are pending transactions or network interruptions.',
+  FILTER_UNAVAILABLE: 'You have pending transactions, please refresh your data.',
+  BAD_RESPONSE: 'Unexpected error. Please try again.',
+  LIMIT_LOW: 'MDS server configured.  Limit too low.',
+
+  // The first load and the later ones.
+  WAIT_POPULATE_ACC: 'Please wait while we populate the initial data for your account.',
+  WAIT_SYNC_PENDING: 'Please wait while we sync your pending transactions.',
+  WAIT_UPGRADE: 'Please wait while your cache is updated.',
+  UPGRADING: 'Upgrading Data...',
+  MUST_ONLINE_UPGRADE:
+    'You are in the offline mode. Please go online to finish the Vantro upgrade.',
+  PENDING_TRANSCATION_PROBLEM:
+    'Timeout syncing pending transactions. You can skip this step or check your connection and start over.',
+  CANT_ACCES: 'Cannot access ',
+  PROBLEM_ACCES: 'Problem accessing ',
+  CHECK_NETWORK_CONN: ' \nPlease check your network connection.',
+  BUILDING_CACHE_CORRUPTED: 'Building data failed to update properly. Please try again.',
+  SYNC_UPLOADING: 'Uploading ',
+  SYNC_WO: 'Downloading: Work Orders...',
+  SYNC_PM: 'Downloading: PM Tasks...',
+  SYNC_INSP: 'Downloading: Inspections...',
+  SYNC_INC: 'Downloading: Incidents...',
+  SYNC_IMP: 'Downloading: Impairments...',
+  SYNC_EQ_MET: 'Downloading: Equipment Metadata...',
+  SYNC_UDF: 'Downloading: UDF Layouts...',
+  SYNC_T_CARDS: 'Downloading: Time Cards...',
+  SYNC_TEN_CENT: 'Downloading: Tenant Center...',
+  SYNC_KELMIRA: 'Downloading: Kelmira...',
+  SYNC_MY_TASKS: 'Downloading: My Tasks...',
+  SYNC_MY_MSG: 'Downloading: My Messages...',
+  GENERAL_CODES: 'Downloading: Codes association...',
+  RATE_APP: 'If you enjoy Vantro, please take a moment to rate it. We appreciate your support!',
+
+  // Lists and records.
+  ONLINE_MESSAGE: 'Top 50 shown here, more items available on web portal',
+  NONE_FOUND: 'None Found',
+  TASK_CHANGED: 'Your data is no longer current. Please refresh the application.',
+  NEW_WO: 'New WO',
+  NEW_PM: 'New PM',
+  NEW_INSP: 'New Inspection',
+
+  // Comments, labor, summary and signature.
+  ENTER_COMMENT: 'Please enter a comment',
+  COMMENT_REQUIRED: 'Comment is required',
+  LONG_COMMENT: 'Comment exceeds the limit by ',
+  CHARACTERS: 'characters',
+  SUMMARY_REQUIRED: 'Summary is required',
+  HOURS: 'HOURS',
+  RECORDED_TIME: 'RECORDED\u00a0TIME',
+  ENTER_VALID_HOURS: 'Please enter a valid hours amount',
+  LABOR_UPDATED: 'Your labor hours have successfully been updated',
+  CLOCK_WILL_PAUSED: 'Your running clock will be paused.',
+  COMITTING_RECORDED_TIME: 'Commiting recorded time "',
+  PENDING2: '" pending',
+  TASK_REASSIGNED: 'Task reassigned to ',
+  PREV_DATA_LOST: 'Your form data has not been saved. Continue?',
+  MATERIAL_ADDED_SUCCESS: 'New material has successfully been added.',
+  SIGNATURE_REQUIRED: 'Signature approval is required',
+  SIGNATURE_IS_REQUIRED: 'Signature is required.',
+  FIRSTNAME_IS_REQUIRED: 'First name is required.',
+  LASTNAME_IS_REQUIRED: 'Last name is required.',
+  SIGNATURE_PENDING: 'Signature pending',
+
+  // Photos and files.
+  NO_CAMERA: 'This device does not appear to have a camera',
+  NO_FILES: 'No files present.',
+  SORRY_FILES_NOT_SUPPORTED: 'Sorry, this file type is not supported on your device.',
+  MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
+  CANT_DOWNLOAD_IMG: 'Unable to download image.',
+  CANT_DOWNLOAD_IMAGE: 'Unable to download image.',
+  HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS:
+    "Sorry, high res images aren't available offline.  You can change this in 'Settings'",
+  PHOTOS_NOT_SUPPORTED_WHEN_REQ_R_TRACK_REC:
+    'Sorry, photos are not supported when requesting a response receipt.',
+
+  // Time cards.
+  INVALID_TIME_FORMAT1: "Invalid Time format.Time should be in 'HH:MM' format.",
+  INVALID_TIME_FORMAT2: 'Invalid Time format. Minutes cannot be bigger than 59',
+  TIME_NOT_ZERO: "Time cannot be equal to '00:00' ",
+  CANT_REPORT_MORE_24: 'You can not report more than 24 hours per day',
+  SAVE_TIME_CARD: 'You have made changes in Time Card. Save?',
+  SAVE_SUBMIT_TIME_CARD: 'Save and Submit Time Card?',
+  CARD_SUBMITTED: 'Successful submission',
+  HISTORY_OOO: 'History is out of range',
+
+  // Scanned codes.
+  NO_REC_FOR_CODE: 'There is no record for the code:\n',
+  WRONG_LOCATION_TYPE: 'Cannot create Code association for this type of location',
+  WOULD_YOU_ASSOCIATE: 'Would you like to associate this code with this ',
+  ALREADY_HAS_ASSOCIATION:
+    ' already has an associated code. Would you like to replace it with this one?',
+  ASSOCIATION_SUCCESS: 'The code has been associated with the ',
+  REASSOCIATION_SUCCESS:
+    'The new code has been associated. Please ensure that the old code label is physically removed from the location.',
+  WOULD_YOU_DELETE_CODE: 'Are you sure you want to delete this code ?',
+  CODE_DELETED_CONFIRMATION: 'Code has been deleted.',
+  ITEM_SELECTED: ' item(s) Selected',
+
+  // Messages to tenants.
+  BROADCAST1:
+    "Telephone delivery requires the 'Emergency Broadcast Messaging' feature.  Please contact us at ",
+  BROADCAST2: ' to learn more about this feature.',
+  NO_PHOTOS1: 'Sorry, photos are not supported when requesting a response receipt.',
+  SELECT_GROUP: 'Please select a Group and/or specify email addresses',
+  SELECT_DELIVERY_OPT: 'At least one delivery option must be selected',
+  SPECIFY_EMAIL: 'Please enter an email address.',
+  PROVIDE_SUBJ: 'Please enter a subject.',
+  PROVIDE_MSG: 'Please enter a message.',
+  MSG_SENT: 'Your Message has been sent.',
+  NO_MSG_SENT: 'You are currently offline, your Message will be sent when you are back online',
+  ENTER_ANNOUNCEMENT: 'Please enter an Announcement',
+  ENTER_DISPLAY_FROM: "Please enter 'Display from' date ",
+  ENTER_DISPLAY_TO: "Please enter 'Display to' date ",
+  ENTER_VALID_DISPLAY_TO: "Please enter valid 'Display to' date",
+  ENTER_DATE_OF_EVNT: "Please enter 'date of event' ",
+  ENTER_TIME_OF_EVNT: "Please enter 'time of event' ",
+  INVALID_DATE1: "'Display to' date cannot be after 'Event' date",
+  ANN_PUBLISHED: 'Your Announcement has been published',
+  ANN_PUBLISHED_LATER:
+    'Your announcement will be published once a network connection is established.',
+  SELECT_SITE: 'Please select a site',
+  SELECT_PHOTO_GALLERY: 'Please select a photo gallery',
+  ADD_PHOTO: 'Please add a photo',
+  PHOTO_PUBLISHED: 'Your Photo has been published',
+  PHOTO_PUBLISHED_LATER: 'Your photo will be published once a network connection is established.',
 } as const;
