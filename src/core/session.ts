@@ -31,16 +31,21 @@ export function getPMO(): Session {
 export async function setPMO(loginReply: unknown): Promise<Session> {
   const session = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
   hold(session);
-  await exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
-  await keep(session);
+  await Promise.all([
+    keep(session),
+    exec('Vault', 'setSecret', [tokenName(session), session.QTOK]),
+  ]);
   return getPMO();
 }
 
 /** Holds the session of the last login again; false when this device has never seen one. */
 export async function refreshPMO(): Promise<boolean> {
+  const before = held;
   const session = await lastPMO.read();
   if (!session) return false;
-  hold({ ...session, QTOK: await exec('Vault', 'getSecret', [tokenName(session)]) });
+  const QTOK = await exec('Vault', 'getSecret', [tokenName(session)]);
+  // A login that was answered meanwhile is the newer one.
+  if (held === before) hold({ ...session, QTOK });
   return true;
 }
 
@@ -97,8 +102,9 @@ function keep(session: Session): Promise<void> {
 }
 
 /** What an older version has kept may lack the newer fields. */
-function restore(json: unknown): Session {
-  return { ...loggedOut(), ...record(json) };
+function restore(json: unknown): Session | undefined {
+  const fields = record(json);
+  return fields.id ? { ...loggedOut(), ...fields } : undefined;
 }
 
 function loggedOut(): Session {

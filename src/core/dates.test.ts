@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import {
+  dateToQor,
+  formatDt,
+  formatDtOnly,
+  formatDtShort,
+  formatTime,
+  parseQorDate,
+  parseQorDateOnly,
+} from './dates.ts';
+
+test.each([
+  ['2016-08-15 13:05:00.0', new Date(2016, 7, 15, 13, 5)],
+  ['2016-08-15 13:05:42', new Date(2016, 7, 15, 13, 5, 42)],
+  ['2016-08-15 9:07', new Date(2016, 7, 15, 9, 7)],
+  ['2016-08-15', new Date(2016, 7, 15)],
+  ['2016-02-30 10:00:00', undefined],
+  ['0001-01-01 00:00:00', undefined],
+  ['15.08.2016', undefined],
+  ['null', undefined],
+  ['', undefined],
+])('reads %j', (text, date) => {
+  expect(parseQorDate(text)).toEqual(date);
+});
+
+test('the day alone leaves the time out', () => {
+  expect(parseQorDateOnly('2016-08-15 13:05:00.0')).toEqual(new Date(2016, 7, 15));
+});
+
+test('the server gets no seconds', () => {
+  expect(dateToQor(new Date(2016, 7, 5, 9, 7, 42))).toBe('2016-08-05 09:07:00.0');
+});
+
+test.each([
+  [0, 5, '12:05 AM'],
+  [9, 7, '09:07 AM'],
+  [12, 0, '12:00 PM'],
+  [13, 5, '01:05 PM'],
+])('%i:%i is %s', (hours, minutes, text) => {
+  expect(formatTime(new Date(2016, 7, 15, hours, minutes))).toBe(text);
+});
+
+test('people read dates in their form, and nothing where there is none', () => {
+  const text = '2016-08-05 13:05:00.0';
+  expect([formatDt(text), formatDtOnly(text), formatDtShort(text)]).toEqual([
+    '08/05/2016 01:05 PM',
+    '08/05/2016',
+    '01:05 PM, Aug 5',
+  ]);
+  expect([formatDt(''), formatDtOnly('never'), formatDtShort('2016')]).toEqual(['', '', '']);
+});

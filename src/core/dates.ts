@@ -1,0 +1,78 @@
+/**
+ * Dates as the server writes them and as people read them, all in the device's own time.
+ * A date without a time is midnight of that day; what can't be read shows nothing.
+ */
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+const QOR_DATE = /^(\d{4})-(\d{1,2})-(\d{1,2})(?: (\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?/;
+
+/** Such as 2016-08-15 13:05:00.0; seconds are dropped. */
+export function dateToQor(date: Date): string {
+  return `${formatDateQor(date)} ${formatTimeQor(date)}`;
+}
+
+export function formatDateQor(date: Date): string {
+  return `${date.getFullYear()}-${d2(date.getMonth() + 1)}-${d2(date.getDate())}`;
+}
+
+export function formatTimeQor(date: Date): string {
+  return `${d2(date.getHours())}:${d2(date.getMinutes())}:00.0`;
+}
+
+export function parseQorDate(text: string): Date | undefined {
+  const [, year, month, day, ...time] = (QOR_DATE.exec(text) ?? []).map(Number);
+  const date = calendarDay(year, month, day);
+  const [hours = 0, minutes = 0, seconds = 0] = time.map((part) => part || 0);
+  date?.setHours(hours, minutes, seconds);
+  return date;
+}
+
+/** The day alone, whatever the time. */
+export function parseQorDateOnly(text: string): Date | undefined {
+  return parseQorDate(text.slice(0, 10));
+}
+
+/** Midnight of a day that the calendar has; there is no 30 February. */
+export function calendarDay(year = 0, month = 0, day = 0): Date | undefined {
+  const date = new Date(year, month - 1, day);
+  const exists =
+    date.getFullYear() === year && date.getMonth() === month - 1 && date.getDate() === day;
+  return exists ? date : undefined;
+}
+
+/** Such as 08/15/2016. */
+export function formatDate(date: Date): string {
+  return `${d2(date.getMonth() + 1)}/${d2(date.getDate())}/${date.getFullYear()}`;
+}
+
+/** Such as 01:05 PM. */
+export function formatTime(date: Date): string {
+  const hours = date.getHours();
+  return `${d2(hours % 12 || 12)}:${d2(date.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+}
+
+/** Such as Aug 15. */
+export function formatDateShort(date: Date): string {
+  return `${MONTHS[date.getMonth()]} ${date.getDate()}`;
+}
+
+/** The server's text as 08/15/2016 01:05 PM. */
+export function formatDt(text: string): string {
+  const date = parseQorDate(text);
+  return date ? `${formatDate(date)} ${formatTime(date)}` : '';
+}
+
+/** The server's text as 08/15/2016. */
+export function formatDtOnly(text: string): string {
+  const date = parseQorDate(text);
+  return date ? formatDate(date) : '';
+}
+
+/** The server's text as 01:05 PM, Aug 15. */
+export function formatDtShort(text: string): string {
+  const date = parseQorDate(text);
+  return date ? `${formatTime(date)}, ${formatDateShort(date)}` : '';
+}
+
+function d2(number: number): string {
+  return String(number).padStart(2, '0');
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { mask } from './mask.ts';
+
+test.each([
+  ['a form', 'json=T&j_password=pa%22ss+1&tz=1', 'json=T&j_password=****&tz=1'],
+  [
+    'an address',
+    'https://a.example/x?QTOK=abc-1&md=2 failed',
+    'https://a.example/x?QTOK=****&md=2 failed',
+  ],
+  [
+    'a header line',
+    'X-QOR-AppId: app\r\nQTOK: abc\r\nmd: 2',
+    'X-QOR-AppId: app\r\nQTOK: ****\r\nmd: 2',
+  ],
+  ['cookies', 'Set-Cookie: JSESSIONID=1; Path=/', 'Set-Cookie: ****'],
+])('in %s', (_, text, masked) => {
+  expect(mask(text)).toBe(masked);
+});
+
+test('in JSON, and in JSON kept as a text inside JSON', () => {
+  const reply = { name: 'Ann', QTOK: 'a"b\\c', j_password: 'x&y z', id: 5 };
+  const masked = { name: 'Ann', QTOK: '****', j_password: '****', id: 5 };
+  expect(mask(JSON.stringify(reply))).toBe(JSON.stringify(masked));
+  expect(mask(JSON.stringify({ reply: JSON.stringify(reply), n: 1 }))).toBe(
+    JSON.stringify({ reply: JSON.stringify(masked), n: 1 }),
+  );
+  expect(mask(JSON.stringify({ forcePostData: 'j_username=a&j_password=secret', md: 1 }))).toBe(
+    JSON.stringify({ forcePostData: 'j_username=a&j_password=****', md: 1 }),
+  );
+});

@@ -1,0 +1,34 @@
+/** Whether a text typed by a person is what its field asks for. */
+import { calendarDay } from './dates.ts';
+
+/** Such as 01:05 PM. */
+export function isTime(text: string): boolean {
+  return /^(0[1-9]|1[0-2]):[0-5]\d [AP]M$/i.test(text);
+}
+
+/** A day of the calendar, such as 02/29/2016. */
+export function isDate(text: string): boolean {
+  if (!/^\d\d\/\d\d\/\d{4}$/.test(text)) return false;
+  const [month, day, year = 0] = text.split('/').map(Number);
+  return year >= 1000 && year <= 3000 && calendarDay(year, month, day) !== undefined;
+}
+
+/** Hours with a fraction, or none. */
+export function validateHours(text: string): boolean {
+  return text === '' || (/^[\d.-]{1,6}$/.test(text) && !Number.isNaN(Number(text)));
+}
+
+/** A number in its shortest form, as the server compares it, or none. */
+export function validateQorNum(text: string): boolean {
+  return text === '' || (/^[\d.-]+$/.test(text) && String(Number(text)) === text);
+}
+
+const WORD = String.raw`[^\s()[\]\\<>.,;:@"]+`;
+const EMAIL = new RegExp(
+  String.raw`^(${WORD}(\.${WORD})*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$`,
+  'i',
+);
+
+export function validateEmail(text: string): boolean {
+  return EMAIL.test(text);
+}
