@@ -1,8 +1,13 @@
 /**
  * The pages and the way back. One page is on screen at a time, and it is always the one that the
- * client is on: a change happens in one step once the new page is there, or not at all.
+ * client is on: a change happens in one step once the new page is there, or not at all. Forward,
+ * Back, the tabs, the phone's own Back and the jumps to a record all walk the same way.
  */
+import { Listeners } from '../core/listeners.ts';
+import { exec } from '../device/bridge.ts';
+import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
+import { offerBack, onPhoneBack } from './phone-back.ts';
 
 export type PageId = `page${string}`;
 
@@ -30,24 +35,33 @@ export type PageModule<Id extends PageId, Exports = unknown> = {
     readonly [Misnamed in Exclude<keyof Exports & HookName, `${Id}Loaded` | `${Id}Shown`>]: never;
   };
 
-interface Registered {
-  load: () => Promise<PageModule<PageId>>;
-  element?: HTMLElement;
-  shown?: ((visit: Visit) => void | Promise<void>) | undefined;
+interface OpenPage {
+  readonly element: HTMLElement;
+  readonly shown: ((visit: Visit) => void | Promise<void>) | undefined;
+  /** Where the user left it. */
+  scrolled: number;
+  focused: Element | null;
 }
 
-const registry = new Map<PageId, Registered>();
+type Question = () => boolean | Promise<boolean>;
+
+const known = new Map<PageId, () => Promise<PageModule<PageId>>>();
+const open = new Map<PageId, OpenPage>();
+const moves = new Listeners<PageId>();
+
 let current: PageId | undefined;
-let below: PageId[] = [];
-let leave = new AbortController();
-let latest = 0;
+let below: readonly PageId[] = [];
+let leaving = new AbortController();
+let questions: readonly Question[] = [];
+let asking = false;
+let latestMove = 0;
 
 /** Makes pages known; each is fetched when it is first shown. */
 export function registerPages<Modules extends Record<PageId, object>>(pages: {
   readonly [Id in keyof Modules & PageId]: () => Promise<Modules[Id] & PageModule<Id, Modules[Id]>>;
 }): void {
-  for (const [id, load] of Object.entries(pages) as [PageId, Registered['load']][]) {
-    registry.set(id, { load });
+  for (const [id, load] of Object.entries(pages)) {
+    known.set(id as PageId, load as () => Promise<PageModule<PageId>>);
   }
 }
 
@@ -61,13 +75,23 @@ export function pagesBelow(): readonly PageId[] {
   return below;
 }
 
+/** Told of each page as it comes on screen, before the page itself. */
+export function onTransition(listener: (page: PageId) => void, signal?: AbortSignal): void {
+  moves.add(listener, signal);
+}
+
 /**
- * Moves on to a page. Answers whether it was reached: a later move made meanwhile wins.
- * Backwards leads back to the page where the user left it, dropping what lay above.
+ * Shows a page. Backwards returns to where it lies on the way back and drops what lay above it.
+ * Answers whether the page is on screen: when the user moves elsewhere meanwhile, that holds.
  */
-export function transition(to: PageId, options: { backwards?: boolean } = {}): Promise<boolean> {
-  if (to === current) return Promise.resolve(true);
-  const { backwards = false } = options;
+export function transition(
+  to: PageId,
+  { backwards = false }: { backwards?: boolean } = {},
+): Promise<boolean> {
+  if (to === current) {
+    latestMove += 1;
+    return Promise.resolve(true);
+  }
   return move(to, backwards, () => {
     if (!backwards) return current ? [...below, current] : [];
     const place = below.lastIndexOf(to);
@@ -75,51 +99,131 @@ export function transition(to: PageId, options: { backwards?: boolean } = {}): P
   });
 }
 
-/** Sets the whole way back at once and shows its last page, in a new visit even when it is on screen. */
-export function jumpTo(...way: [...PageId[], PageId]): Promise<boolean> {
-  return move(way.at(-1)!, false, () => way.slice(0, -1));
+/** Sets the whole way at once and shows its last page, anew even when that is on screen. */
+export function jumpTo(...way: readonly [...PageId[], PageId]): Promise<boolean> {
+  return move(way.at(-1) as PageId, false, () => way.slice(0, -1));
 }
 
-/** Shows a page from which Back leads nowhere. */
+/** Shows a page from which Back leads to no other: after log-in, after log-out, on the first tab. */
 export function resetTo(page: PageId): Promise<boolean> {
   return jumpTo(page);
 }
 
-/** One page back; false when there is none or the page holds Back. */
+/**
+ * What every Back does: it closes an open dialog, else asks the page, else goes back one page.
+ * False when nothing was there to go back to.
+ */
 export async function goBackOne(): Promise<boolean> {
+  if (document.querySelector('dialog:modal')) return exec('Dialogs', 'dismiss', []);
+  if (asking) return true;
+  if (questions.length > 0 && !(await mayLeave())) return true;
   const to = below.at(-1);
-  return to !== undefined && transition(to, { backwards: true });
+  if (!to) return false;
+  return transition(to, { backwards: true });
 }
 
-async function move(to: PageId, backwards: boolean, way: () => PageId[]): Promise<boolean> {
-  const mine = ++latest;
-  const page = await prepare(to);
-  if (mine !== latest) return false;
+/**
+ * Lets a page hold Back, the phone's too, until its question is answered: with false the user stays.
+ * Of several the latest is asked first.
+ */
+export function holdBack(question: Question, signal: AbortSignal): void {
+  questions = [question, ...questions];
+  offerSteps();
+  signal.addEventListener('abort', () => {
+    questions = questions.filter((other) => other !== question);
+    offerSteps();
+  });
+}
 
-  leave.abort();
-  leave = new AbortController();
+async function mayLeave(): Promise<boolean> {
+  const { signal } = leaving;
+  asking = true;
+  try {
+    for (const question of questions) {
+      if (!(await question())) return false;
+    }
+    return !signal.aborted;
+  } finally {
+    asking = false;
+  }
+}
+
+/** A page that holds Back is asked even when no page lies below it. */
+function offerSteps(): void {
+  offerBack(Math.max(below.length, Math.min(questions.length, 1)));
+}
+
+/** Changes everything in one step, at once where the page was open before. */
+async function move(
+  to: PageId,
+  backwards: boolean,
+  way: () => readonly PageId[],
+): Promise<boolean> {
+  latestMove += 1;
+  const thisMove = latestMove;
+  const page = open.get(to) ?? (await build(to));
+  if (thisMove !== latestMove) return false;
+
   below = way();
-  if (current) registry.get(current)!.element!.hidden = true;
+  leaving.abort();
+  leaving = new AbortController();
+  if (current) leave(open.get(current)!);
   current = to;
-  page.element.hidden = false;
-  await page.shown?.({ backwards, signal: leave.signal });
+  enter(page, backwards);
+  offerSteps();
+  moves.tell(to);
+  void begin(page, { backwards, signal: leaving.signal });
   return true;
 }
 
-async function prepare(id: PageId): Promise<Registered & { element: HTMLElement }> {
-  const page = registry.get(id);
-  if (!page) throw new Error(`No page is registered as ${id}.`);
-  const module = await page.load();
-  if (!page.element) {
-    const element = document.createElement('section');
-    element.id = id;
-    element.className = 'page';
-    element.hidden = true;
-    element.append(fragment(module.markup));
-    document.body.append(element);
+async function build(id: PageId): Promise<OpenPage> {
+  const load = known.get(id);
+  if (!load) throw new Error(`No page is registered as ${id}.`);
+  const module = await load();
+  // Asked for twice at the same time, it is built once.
+  const built = open.get(id);
+  if (built) return built;
+
+  const element = document.createElement('section');
+  element.id = id;
+  element.className = 'page';
+  element.hidden = true;
+  element.append(fragment(module.markup));
+  pageRoom.append(element);
+  const page: OpenPage = { element, shown: module[`${id}Shown`], scrolled: 0, focused: null };
+  try {
     module[`${id}Loaded`]?.(element);
-    page.shown = module[`${id}Shown`];
-    page.element = element;
+  } catch (error) {
+    element.remove();
+    throw error;
   }
-  return page as Registered & { element: HTMLElement };
+  open.set(id, page);
+  return page;
 }
+
+function leave(page: OpenPage): void {
+  page.scrolled = page.element.scrollTop;
+  page.focused = document.activeElement;
+  page.element.hidden = true;
+}
+
+function enter(page: OpenPage, backwards: boolean): void {
+  const { element } = page;
+  element.dataset.came = backwards ? 'back' : 'on';
+  element.hidden = false;
+  element.scrollTop = backwards ? page.scrolled : 0;
+  const target =
+    backwards && element.contains(page.focused) ? page.focused : element.querySelector('h1');
+  (target as HTMLElement | null)?.focus({ preventScroll: true });
+}
+
+async function begin(page: OpenPage, visit: Visit): Promise<void> {
+  try {
+    await page.shown?.(visit);
+  } catch (error) {
+    // What the page started may end with it.
+    if (error !== visit.signal.reason) throw error;
+  }
+}
+
+onPhoneBack(() => void goBackOne());

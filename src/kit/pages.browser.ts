@@ -1,0 +1,165 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { provide } from '../device/bridge.ts';
+import {
+  currentPage,
+  goBackOne,
+  holdBack,
+  jumpTo,
+  pagesBelow,
+  registerPages,
+  resetTo,
+  transition,
+  type PageId,
+  type Visit,
+} from './pages.ts';
+
+const visits: { page: PageId; visit: Visit }[] = [];
+const slow = Promise.withResolvers<void>();
+
+function page(id: PageId, load = Promise.resolve()) {
+  return async () => {
+    await load;
+    return {
+      markup: `<h1>${id}</h1><button id="${id}Button">Go</button><p style="height: 3000px"></p>`,
+      [`${id}Shown`]: (visit: Visit) => void visits.push({ page: id, visit }),
+    };
+  };
+}
+
+registerPages({
+  pageLogin: page('pageLogin'),
+  pageMenu: page('pageMenu'),
+  pageList: page('pageList'),
+  pageEdit: page('pageEdit'),
+  pageSlow: page('pageSlow', slow.promise),
+  pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
+});
+
+function onScreen(): string[] {
+  return [...document.querySelectorAll<HTMLElement>('.page')]
+    .filter((element) => element.checkVisibility())
+    .map(({ id }) => id);
+}
+
+/** Until the browser's history stands at this step. */
+async function standsAt(step: number): Promise<void> {
+  await vi.waitFor(() => expect(history.state?.place ?? 0).toBe(step));
+  // The browser says so shortly before it tells the page.
+  await new Promise((resolve) => setTimeout(resolve));
+}
+
+/** The phone's own Back, or its forward swipe, as the browser reports it. */
+async function phone(way: 'back' | 'forward'): Promise<void> {
+  history[way]();
+  await new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+}
+
+beforeEach(async () => {
+  await resetTo('pageLogin');
+  await standsAt(0);
+  visits.length = 0;
+});
+
+test('Forward and Back walk the same way, and a page that could not be fetched changes nothing', async () => {
+  await transition('pageMenu');
+  await transition('pageList');
+  await expect(transition('pageGone')).rejects.toThrow('not there');
+  expect(onScreen()).toEqual(['pageList']);
+  expect(pagesBelow()).toEqual(['pageLogin', 'pageMenu']);
+
+  expect(await goBackOne()).toBe(true);
+  expect(onScreen()).toEqual(['pageMenu']);
+  expect(visits.map(({ page, visit }) => [page, visit.backwards])).toEqual([
+    ['pageMenu', false],
+    ['pageList', false],
+    ['pageMenu', true],
+  ]);
+  expect(visits.map(({ visit }) => visit.signal.aborted)).toEqual([true, true, false]);
+});
+
+test('Of two moves that overlap the later one holds', async () => {
+  const first = transition('pageSlow');
+  const second = transition('pageMenu');
+  expect(await second).toBe(true);
+  slow.resolve();
+  expect(await first).toBe(false);
+  expect(currentPage()).toBe('pageMenu');
+  expect(onScreen()).toEqual(['pageMenu']);
+});
+
+test('The phone goes back as often as pages lie below', async () => {
+  await jumpTo('pageMenu', 'pageList', 'pageEdit');
+  await standsAt(2);
+  await phone('back');
+  expect(onScreen()).toEqual(['pageList']);
+  await phone('back');
+  expect(onScreen()).toEqual(['pageMenu']);
+  await standsAt(0);
+  expect(await goBackOne()).toBe(false);
+});
+
+test('After a reset the phone leads to no earlier page, forward neither', async () => {
+  await jumpTo('pageMenu', 'pageList', 'pageEdit');
+  await standsAt(2);
+  await resetTo('pageLogin');
+  await standsAt(0);
+  await phone('forward');
+  await standsAt(0);
+  expect(onScreen()).toEqual(['pageLogin']);
+});
+
+test('A page holds Back, the phone’s too, until its question is answered', async () => {
+  await jumpTo('pageMenu', 'pageList');
+  await standsAt(1);
+  let answer = Promise.withResolvers<boolean>();
+  holdBack(() => answer.promise, visits.at(-1)!.visit.signal);
+
+  await phone('back');
+  expect(onScreen()).toEqual(['pageList']);
+  await standsAt(1);
+  answer.resolve(false);
+  await answer.promise;
+  expect(onScreen()).toEqual(['pageList']);
+
+  answer = Promise.withResolvers<boolean>();
+  await phone('back');
+  answer.resolve(true);
+  await vi.waitFor(() => expect(onScreen()).toEqual(['pageMenu']));
+  await standsAt(0);
+});
+
+test('Back closes an open dialog first', async () => {
+  await jumpTo('pageMenu', 'pageList');
+  await standsAt(1);
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  provide({
+    Dialogs: {
+      alert: () => Promise.resolve(),
+      confirm: () => Promise.resolve(0),
+      dismiss: async () => {
+        dialog.close();
+        return true;
+      },
+    },
+  });
+  dialog.showModal();
+  await phone('back');
+  await vi.waitFor(() => expect(dialog.open).toBe(false));
+  expect(onScreen()).toEqual(['pageList']);
+  await standsAt(1);
+  await phone('back');
+  expect(onScreen()).toEqual(['pageMenu']);
+});
+
+test('Going back finds the page as it was left', async () => {
+  await resetTo('pageMenu');
+  const menu = document.getElementById('pageMenu')!;
+  menu.style.cssText = 'height: 300px; overflow: auto';
+  const button = document.getElementById('pageMenuButton')!;
+  button.focus();
+  menu.scrollTop = 700;
+  await transition('pageList');
+  await goBackOne();
+  expect(menu.scrollTop).toBe(700);
+  expect(document.activeElement).toBe(button);
+});
