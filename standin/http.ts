@@ -6,13 +6,21 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 
 export interface Call {
-  /** The last part of the path, such as `login` or `OBMB`. */
-  readonly servlet: string;
+  /** A login is known by its path, a log-out by `logout`, all else by `subTT`. */
+  readonly name: string;
+  readonly isWrite: boolean;
   readonly host: string;
   readonly protocol: string;
   readonly token: string;
   readonly parameters: URLSearchParams;
-  readonly files: readonly File[];
+  readonly files: readonly Upload[];
+}
+
+export interface Upload {
+  readonly field: string;
+  readonly filename: string;
+  readonly type: string;
+  readonly bytes: Uint8Array<ArrayBuffer>;
 }
 
 const ALLOWED_HEADERS = 'X-QOR-AppId, QTOK, content-type';
@@ -40,7 +48,7 @@ function readPairs(text: string): [string, string][] {
 export async function readCall(request: IncomingMessage): Promise<Call> {
   const [path = '', query = ''] = (request.url ?? '').split(/\?(.*)/s);
   const pairs = readPairs(query);
-  const files: File[] = [];
+  const files: Upload[] = [];
   const body = await buffer(request);
   const type = request.headers['content-type'] ?? '';
   if (type.startsWith('multipart/form-data')) {
@@ -49,15 +57,22 @@ export async function readCall(request: IncomingMessage): Promise<Call> {
     }).formData();
     for (const [name, value] of form) {
       if (typeof value === 'string') pairs.push([name, value]);
-      else files.push(value);
+      else {
+        const bytes = new Uint8Array(await value.arrayBuffer());
+        files.push({ field: name, filename: value.name, type: value.type, bytes });
+      }
     }
   } else pairs.push(...readPairs(body.toString('latin1')));
+  const parameters = new URLSearchParams(pairs);
+  const isLogin = path.endsWith('/login');
+  const isLogout = parameters.has('logout');
   return {
-    servlet: path.slice(path.lastIndexOf('/') + 1),
+    name: isLogin ? 'login' : isLogout ? 'logout' : (parameters.get('subTT') ?? ''),
+    isWrite: isLogout || parameters.has('fsbmt'),
     host: request.headers.host ?? '',
     protocol: String(request.headers['x-forwarded-proto'] ?? 'http'),
     token: String(request.headers['qtok'] ?? ''),
-    parameters: new URLSearchParams(pairs),
+    parameters,
     files,
   };
 }

@@ -1,63 +1,216 @@
 /**
- * A stand-in for the organization's server, with an organization made from a seed.
- * It answers every call under `/zadader/servlet/`.
+ * A stand-in for the organization's server, with an organization made from a seed. It answers every
+ * call under `/zadader/servlet/`, and lets tests look at what it holds, act behind a client's back
+ * and make trouble.
  */
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
 
+import { findFile } from './calls/documents.ts';
+import { loginReply } from './calls/login.ts';
+import { refuse } from './calls/route.ts';
+import { assign } from './calls/work-order-changes.ts';
+import { ownWorkOrders } from './calls/work-orders.ts';
+import { createData, DEMO, nextCode, type Size } from './data/data.ts';
+import type { Building, User, WorkOrder } from './data/records.ts';
+import { breakOff, intrude, type Fault } from './faults.ts';
 import { allowOrigins, readCall, type Call } from './http.ts';
+import { ROUTES } from './routes.ts';
 
-export interface OrganizationOptions {
+export { LARGE } from './data/data.ts';
+
+export interface OrganizationOptions extends Partial<Size> {
   readonly seed?: number;
+  /** The moment that the sample data are made for, in milliseconds since 1970. */
+  readonly now?: number;
+}
+
+export interface JournalEntry {
+  /** The login name of the one whose session it came with. */
+  readonly user: string | undefined;
+  /** `login`, `logout`, or the call's `subTT`. */
+  readonly name: string;
+  readonly fsbmt: string;
+  readonly parameters: URLSearchParams;
+  /** A repeated write is one that was applied before; a failed call met a fault on its way. */
+  readonly outcome: 'answered' | 'applied' | 'repeated' | 'refused' | 'failed';
 }
 
 export interface Organization {
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
+
+  /** The calls received, in their order. */
+  readonly journal: readonly JournalEntry[];
+  readonly workOrders: ReadonlyMap<number, WorkOrder>;
+  readonly buildings: ReadonlyMap<number, Building>;
+  /** What a user finds under My Work Orders, newest first. */
+  workOrdersOf(login: string): readonly WorkOrder[];
+
+  /**
+   * Makes trouble for the calls of this name or `fsbmt`, or for those that `which` picks, a number
+   * of times or until the function that it answers is called.
+   */
+  fail(which: string | ((call: Call) => boolean), fault: Fault, times?: number): () => void;
+
+  changeWorkOrder(id: number, change: (order: WorkOrder) => void): void;
+  /** Gives the work order to the user, or to nobody. */
+  assignWorkOrder(id: number, login?: string): void;
+  removeWorkOrder(id: number): void;
+  changeBuilding(id: number, change: (building: Building) => void): void;
+  removeBuilding(id: number): void;
+  endSessions(login: string): void;
+  changePassword(login: string, password: string): void;
 }
 
-const USERS = ['tech', 'manager', 'vendor', 'ondemand'].map((name, index) => ({
-  id: 501 + index,
-  login: `${name}@example.com`,
-  password: 'demo',
-}));
+export function createOrganization(options: OrganizationOptions = {}): Organization {
+  const data = createData(options.seed ?? 1, { ...DEMO, ...options }, options.now ?? Date.now());
+  const sessions = new Map<string, User>();
+  /** The answers to the writes that were applied, by their user and `utoken`. */
+  const taken = new Map<string, object>();
+  const journal: JournalEntry[] = [];
+  const faults = new Set<{ hits: (call: Call) => boolean; fault: Fault; times: number }>();
 
-export function createOrganization(_options: OrganizationOptions = {}): Organization {
-  const sessions = new Map<string, number>();
-
-  function login({ parameters, host, protocol }: Call): unknown {
-    const user = USERS.find(
-      ({ login, password }) =>
-        login === parameters.get('j_username') && password === parameters.get('j_password'),
-    );
-    if (!user) return { success: false, message: ['Invalid username or password.'] };
-    const token = randomUUID();
-    sessions.set(token, user.id);
-    return {
-      success: true,
-      userId: user.id,
-      name: user.login,
-      endpoint: host,
-      protocol,
-      QTOK: token,
-    };
+  function userNamed(login: string): User {
+    const user = data.users.find((one) => one.login === login);
+    if (!user) throw new Error(`Nobody logs in as ${login}`);
+    return user;
   }
 
-  function answer(call: Call): unknown {
-    if (call.servlet === 'login') return login(call);
-    if (!sessions.has(call.token)) return { success: false, message: ['Please log in again.'] };
-    return { success: true, listSize: 0, data: [] };
+  function logIn({ parameters, host, protocol }: Call): object {
+    const login = parameters.get('j_username')?.trim().toLowerCase();
+    const user = data.users.find((one) => one.login === login);
+    if (user?.password !== parameters.get('j_password')) {
+      return refuse('The username or password is not correct.');
+    }
+    const token = randomUUID();
+    sessions.set(token, user);
+    return { ...loginReply(user), endpoint: host, protocol, QTOK: token };
+  }
+
+  /** The reply to a call, and what the journal says of it. */
+  function answer(call: Call, user: User | undefined): [JournalEntry['outcome'], object] {
+    if (call.name === 'login') return judge(logIn(call), 'answered');
+    if (!user) return judge(refuse('Your session has ended, please log in again.'));
+    if (!call.isWrite) return judge(carryOut(call, user), 'answered');
+
+    const utoken = call.parameters.get('utoken');
+    const identity = `${user.id} ${utoken}`;
+    const before = taken.get(identity);
+    if (before) return ['repeated', before];
+    const [outcome, reply] = judge(carryOut(call, user), 'applied');
+    if (outcome === 'applied' && utoken) taken.set(identity, reply);
+    return [outcome, reply];
+  }
+
+  function carryOut({ name, token, parameters, files }: Call, user: User): object {
+    if (name === 'logout') {
+      sessions.delete(token);
+      return {};
+    }
+    const route = Object.hasOwn(ROUTES, name) ? ROUTES[name] : undefined;
+    // A phone's clock may run ahead; nothing happens in the future.
+    const at = Math.min(Number(parameters.get('tz')) || Infinity, Date.now());
+    return route?.({ data, user, parameters, files, at }) ?? refuse(`Unknown call: ${name}`);
+  }
+
+  /** Waits as long as the call is to be delayed, and answers the trouble that it meets, if any. */
+  async function meetFaults(call: Call): Promise<Exclude<Fault, { delay: number }> | undefined> {
+    for (const planned of faults) {
+      if (!planned.hits(call)) continue;
+      planned.times -= 1;
+      if (planned.times === 0) faults.delete(planned);
+      const { fault } = planned;
+      if (typeof fault === 'string' || !('delay' in fault)) return fault;
+      await setTimeout(fault.delay, undefined, { ref: false });
+    }
+    return undefined;
+  }
+
+  async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const file = findFile(data, request.url ?? '');
+    if (file) {
+      response.writeHead(200, { 'Content-Type': file.type }).end(file.body);
+      return;
+    }
+    const call = await readCall(request);
+    const fault = await meetFaults(call);
+    const user = sessions.get(call.token);
+    const [outcome, reply] =
+      fault && fault !== 'answer lost' ? (['failed', {}] as const) : answer(call, user);
+    const { name, parameters } = call;
+    const fsbmt = parameters.get('fsbmt') ?? '';
+    journal.push({ user: user?.login, name, fsbmt, parameters, outcome });
+    if (fault === 'answer lost') breakOff(response);
+    else if (fault) intrude(response, fault);
+    else {
+      response.setHeader('Content-Type', 'application/json; charset=utf-8');
+      response.end(JSON.stringify(reply));
+    }
   }
 
   return {
     async handle(request, response) {
       allowOrigins(request, response);
-      if (request.method === 'OPTIONS') {
-        response.writeHead(204).end();
-        return;
+      if (request.method === 'OPTIONS') response.writeHead(204).end();
+      else {
+        await respond(request, response).catch((error: unknown) => {
+          response.writeHead(500).end(String(error));
+        });
       }
-      const reply = answer(await readCall(request));
-      response.writeHead(200, { 'Content-Type': 'application/json; charset=utf-8' });
-      response.end(JSON.stringify(reply));
     },
+
+    journal,
+    workOrders: data.workOrders,
+    buildings: data.buildings,
+    workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
+
+    fail(which, fault, times = Infinity) {
+      const hits =
+        typeof which === 'function'
+          ? which
+          : ({ name, parameters }: Call) => name === which || parameters.get('fsbmt') === which;
+      const planned = { hits, fault, times };
+      faults.add(planned);
+      return () => void faults.delete(planned);
+    },
+
+    changeWorkOrder(id, change) {
+      const order = existing(data.workOrders, id);
+      change(order);
+      order.code = nextCode(data);
+    },
+    assignWorkOrder(id, login) {
+      const order = existing(data.workOrders, id);
+      assign(order, login === undefined ? undefined : userNamed(login).party);
+      order.code = nextCode(data);
+    },
+    removeWorkOrder: (id) => void data.workOrders.delete(id),
+    changeBuilding(id, change) {
+      const building = existing(data.buildings, id);
+      change(building);
+      building.code = nextCode(data);
+    },
+    removeBuilding: (id) => void data.buildings.delete(id),
+    endSessions(login) {
+      const user = userNamed(login);
+      for (const [token, one] of sessions) if (one === user) sessions.delete(token);
+    },
+    changePassword: (login, password) => void (userNamed(login).password = password),
   };
+}
+
+/** A reply is a success unless it says otherwise. */
+function judge(
+  reply: object,
+  success: JournalEntry['outcome'] = 'answered',
+): [JournalEntry['outcome'], object] {
+  const judged = { success: true, ...reply };
+  return [judged.success ? success : 'refused', judged];
+}
+
+function existing<T>(records: ReadonlyMap<number, T>, id: number): T {
+  const record = records.get(id);
+  if (!record) throw new Error(`There is no record ${id}`);
+  return record;
 }

@@ -1,0 +1,159 @@
+/** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
+import { mayEnter, type Data } from '../data/data.ts';
+import { ISSUE_TYPES } from '../data/issue-types.ts';
+import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
+import { listCode } from './lists.ts';
+import { refuse, type Asked } from './route.ts';
+import { flag } from './wire.ts';
+
+function buildingsOf(data: Data, user: User): Building[] {
+  return [...data.buildings.values()].filter((building) => mayEnter(user, building));
+}
+
+function askedBuilding({ data, user, parameters }: Asked): Building | undefined {
+  const building = data.buildings.get(Number(parameters.get('id_site')));
+  return building && mayEnter(user, building) ? building : undefined;
+}
+
+export function listBuildingChanges({ data, user }: Asked): object {
+  const buildings = buildingsOf(data, user);
+  return {
+    hashcode: listCode(buildings),
+    data: buildings.map(({ id, code }) => ({ buildingId: id, hashCode: code })),
+  };
+}
+
+export function listBuildings(asked: Asked): object {
+  const { data, user, parameters } = asked;
+  const building = askedBuilding(asked);
+  if (parameters.has('id_site') && !building) return refuse('You have no access to this building.');
+  const buildings = building ? [building] : buildingsOf(data, user);
+  return {
+    listSize: buildings.length,
+    hashcode: listCode(buildings),
+    data: buildings.map((one) =>
+      parameters.get('ids_only') === '1'
+        ? { buildingId: one.id, buildingName: one.name, hashCode: one.code }
+        : buildingRecord(one, data.assignees),
+    ),
+  };
+}
+
+export function tenantChange(asked: Asked): object {
+  const building = askedBuilding(asked);
+  if (!building) return refuse('You have no access to this building.');
+  return { data: [{ buildingId: building.id, hashCode: building.tenantCode }] };
+}
+
+export function listTenants(asked: Asked): object {
+  const building = askedBuilding(asked);
+  if (!building) return refuse('You have no access to this building.');
+  return { data: [{ buildingId: building.id, tenants: building.tenants.map(tenantRecord) }] };
+}
+
+function tenantRecord({ id, name, suites, contacts }: Tenant): object {
+  return {
+    id,
+    name,
+    suites: suites.map(suiteRecord),
+    contacts: contacts.map((contact, index) => ({
+      id: contact.id,
+      name: contact.name,
+      floor: contact.suite.floor,
+      hasAccessToAllAffiliates: flag(contact.id, index === 0),
+    })),
+    affiliates: [],
+    isAllEmployeesSubmitter: false,
+  };
+}
+
+/** Outside the tree of floors a suite carries its floor in its name. */
+function suiteRecord(suite: Suite): object {
+  return { ...suite, floor: undefined, name: `${suite.floor},${suite.name}` };
+}
+
+function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object {
+  return {
+    id,
+    name,
+    isMessageable: flag(id, true),
+    canEmail: true,
+    canSMS: !isCompany,
+    canFax: isCompany,
+    isCompany,
+    type: vendor === undefined ? 'employee' : 'vendor',
+  };
+}
+
+function buildingRecord(building: Building, assignees: readonly Party[]): object {
+  const { id, name, address, floors, suites } = building;
+  const hasTimer = id % 4 === 0;
+  return {
+    buildingId: id,
+    buildingName: name,
+    buildingAddress: address,
+    buildingHours: 'Mon-Fri 7:00 AM - 6:00 PM',
+    propertyId: `P${id}`,
+    allFloors: floors.map((floor) => ({
+      ...floor,
+      suites: suites
+        .filter((suite) => suite.floor === floor.name)
+        .map((suite) => ({ ...suite, floor: undefined })),
+    })),
+    defaultSuites: suites.map(suiteRecord),
+    showSuites: flag(id, true),
+    referToSuiteAs: 'Suite',
+    showSelfReportedWO: true,
+    isStrictLocation: flag(id, false),
+    assignees: [{ id: 0, name: '-- Unassigned --' }, ...assignees.map(assigneeRecord)],
+    multiUnitTenants: [],
+    issueTypes: ISSUE_TYPES.map((type) => ({
+      id: type.id,
+      name: type.name,
+      category: type.category,
+      categoryId: type.categoryId,
+      showCategory: true,
+      accountCode: `${6000 + type.categoryId * 10}`,
+      mobileAllowSignature: false,
+      mobileRequireSignature: false,
+      quickReply: type.category !== 'Life Safety',
+    })),
+    incidentTypes: INCIDENT_TYPES,
+    flags: FLAGS,
+    laborRates: [],
+    laborMarkups: [],
+    materials: [],
+    materialsMarkup: [],
+    showBillableFlag: true,
+    billableFlagDefault: false,
+    isBillableNoteNone: false,
+    isSplitBillingEnabled: false,
+    keepInternal: { supported: true, default: id % 3 === 0 },
+    isCommentRequired: id % 2 === 0,
+    getPromptForOptionDisp: id % 5 === 0 ? 'Comment' : 'Work Summary',
+    hasWOMobileClose: true,
+    hasPMMobileComplete: true,
+    jobCosting: false,
+    allowMaterialCreate: false,
+    noMobileAutoAssign: false,
+    hasInspectionsModule: flag(id, true),
+    hasImpairmentModule: flag(id, true),
+    hasMobileTimeTracking: flag(id, hasTimer),
+    ...(hasTimer ? { mobileTimeTrackingMinHrs: 0.25, mobileTimeTrackingIncrHrs: 0.25 } : {}),
+    broadcastMessaging: { groups: [], templates: [] },
+    hasSendWordNow: false,
+  };
+}
+
+export const FLAGS = [
+  { id: 1, name: 'Follow Up' },
+  { id: 2, name: 'Parts Ordered' },
+  { id: 3, name: 'Warranty Claim' },
+  { id: 4, name: 'Quote Requested' },
+];
+
+const INCIDENT_TYPES = [
+  { id: 21, name: 'Slip, Trip or Fall' },
+  { id: 22, name: 'Theft' },
+  { id: 23, name: 'Water Damage' },
+];

@@ -1,0 +1,60 @@
+/** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
+import { ORGANIZATION } from '../data/names.ts';
+import type { User } from '../data/records.ts';
+import type { Asked } from './route.ts';
+
+export function loginReply(user: User): object {
+  const isVendor = user.party.vendor !== undefined;
+  return {
+    userId: user.id,
+    partyId: user.party.id,
+    name: user.party.name,
+    photoUrl: `/zadader/servlet/portraits/${user.party.id}.svg`,
+    pmoId: 9001,
+    pmoName: ORGANIZATION,
+
+    isShowAcknowledge: true,
+    isShowArrival: true,
+    isShowComplete: isVendor,
+    onCloseRequireTimeWO: true,
+    canAssign: user.canAssign,
+    workOrderEdit: String(!isVendor),
+    showFlags: true,
+    vendorEmployee: isVendor ? 'true' : false,
+    superVendor: false,
+    vendorWOCreate: 'true',
+    quickReplyList: QUICK_REPLIES.map((value) => ({ value })),
+
+    showWO: true,
+    showPM: !isVendor,
+    showIncidents: !isVendor,
+    showInspections: String(!isVendor),
+    showTenantComm: !isVendor,
+    showImpairment: !isVendor,
+    userCanSubmitTimeCards: isVendor ? 0 : 1,
+    createInspections: !isVendor,
+
+    referToTenantAs: 'Tenant',
+    referToTenantAsPlural: 'Tenants',
+    referToFloorAs: 'Floor',
+    referToFloorAsPlural: 'Floors',
+    referToBuildingAs: 'Building',
+    referToBuildingAsPlural: 'Buildings',
+
+    ...(user.onDemand ? { manualSyncEnabled: true, intervalAutoSync: '1' } : {}),
+    hasGeolocationAgreement: user.hasGeolocationAgreement,
+  };
+}
+
+const QUICK_REPLIES = [
+  'On my way.',
+  'Work is under way.',
+  'Parts have been ordered.',
+  'No access to the suite, please call me.',
+  'All done, please let us know if it comes back.',
+];
+
+export function acceptAgreement({ user }: Asked): object {
+  user.hasGeolocationAgreement = true;
+  return {};
+}

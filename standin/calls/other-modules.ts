@@ -1,0 +1,36 @@
+/** Modules that this organization does not use yet answer with lists of nothing, each in its own shape. */
+import { listReply } from './lists.ts';
+import type { Asked, Route } from './route.ts';
+import { ownWorkOrders } from './work-orders.ts';
+import { dateTime } from './wire.ts';
+
+export function listMyTasks({ data, user }: Asked): object {
+  return listReply(data, ownWorkOrders(data, user), (order) => ({
+    serviceRequestId: order.id,
+    objectType: 'Work Order',
+    buildingName: order.building.name,
+    buildingId: order.building.id,
+    dateCreated: dateTime(order.createdAt),
+    taskDescription: order.details,
+  }));
+}
+
+const emptyList: Route = ({ data }) => listReply(data, [], () => ({}));
+
+export const EMPTY_LISTS: Record<string, Route> = {
+  GetFeedMessages: emptyList,
+  GetTimeCardDataByDate: emptyList,
+  TaskList: (asked) => ({ ...emptyList(asked), extras: {} }),
+  InspectionsList: emptyList,
+  GetInspectionTemplates: emptyList,
+  IncidentList: emptyList,
+  GetFormTemplatesShared: emptyList,
+  GetImpairment: ({ data }) => ({ impairmentData: [], timestamp: data.latestCode }),
+  getImpairmentTypes: () => ({ impairmentTypeData: [], notificationProfileData: [], bldgData: [] }),
+  GetKelmiraData: emptyList,
+  GetTenantCenter: () => ({ contactManager: { buildings: [] } }),
+  GetPMOEmployeeChargesUpdates: emptyList,
+  GetQrCodesWithEquipmentAndBuildingIds: () => ({ qrData: [] }),
+  GetQrCodesWithBuildingIds: () => ({ qrData: [] }),
+  GetPageLayoutList: () => ({ layoutData: [] }),
+};

@@ -1,0 +1,35 @@
+/** What changed on the server since a client last read its lists: it counts the entries. */
+import type { WorkOrder } from '../data/records.ts';
+import type { Asked } from './route.ts';
+import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
+
+export function listUpdates(asked: Asked): object {
+  const none = { list: [] };
+  return {
+    data: {
+      WorkOrders: changes(asked, 'wo', ownWorkOrders(asked.data, asked.user)),
+      UnassignedWorkOrders: changes(asked, 'unwo', unassignedWorkOrders(asked.data, asked.user)),
+      PMTask: none,
+      Incidents: none,
+      Inspections: none,
+      TimeCards: none,
+      Impairment: none,
+    },
+  };
+}
+
+/** Work orders that are new to the list or changed since, and those that left it. */
+function changes({ data, parameters }: Asked, list: 'wo' | 'unwo', now: readonly WorkOrder[]) {
+  const since = Number(parameters.get(`${list}_ts`));
+  const held = (parameters.get(`${list}_ids`) ?? '').split(',').filter((id) => id !== '');
+  const known = new Set(
+    held
+      .map((id) => data.placeholders.get(id)?.id ?? Number(id))
+      // A placeholder that was not sent yet is news for the server only.
+      .filter((id) => !Number.isNaN(id)),
+  );
+  const changed = now.filter(({ id, code }) => code > since || !known.has(id)).map(({ id }) => id);
+  const present = new Set(now.map(({ id }) => id));
+  const gone = [...known].filter((id) => !present.has(id));
+  return { list: [...changed, ...gone].map((serviceRequestId) => ({ serviceRequestId })) };
+}

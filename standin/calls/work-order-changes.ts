@@ -1,0 +1,141 @@
+/** Changes to a work order: each changes the record and puts a line on top of its history. */
+import { nextCode, type Data } from '../data/data.ts';
+import type { Party, Status, WorkOrder } from '../data/records.ts';
+import { addDocument } from './documents.ts';
+import { FLAGS } from './buildings.ts';
+import { ISSUE_TYPES } from '../data/issue-types.ts';
+import { refuse, type Asked } from './route.ts';
+import { findWorkOrder, isOpen } from './work-orders.ts';
+
+/** Changes the record and answers the line for its history; nothing when the change makes no sense. */
+type Action = (order: WorkOrder, asked: Asked) => string | undefined;
+
+const ACTIONS: Record<string, Action> = {
+  acknowledgeTask(order, { at }) {
+    order.acknowledgedAt = at;
+    if (order.status === 'New') order.status = 'Open';
+    return 'Acknowledged';
+  },
+  submitArrival(order, { at }) {
+    order.arrivedAt = at;
+    return 'Arrived';
+  },
+  submitComment(order, { parameters }) {
+    takeStatus(order, parameters);
+    return `Comment ${quote(parameters.get('comment'))}`;
+  },
+  submitChangeStatus(order, { parameters }) {
+    takeCritical(order, parameters);
+    order.flag = Number(parameters.get('flag'));
+    const name = FLAGS.find(({ id }) => id === order.flag)?.name;
+    return name === undefined ? 'Flag removed' : `Set flag to ${name}`;
+  },
+  submitStartHold(order, { parameters }) {
+    takeCritical(order, parameters);
+    order.status = 'Open/On-Hold';
+    return `Put task on hold ${quote(parameters.get('comment'))}`;
+  },
+  submitEndHold(order, { parameters }) {
+    takeCritical(order, parameters);
+    order.status = 'Open';
+    const comment = parameters.get('comment')?.trim();
+    return comment ? `Resolved hold ${quote(comment)}` : 'Resolved hold';
+  },
+  submitSaveDetails(order, { parameters }) {
+    const issueType = ISSUE_TYPES.find(({ id }) => id === Number(parameters.get('id_issue')));
+    order.issueType = issueType ?? order.issueType;
+    order.details = parameters.get('prm_details') ?? '';
+    return 'Details changed';
+  },
+  submitReassignTask(order, { data, parameters }) {
+    const assignee = findAssignee(data, parameters.get('prm_assign_to'));
+    if (!assignee) return undefined;
+    assign(order, assignee);
+    return `Task reassigned to ${assignee.name}`;
+  },
+  submitHours(order, { parameters }) {
+    takeStatus(order, parameters);
+    order.hours += Number(parameters.get('thrs'));
+    return `Added Labor ${parameters.get('thrs')} h`;
+  },
+  closeTask: finish,
+  submitCommentandComplete: finish,
+  submitCommentandClose: finish,
+  submitAddExplGeolocation(order, { parameters }) {
+    order.stampedPosition = positionIn(parameters, 'expl');
+    return 'Geolocation stamp added';
+  },
+  deleteExplGeolocation(order) {
+    order.stampedPosition = undefined;
+    return 'Geolocation cleared';
+  },
+  submitAddImplGeolocation(order, { parameters }) {
+    order.photoPosition = positionIn(parameters, 'impl');
+    return 'Position taken from a photo';
+  },
+  AddDocument(order, asked) {
+    const document = addDocument(order, asked);
+    return document && (document.isSignature ? document.notes : 'Photo added');
+  },
+};
+
+export function changeWorkOrder(asked: Asked): object {
+  const order = findWorkOrder(asked);
+  if (!order) return refuse('This work order does not exist.');
+  const action = ACTIONS[asked.parameters.get('fsbmt') ?? ''];
+  const details = action?.(order, asked);
+  if (details === undefined) return refuse('This change can not be made.');
+  order.history.unshift({ details, at: asked.at, by: asked.user.party.name });
+  order.code = nextCode(asked.data);
+  return changeReply(order);
+}
+
+/** Tells a phone which record its placeholder has become. */
+export function changeReply({ id, externalMapping, code }: WorkOrder): object {
+  return { listSize: 1, data: [{ serviceRequestId: id, externalMapping, fcode: code }] };
+}
+
+export function findAssignee(data: Data, id: string | null): Party | undefined {
+  return data.assignees.find((party) => party.id === Number(id));
+}
+
+/** Whoever gets the work order has to acknowledge it anew. */
+export function assign(order: WorkOrder, assignee: Party | undefined): void {
+  order.assignee = assignee;
+  order.acknowledgedAt = undefined;
+}
+
+function finish(order: WorkOrder, { parameters }: Asked): string {
+  takeStatus(order, parameters);
+  order.workSummary = parameters.get('workSummary') ?? '';
+  return `${order.status} ${quote(order.workSummary)}`;
+}
+
+const STATUSES: readonly string[] = [
+  'Open',
+  'Open/On-Hold',
+  'Completed',
+  'Closed',
+  'Cancelled',
+] satisfies Status[];
+
+/** Some changes carry the status that the phone knows; "New" and "Scheduled" end only by an action. */
+function takeStatus(order: WorkOrder, parameters: URLSearchParams): void {
+  const status = parameters.get('qorsrstatus') ?? '';
+  if (STATUSES.includes(status) && isOpen(order)) order.status = status as Status;
+}
+
+/** Absent on the changes that have no such box; empty when it is not ticked. */
+function takeCritical(order: WorkOrder, parameters: URLSearchParams): void {
+  const ticked = parameters.get('prm_alert');
+  if (ticked !== null) order.critical = ticked === 'true';
+}
+
+/** The longitude's odd spelling is the organization's. */
+export function positionIn(parameters: URLSearchParams, kind: 'expl' | 'impl') {
+  const latitude = parameters.get(`${kind}Latitude`);
+  const longitude = parameters.get(`${kind}Longetude`);
+  return latitude && longitude ? { latitude, longitude } : undefined;
+}
+
+const quote = (text: string | null) => `"${text ?? ''}"`;

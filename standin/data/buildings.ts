@@ -1,0 +1,84 @@
+/** Makes buildings with their floors, suites, rooms, tenants and the tenants' people. */
+import { LOCATIONS } from './issue-types.ts';
+import { BUILDING_NAMES, CITIES, COMPANY_KINDS, LAST_NAMES, STREETS } from './names.ts';
+import { makePerson } from './people.ts';
+import type { Random } from './random.ts';
+import type { Building, Suite, Tenant } from './records.ts';
+
+export const FIRST_BUILDING = 1201;
+
+const SUITES_PER_FLOOR = 4;
+const OCCUPIED = '-- Occupied Suites --';
+const COMMON_AREAS = ['Main Lobby', 'Loading Dock', 'Parking Garage', 'Roof'];
+
+/** Ids of everything in a building start with the building's own. */
+export const ROOM_FOR_IDS = 10_000;
+
+export function makeBuilding(
+  id: number,
+  tenantCount: number,
+  code: number,
+  random: Random,
+): Building {
+  let lastId = id * ROOM_FOR_IDS;
+  const nextId = () => ++lastId;
+
+  const makeSuite = (floor: string, name: string, category: string, categoryId: number): Suite => ({
+    id: nextId(),
+    floor,
+    name,
+    category,
+    categoryId,
+    inOfficeLocations: LOCATIONS.map((location) => ({ id: nextId(), name: location })),
+  });
+
+  const floorCount = Math.max(
+    random.between(5, 14),
+    Math.ceil(tenantCount / (SUITES_PER_FLOOR - 1)),
+  );
+  const floors = Array.from({ length: floorCount }, (_, index) => ({
+    id: nextId(),
+    name: String(index + 1),
+  }));
+
+  const commonAreas = COMMON_AREAS.map((name) => makeSuite('1', name, '-- Building Areas --', 1));
+  const rooms = floors.flatMap(({ name }) =>
+    Array.from({ length: SUITES_PER_FLOOR }, (_, index) => ({
+      floor: name,
+      name: `${name}${index}0`,
+    })),
+  );
+  // Tenants are spread evenly over the floors; the rest is to let.
+  const share = tenantCount / rooms.length;
+  const offices = rooms.map(({ floor, name }, index) =>
+    Math.floor((index + 1) * share) > Math.floor(index * share)
+      ? makeSuite(floor, name, OCCUPIED, 2)
+      : makeSuite(floor, name, '-- Vacant Suites --', 3),
+  );
+
+  const tenants = offices
+    .filter(({ category }) => category === OCCUPIED)
+    .map((suite): Tenant => {
+      const tenantId = nextId();
+      const name = random.chance(0.4)
+        ? `${random.pick(LAST_NAMES)} & ${random.pick(LAST_NAMES)} ${random.pick(COMPANY_KINDS)}`
+        : `${random.pick(LAST_NAMES)} ${random.pick(COMPANY_KINDS)}`;
+      const contacts = Array.from({ length: random.between(1, 3) }, () => ({
+        ...makePerson(nextId(), random),
+        suite,
+      }));
+      return { id: tenantId, name, suites: [suite], contacts };
+    });
+
+  const street = `${random.between(10, 980) * 10} ${random.pick(STREETS)}`;
+  return {
+    id,
+    code,
+    tenantCode: code,
+    name: BUILDING_NAMES[id - FIRST_BUILDING] ?? street,
+    address: { street, ...random.pick(CITIES) },
+    floors,
+    suites: [...commonAreas, ...offices],
+    tenants,
+  };
+}

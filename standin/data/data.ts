@@ -1,0 +1,77 @@
+/** The organization as one whole: the same options and the same moment give the same data. */
+import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
+import { makePeople } from './people.ts';
+import { createRandom } from './random.ts';
+import type { Attachment, Building, Party, User, WorkOrder } from './records.ts';
+import { makeWorkOrder, planWorkOrders } from './work-orders.ts';
+
+export interface Size {
+  readonly buildings: number;
+  readonly tenants: number;
+  /** The technician's work orders; the other accounts have a few. */
+  readonly own: number;
+  readonly unassigned: number;
+}
+
+export const DEMO: Size = { buildings: 12, tenants: 96, own: 25, unassigned: 20 };
+export const LARGE: Size = { buildings: 300, tenants: 9000, own: 500, unassigned: 2000 };
+
+const FIRST_WORK_ORDER = 48_201;
+const OWN_OF_OTHER_ACCOUNTS = 10;
+const OWN_OF_COLLEAGUES = 3;
+
+export interface Data {
+  readonly users: readonly User[];
+  readonly assignees: readonly Party[];
+  readonly buildings: Map<number, Building>;
+  readonly workOrders: Map<number, WorkOrder>;
+  readonly placeholders: Map<string, WorkOrder>;
+  readonly documents: Attachment[];
+  /** The newest change code: also the time stamp of a list served now. */
+  latestCode: number;
+  lastId: number;
+}
+
+/** Change codes only grow, past a restart too, since they follow the clock. */
+export function nextCode(data: Data): number {
+  data.latestCode = Math.max(data.latestCode + 1, Date.now());
+  return data.latestCode;
+}
+
+export function createData(seed: number, size: Size, now: number): Data {
+  const random = createRandom(seed);
+  const { users, assignees } = makePeople(random);
+  const buildings = Array.from({ length: size.buildings }, (_, index) =>
+    makeBuilding(FIRST_BUILDING + index, Math.round(size.tenants / size.buildings), now, random),
+  );
+  const [technician, manager] = users as [User, User];
+
+  const plans = assignees.flatMap((party) => {
+    const user = users.find((one) => one.party === party);
+    const count = user === technician ? size.own : user ? OWN_OF_OTHER_ACCOUNTS : OWN_OF_COLLEAGUES;
+    const where = user ? buildings.filter((building) => mayEnter(user, building)) : buildings;
+    return planWorkOrders(count, party, where, now, random);
+  });
+  plans.push(...planWorkOrders(size.unassigned, undefined, buildings, now, random));
+  // Numbers are given in the order in which the requests came in.
+  plans.sort((one, other) => one.createdAt - other.createdAt);
+  const workOrders = plans.map((plan, index) =>
+    makeWorkOrder(FIRST_WORK_ORDER + index, plan, manager.party, now, now, random),
+  );
+
+  return {
+    users,
+    assignees,
+    buildings: new Map(buildings.map((building) => [building.id, building])),
+    workOrders: new Map(workOrders.map((order) => [order.id, order])),
+    placeholders: new Map(),
+    documents: [],
+    latestCode: now,
+    lastId: FIRST_WORK_ORDER + workOrders.length - 1,
+  };
+}
+
+/** A vendor's people see every third building, where the vendor has its contract. */
+export function mayEnter(user: User, building: Building): boolean {
+  return user.party.vendor === undefined || building.id % 3 === FIRST_BUILDING % 3;
+}

@@ -1,0 +1,127 @@
+/** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
+import type { IssueType } from './issue-types.ts';
+
+export interface Party {
+  readonly id: number;
+  readonly name: string;
+  readonly phone: string;
+  /** The vendor company that this person works for, or that this party is. */
+  readonly vendor?: string;
+  readonly isCompany?: boolean;
+}
+
+export interface User {
+  readonly id: number;
+  readonly login: string;
+  password: string;
+  readonly party: Party;
+  readonly canAssign: boolean;
+  readonly onDemand: boolean;
+  hasGeolocationAgreement: boolean;
+}
+
+export interface Location {
+  readonly id: number;
+  readonly name: string;
+}
+
+export interface Suite {
+  readonly id: number;
+  readonly floor: string;
+  readonly name: string;
+  readonly category: string;
+  readonly categoryId: number;
+  readonly inOfficeLocations: readonly Location[];
+}
+
+export interface Contact extends Party {
+  readonly suite: Suite;
+}
+
+export interface Tenant {
+  readonly id: number;
+  readonly name: string;
+  readonly suites: readonly Suite[];
+  readonly contacts: readonly Contact[];
+}
+
+export interface Building {
+  readonly id: number;
+  /** Change codes of the building's record and of its tenants. */
+  code: number;
+  tenantCode: number;
+  name: string;
+  address: {
+    readonly street: string;
+    readonly city: string;
+    readonly state: string;
+    readonly zip: string;
+  };
+  readonly floors: readonly Location[];
+  readonly suites: readonly Suite[];
+  readonly tenants: readonly Tenant[];
+}
+
+export type Status =
+  | 'New'
+  | 'Open'
+  | 'Open/On-Hold'
+  | 'Scheduled'
+  | 'Completed'
+  | 'Closed'
+  | 'Cancelled';
+
+/** One line of a record's history, the newest first. Times are in milliseconds since 1970. */
+export interface HistoryEntry {
+  readonly details: string;
+  readonly at: number;
+  readonly by: string;
+}
+
+export interface Attachment {
+  readonly id: number;
+  readonly uniqueDocumentId: string;
+  readonly filename: string;
+  readonly notes: string;
+  readonly isSignature: boolean;
+  readonly type: string;
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly at: number;
+  readonly by: string;
+}
+
+export interface Position {
+  readonly latitude: string;
+  readonly longitude: string;
+}
+
+export interface WorkOrder {
+  readonly id: number;
+  /** The placeholder under which a phone created it. */
+  readonly externalMapping?: string;
+  code: number;
+  building: Building;
+  floor: string;
+  suite: string;
+  suiteId: number;
+  location: string;
+  issueType: IssueType;
+  details: string;
+  /** The tenant who asks; without one, an employee asks for the organization itself. */
+  tenant: Tenant | undefined;
+  contact: Party;
+  assignee: Party | undefined;
+  status: Status;
+  critical: boolean;
+  flag: number;
+  readonly createdAt: number;
+  acknowledgedAt: number | undefined;
+  arrivedAt: number | undefined;
+  scheduledAt: number | undefined;
+  stampedPosition: Position | undefined;
+  photoPosition: Position | undefined;
+  workSummary: string;
+  hours: number;
+  readonly history: HistoryEntry[];
+  readonly documents: Attachment[];
+}

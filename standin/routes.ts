@@ -1,0 +1,29 @@
+/** Every call that the server answers, by its `subTT`. */
+import {
+  listBuildingChanges,
+  listBuildings,
+  listTenants,
+  tenantChange,
+} from './calls/buildings.ts';
+import { acceptAgreement } from './calls/login.ts';
+import { createWorkOrder } from './calls/new-work-order.ts';
+import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
+import type { Route } from './calls/route.ts';
+import { listUpdates } from './calls/updates.ts';
+import { changeWorkOrder } from './calls/work-order-changes.ts';
+import { countWorkOrders, listWorkOrders } from './calls/work-orders.ts';
+
+export const ROUTES: Readonly<Record<string, Route>> = {
+  WOList: listWorkOrders,
+  QuickSizes: countWorkOrders,
+  NewWO: createWorkOrder,
+  UpdateWO: changeWorkOrder,
+  GetUpdates: listUpdates,
+  GetBuildingUpdates: listBuildingChanges,
+  GetBuildingList: listBuildings,
+  GetBuildingTenantUpdates: tenantChange,
+  GetBuildingTenantList: listTenants,
+  GetMyTasksList: listMyTasks,
+  DeviceAgreement: acceptAgreement,
+  ...EMPTY_LISTS,
+};
