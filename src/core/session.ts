@@ -4,6 +4,7 @@
  */
 import { exec } from '../device/bridge.ts';
 import { config } from './config.ts';
+import { debugConsoleLog } from './debug-console.ts';
 import { record } from './decode.ts';
 import { defaultEndpoint } from './endpoint.ts';
 import { signErrorsAs } from './error-log.ts';
@@ -29,6 +30,7 @@ export function getPMO(): Session {
 
 /** Holds the session that a login has opened, at once; done when it is kept for the next start. */
 export async function setPMO(loginReply: unknown): Promise<Session> {
+  debugConsoleLog(JSON.stringify(loginReply));
   const session = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
   hold(session);
   await Promise.all([
@@ -52,8 +54,9 @@ export async function refreshPMO(): Promise<boolean> {
 /** Changes the held session, and the kept one with it. */
 export async function updatePMO(changes: Partial<Session>): Promise<void> {
   if (!held) return;
-  hold({ ...held, ...changes });
-  await keep(held);
+  const session = { ...held, ...changes };
+  hold(session);
+  await keep(session);
 }
 
 /** Holds no session any more; the kept one stays for the next start without a network. */
