@@ -15,15 +15,26 @@ export interface Tables extends DBSchema {
     value: {
       /** The user and the server that the call was made for. */
       owner: string;
+      /** The name that this user logs in with. */
+      login: string;
       /** The counter bucket. */
       bucket: string;
-      reqId: string;
+      /** 1 for the upload of a photo, which no read has to wait for. */
+      photo: 0 | 1;
       call: Sealed;
     };
-    indexes: { owner: string; bucket: [owner: string, bucket: string]; reqId: string };
+    indexes: {
+      owner: string;
+      photo: [owner: string, photo: 0 | 1];
+      bucket: [owner: string, bucket: string];
+    };
   };
+  /** By key of `values`: the number of the last queued call that changed it, kept after it was sent. */
+  written: { key: string; value: { call: number }; indexes: { call: number } };
   /** The error log, one entry a row. */
   errors: JournalTable;
+  /** The request log, one request a row. */
+  requests: JournalTable;
 }
 
 interface JournalTable {
@@ -37,9 +48,11 @@ export const TABLES = {
   values: {},
   calls: {
     numbered: true,
-    indexes: { owner: 'owner', bucket: ['owner', 'bucket'], reqId: 'reqId' },
+    indexes: { owner: 'owner', photo: ['owner', 'photo'], bucket: ['owner', 'bucket'] },
   },
+  written: { indexes: { call: 'call' } },
   errors: { numbered: true },
+  requests: { numbered: true },
 } as const satisfies Record<
   StoreNames<Tables>,
   { numbered?: true; indexes?: Record<string, string | readonly string[]> }

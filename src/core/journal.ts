@@ -5,7 +5,7 @@
  */
 import { transact } from './database.ts';
 
-export type Journal = 'errors';
+export type Journal = 'errors' | 'requests';
 
 const KEPT = 1_000_000;
 
@@ -33,4 +33,8 @@ export async function readJournal(journal: Journal): Promise<string> {
     transaction.objectStore(journal).getAll(),
   );
   return rows.map((row) => row.text).join('');
+}
+
+export async function clearJournal(journal: Journal): Promise<void> {
+  await transact([journal], 'readwrite', (transaction) => transaction.objectStore(journal).clear());
 }

@@ -2,7 +2,8 @@
  * Texts by key, kept on the device. A write is answered once it is on the disk, and a change gets
  * what is stored at that moment: none is lost, whichever tab it comes from.
  */
-import { transact, type Transaction } from './database.ts';
+import type { StoreNames } from 'idb';
+import { transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from './listeners.ts';
 
 /** Gets the stored text and answers the new one; undefined stands for nothing stored. */
@@ -40,8 +41,8 @@ export async function commit(changes: Changes): Promise<void> {
 }
 
 /** The changes as part of a larger transaction; `announce` the answered keys once it has completed. */
-export async function applyChanges(
-  transaction: Transaction<'values'>,
+export async function applyChanges<N extends StoreNames<Tables>>(
+  transaction: Transaction<N | 'values'>,
   changes: Changes,
 ): Promise<string[]> {
   const values = transaction.objectStore('values');

@@ -1,0 +1,24 @@
+/** What happens to the queue, told in every open window. */
+import { Listeners } from '../listeners.ts';
+import type { Reason } from '../requests/failure.ts';
+
+export type QueueNews =
+  /** A write was kept, reached the server, or was deleted by the user. */
+  | { readonly type: 'kept' | 'sent' | 'deleted' }
+  /** Nothing waits any more: what writes have changed may be read again. */
+  | { readonly type: 'drained' }
+  /** The first write could not be sent; it and all behind it wait. */
+  | { readonly type: 'stopped'; readonly reason: Reason };
+
+const listeners = new Listeners<QueueNews>();
+const windows = new BroadcastChannel('queue');
+windows.addEventListener('message', ({ data }: MessageEvent<QueueNews>) => listeners.tell(data));
+
+export function tellQueue(news: QueueNews): void {
+  listeners.tell(news);
+  windows.postMessage(news);
+}
+
+export function onQueue(listener: (news: QueueNews) => void, signal?: AbortSignal): void {
+  listeners.add(listener, signal);
+}

@@ -1,0 +1,108 @@
+/**
+ * The transaction queue: every change that the user makes, kept on the device until the server has
+ * it. A write is kept together with the stored values that it changes, or not at all; writes go out
+ * one at a time, in the order in which they were made, after a restart too.
+ *
+ * `makeCall` is done once everything is on the disk; only then may a screen say "saved". When the
+ * server has all, `onQueue` tells `drained`: with the signal of the page visit it is the moment to
+ * read the record again. `stopped` tells why not.
+ */
+import { mask } from '../mask.ts';
+import { modes } from '../modes.ts';
+import type { Bucket, WriteProps } from '../requests/builders.ts';
+import { getPMO, ownerOf } from '../session.ts';
+import type { Changes } from '../store.ts';
+import { currentUser } from './access.ts';
+import { onQueue, tellQueue } from './news.ts';
+import { drain, getLastAnswers, getQueueTime } from './sending.ts';
+import { all, count, isWaiting, keep, remove } from './table.ts';
+
+export { onQueue };
+export type { QueueNews } from './news.ts';
+
+/** What the queue screens show of a waiting call. */
+export interface QueueCallInfo {
+  readonly reqId: string;
+  /** Seconds since the user acted, 0 when that is not known. */
+  readonly fTime: number;
+  readonly reqStatus: string;
+  readonly subTT: string;
+  readonly fsbmt: string;
+  readonly url: string;
+  /** Of the first call only: the reply to the call sent before it. */
+  readonly serverResponse?: string;
+  readonly call: WriteProps;
+}
+
+/** Writes are kept in the order in which they were made, however long each takes to seal. */
+let previous: Promise<unknown> = Promise.resolve();
+
+/**
+ * Keeps a write, or several that belong together, with the values that it changes. Fails when the
+ * disk is full; nothing is kept then and nothing will be sent.
+ */
+export function makeCall(
+  writes: WriteProps | readonly WriteProps[],
+  changes: Changes = [],
+): Promise<void> {
+  const user = currentUser();
+  const kept = previous.then(() => keep(user, [writes].flat(), changes));
+  previous = kept.catch(() => {});
+  return kept.then(() => {
+    tellQueue({ type: 'kept' });
+    if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
+  });
+}
+
+/** Lets the queue send what it holds; then whether writes of the user still wait. */
+export async function hasCalls(includePhotos = false): Promise<boolean> {
+  if (!(await hasCallsInstant(includePhotos))) return false;
+  await drain();
+  return hasCallsInstant(includePhotos);
+}
+
+/** Whether writes of the user wait; nothing is sent. */
+export function hasCallsInstant(includePhotos = false): Promise<boolean> {
+  return isWaiting(ownerOf(getPMO()), includePhotos);
+}
+
+/** How many of the user's writes wait, photos included. */
+export function uploads(): Promise<Record<Bucket, number>> {
+  return count(ownerOf(getPMO()));
+}
+
+/** The user's waiting calls, the first to be sent first, without passwords and tokens. */
+export async function getCalls(): Promise<QueueCallInfo[]> {
+  const { reply, failure } = getLastAnswers();
+  const waiting = await all(ownerOf(getPMO()));
+  return waiting.map(({ number, write }, index) => {
+    const call = JSON.parse(mask(JSON.stringify(write))) as WriteProps;
+    const parameters = new URLSearchParams(call.url.slice(call.url.indexOf('?') + 1));
+    const elapsed = write.tzOriginal ? Math.trunc((Date.now() - write.tzOriginal) / 1000) : 0;
+    return {
+      reqId: String(number),
+      fTime: elapsed && elapsed - getQueueTime(),
+      reqStatus: (index === 0 && failure) || 'Pending',
+      subTT: parameters.get('subTT') ?? '',
+      fsbmt: parameters.get('fsbmt') ?? '',
+      url: call.url,
+      ...(index === 0 && reply && { serverResponse: mask(reply) }),
+      call,
+    };
+  });
+}
+
+/** The same as text, for a mail to the support. */
+export async function getQueue(): Promise<string> {
+  return JSON.stringify((await getCalls()).map(({ call }) => call));
+}
+
+/** Deletes a call that the user has given up; what it changed on the device is read anew. */
+export async function delTransact(reqId: string): Promise<void> {
+  const owner = ownerOf(getPMO());
+  const waiting = (await all(owner)).find(({ number }) => String(number) === reqId);
+  if (!waiting) return;
+  const { left } = await remove(owner, waiting);
+  tellQueue({ type: 'deleted' });
+  if (!left) tellQueue({ type: 'drained' });
+}

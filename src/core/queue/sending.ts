@@ -1,0 +1,104 @@
+/**
+ * Sends what waits, strictly in order: the first call goes out, and only once the server has
+ * answered it does the next one follow. Whatever goes wrong, the call stays first and is sent again
+ * with the same identity.
+ */
+import { modes } from '../modes.ts';
+import type { WriteProps } from '../requests/builders.ts';
+import { RequestFailure } from '../requests/failure.ts';
+import { saysNo } from '../requests/reply.ts';
+import { makeDirectRequest } from '../requests/send.ts';
+import { getPMO, ownerOf } from '../session.ts';
+import { authorize, holds, setAccepted } from './access.ts';
+import { exclusively } from './lock.ts';
+import { tellQueue } from './news.ts';
+import { first, isWaiting, remove } from './table.ts';
+
+let running: Promise<void> | undefined;
+let asked = false;
+
+/** The call that the server has answered with a no, after which the login was repeated. */
+let denied: number | undefined;
+/** Whole seconds spent sending since the queue was last found empty; the server is told. */
+let queueTime = 0;
+let lastReply = '';
+let lastFailure = '';
+
+export function getQueueTime(): number {
+  return queueTime;
+}
+
+/** The reply to the call sent last, and why the first one still waits. */
+export function getLastAnswers(): { reply: string; failure: string } {
+  return { reply: lastReply, failure: lastFailure };
+}
+
+/** Sends until nothing waits or something stands in the way; done then. */
+export function drain(): Promise<void> {
+  asked = true;
+  running ??= run();
+  return running;
+}
+
+async function run(): Promise<void> {
+  try {
+    while (asked) {
+      asked = false;
+      await sendAll();
+    }
+  } finally {
+    running = undefined;
+  }
+}
+
+async function sendAll(): Promise<void> {
+  try {
+    // Asked first, so that an empty queue waits for no login and no other window.
+    if (await isWaiting(ownerOf(getPMO()), true)) {
+      while (await sendFirst());
+    }
+    queueTime = 0;
+    lastFailure = '';
+  } catch (error) {
+    if (!(error instanceof RequestFailure)) throw error;
+    lastFailure = error.message;
+    tellQueue({ type: 'stopped', reason: error.reason });
+  }
+}
+
+async function sendFirst(): Promise<boolean> {
+  if (modes.emulatedOffline) throw new RequestFailure('offline');
+  if (modes.stopSync && getPMO().syncMode === 'ON-DEMAND') throw new RequestFailure('held');
+  const owner = await authorize();
+  return exclusively(async (signal) => {
+    const waiting = await first(owner);
+    if (!waiting) return false;
+    if (!holds({ owner })) throw new RequestFailure('login');
+    const { number, write } = waiting;
+    const started = Date.now();
+    const reply = await makeDirectRequest(stamp(write, started), signal);
+    if (saysNo(reply) && denied !== number) {
+      // The session may be dead: once more after a new login, and that answer counts.
+      denied = number;
+      setAccepted(false);
+      return true;
+    }
+    lastReply = reply;
+    queueTime = write.tzOriginal ? queueTime + secondsSince(started) : 0;
+    const { removed, left } = await remove(owner, waiting);
+    if (removed) tellQueue({ type: 'sent' });
+    if (removed && !left) tellQueue({ type: 'drained' });
+    return left;
+  });
+}
+
+/** Tells the server how long ago the user acted. */
+function stamp(write: WriteProps, now: number): WriteProps {
+  const elapsed = write.tzOriginal ? Math.trunc((now - write.tzOriginal) / 1000) : 0;
+  const ftime = write.tzOriginal ? `&ftime=${elapsed && elapsed - queueTime}` : '';
+  return { ...write, url: `${write.url}${ftime}&QueueTime=${queueTime}` };
+}
+
+function secondsSince(time: number): number {
+  return Math.trunc((Date.now() - time) / 1000);
+}

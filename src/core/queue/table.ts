@@ -1,0 +1,115 @@
+/**
+ * The stored queue: one sealed row a call, in the order of their numbers. Whatever is asked of it
+ * costs the same however many calls wait.
+ */
+import { exec } from '../../device/bridge.ts';
+import { transact, type Tables } from '../database.ts';
+import { BUCKETS, type Bucket, type WriteProps } from '../requests/builders.ts';
+import { announce, applyChanges, type Changes } from '../store.ts';
+
+export interface Waiting {
+  readonly number: number;
+  readonly write: WriteProps;
+}
+
+type Row = Tables['calls']['value'];
+
+/** Keeps the writes and the changes together or not at all. */
+export async function keep(
+  user: { owner: string; login: string },
+  writes: readonly WriteProps[],
+  changes: Changes,
+): Promise<void> {
+  const rows: Row[] = await Promise.all(
+    writes.map(async (write) => ({
+      owner: user.owner,
+      login: user.login,
+      bucket: write.module_name,
+      photo: write.fileToUpload ? 1 : 0,
+      call: await exec('Vault', 'seal', [JSON.stringify(write)]),
+    })),
+  );
+  const changed = await transact(
+    ['calls', 'written', 'values'],
+    'readwrite',
+    async (transaction) => {
+      const calls = transaction.objectStore('calls');
+      const written = transaction.objectStore('written');
+      let last: number | undefined;
+      for (const row of rows) {
+        const number = await calls.add(row);
+        if (!row.photo) last = number;
+      }
+      if (last !== undefined) {
+        for (const [key] of changes) await written.put({ call: last }, key);
+      }
+      return applyChanges(transaction, changes);
+    },
+  );
+  announce(changed);
+}
+
+export async function first(owner: string): Promise<Waiting | undefined> {
+  const cursor = await transact(['calls'], 'readonly', (transaction) =>
+    transaction.objectStore('calls').index('owner').openCursor(owner),
+  );
+  return cursor ? open(cursor.primaryKey, cursor.value) : undefined;
+}
+
+export async function all(owner: string): Promise<Waiting[]> {
+  const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
+    const calls = transaction.objectStore('calls').index('owner');
+    return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
+  });
+  return Promise.all(rows.map((row, index) => open(numbers[index]!, row)));
+}
+
+async function open(number: number, { call }: Row): Promise<Waiting> {
+  return { number, write: JSON.parse(await exec('Vault', 'unseal', [call])) as WriteProps };
+}
+
+/**
+ * Removes a call and whatever was kept only to be sent with it. Nothing is written, so that it
+ * works on a full disk. Says whether the call was still there and whether others wait.
+ */
+export async function remove(
+  owner: string,
+  { number, write }: Waiting,
+  changes: Changes = [],
+): Promise<{ removed: boolean; left: boolean }> {
+  const sentWith = [write.templateJSONKey, write.b64dataKey].filter((key) => key !== undefined);
+  const { keys, ...result } = await transact(
+    ['calls', 'values'],
+    'readwrite',
+    async (transaction) => {
+      const calls = transaction.objectStore('calls');
+      const removed = (await calls.getKey(number)) !== undefined;
+      await calls.delete(number);
+      const left = (await calls.index('owner').getKey(owner)) !== undefined;
+      const gone = sentWith.map((key) => [key, () => undefined] as const);
+      return { removed, left, keys: await applyChanges(transaction, [...gone, ...changes]) };
+    },
+  );
+  announce(keys);
+  return result;
+}
+
+export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
+  return transact(['calls'], 'readonly', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const one = await (includePhotos
+      ? calls.index('owner').getKey(owner)
+      : calls.index('photo').getKey([owner, 0]));
+    return one !== undefined;
+  });
+}
+
+export function count(owner: string): Promise<Record<Bucket, number>> {
+  return transact(['calls'], 'readonly', async (transaction) => {
+    const calls = transaction.objectStore('calls').index('bucket');
+    const counts = await Promise.all(
+      BUCKETS.map(async (bucket) => [bucket, await calls.count([owner, bucket])] as const),
+    );
+    return Object.fromEntries(counts) as Record<Bucket, number>;
+  });
+}

@@ -1,0 +1,62 @@
+/**
+ * Who comes and goes. Each user's writes wait for their own next login; what the previous user left
+ * behind is sent with their old session before another one logs in, as long as it still lives.
+ */
+import { transact } from '../database.ts';
+import { RequestFailure } from '../requests/failure.ts';
+import { getProbe } from '../requests/online.ts';
+import { decodeReply } from '../requests/reply.ts';
+import { makeDirectRequest } from '../requests/send.ts';
+import { getPMO, ownerOf } from '../session.ts';
+import { open, setAccepted, type User } from './access.ts';
+import { drain } from './sending.ts';
+
+/**
+ * Opens the queue to the user of the held session. Their writes are kept from now on, and sent once
+ * their login is accepted. A log-out of theirs that still waits would end this session: it goes.
+ */
+export async function letIn(user: User): Promise<void> {
+  open(user);
+  await transact(['calls'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const logOuts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
+    for (const number of logOuts) await calls.delete(number);
+  });
+}
+
+/** The server has accepted the user's login in this run. */
+export function allowSending(): void {
+  setAccepted(true);
+  void drain();
+}
+
+/** The login names of others whose changes wait on this device. */
+export async function getOldUsers(login: string): Promise<string[]> {
+  const names = await transact(['calls'], 'readonly', async (transaction) => {
+    const found = new Set<string>();
+    const calls = transaction.objectStore('calls').index('bucket');
+    let cursor = await calls.openCursor(null, 'nextunique');
+    while (cursor) {
+      if (cursor.value.bucket !== 'logout') found.add(cursor.value.login);
+      cursor = await cursor.continue();
+    }
+    return [...found];
+  });
+  return names.filter((name) => name.toLowerCase() !== login.toLowerCase());
+}
+
+/** Sends what the user of the held session has left behind, once a read has shown that it still lives. */
+export async function flushOldUser(): Promise<void> {
+  open({ login: '', logIn: sessionLives });
+  await drain();
+}
+
+async function sessionLives(): Promise<boolean> {
+  try {
+    decodeReply(await makeDirectRequest(getProbe()), (fields) => fields);
+    return true;
+  } catch (error) {
+    if (error instanceof RequestFailure) return false;
+    throw error;
+  }
+}

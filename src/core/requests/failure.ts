@@ -1,0 +1,29 @@
+/** Why a request gave no reply, or one that can't be used. The screen picks the words. */
+export type Reason =
+  /** No answer, or one that came from another host. */
+  | 'offline'
+  | 'timeout'
+  /** The server answered, but not with what was asked for; `status` says how. */
+  | 'refused'
+  | 'unreadable'
+  /** A read that would overwrite what is still unsent. */
+  | 'pending'
+  /** The user has not asked for a refresh yet. */
+  | 'held'
+  /** The server has not accepted the user's login in this run. */
+  | 'login'
+  /** The file or the text to be sent is no longer on the device. */
+  | 'missing';
+
+export class RequestFailure extends Error {
+  override readonly name = 'RequestFailure';
+  readonly reason: Reason;
+  /** The HTTP status, 0 when no answer came. */
+  readonly status: number;
+
+  constructor(reason: Reason, status = 0, options?: ErrorOptions) {
+    super(reason === 'refused' ? `Status ${status}` : reason, options);
+    this.reason = reason;
+    this.status = status;
+  }
+}

@@ -1,0 +1,32 @@
+/** Reads what the server has answered. A status of 200 alone says little: error pages carry it too. */
+import { flag, record, type Fields } from '../decode.ts';
+import { RequestFailure } from './failure.ts';
+
+/** The reply as typed data, or a failure: nothing else may replace what is stored. */
+export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | undefined): T {
+  const fields = parse(reply);
+  if (isDenied(fields)) throw new RequestFailure('refused', 200);
+  const decoded = fields && decode(fields);
+  if (decoded === undefined) throw new RequestFailure('unreadable');
+  return decoded;
+}
+
+/** Whether the server says that it has not done what it was asked, as it does once a session is dead. */
+export function saysNo(reply: string): boolean {
+  return isDenied(parse(reply));
+}
+
+function isDenied(fields: Fields | undefined): boolean {
+  return fields !== undefined && 'success' in fields && !flag(fields['success']);
+}
+
+/** Some replies are the JSON text of a JSON text. */
+function parse(reply: string): Fields | undefined {
+  let json: unknown = reply;
+  try {
+    while (typeof json === 'string') json = JSON.parse(json);
+  } catch {
+    return undefined;
+  }
+  return typeof json === 'object' && json !== null ? record(json) : undefined;
+}

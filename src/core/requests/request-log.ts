@@ -1,0 +1,63 @@
+/**
+ * What was asked of the server and what it said, for the support. Kept only while Debugging is on,
+ * one row a request, without passwords and tokens; what still runs is told from memory.
+ */
+import { logError } from '../error-log.ts';
+import { append, clearJournal, readJournal } from '../journal.ts';
+import { mask } from '../mask.ts';
+import { modes } from '../modes.ts';
+import type { RequestProps } from './builders.ts';
+
+export interface LoggedRequest {
+  readonly transactionId: string;
+  readonly url: string;
+  readonly data?: string;
+  /** In milliseconds since 1970. */
+  readonly startExecuting: number;
+  readonly endExecuting?: number;
+  /** The HTTP status; absent while the request runs and when no answer came. */
+  readonly status?: number;
+  readonly response?: string;
+  readonly failureCause?: string;
+}
+
+type Outcome = Pick<LoggedRequest, 'status' | 'response' | 'failureCause'>;
+
+/** Of a longer reply only the beginning is kept, so that it doesn't drive out all the others. */
+const LONGEST_REPLY = 50_000;
+
+const running = new Set<LoggedRequest>();
+
+/** The answered function closes the record. */
+export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => void {
+  if (!modes.chkDebugging) return () => {};
+  const started: LoggedRequest = {
+    transactionId: crypto.randomUUID(),
+    url,
+    ...(data !== undefined && { data }),
+    startExecuting: Date.now(),
+  };
+  running.add(started);
+  return ({ response, ...outcome }) => {
+    running.delete(started);
+    if (!modes.chkDebugging) return;
+    const ended = {
+      ...started,
+      endExecuting: Date.now(),
+      ...outcome,
+      ...(response !== undefined && { response: response.slice(0, LONGEST_REPLY) }),
+    };
+    append('requests', [`${mask(JSON.stringify(ended))}\n`]).catch(logError);
+  };
+}
+
+/** The oldest first. */
+export async function readRequestLog(): Promise<LoggedRequest[]> {
+  const ended = (await readJournal('requests')).split('\n').filter(Boolean);
+  const texts = [...ended, ...Array.from(running, (started) => mask(JSON.stringify(started)))];
+  return texts.map((text) => JSON.parse(text) as LoggedRequest);
+}
+
+export function clearRequestLog(): Promise<void> {
+  return clearJournal('requests');
+}
