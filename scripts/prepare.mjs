@@ -11,8 +11,10 @@ const INSTALLED = 'node_modules/.package-lock.json';
 /** @param {string} command @param {string[]} args */
 const run = (command, ...args) => execFileSync(command, args, { stdio: 'inherit' });
 
-/** @param {string} lock @returns {Record<string, { version: string, optional?: boolean }>} */
-const packagesIn = (lock) => JSON.parse(readFileSync(lock, 'utf8')).packages;
+/** @typedef {{ packages: Record<string, { version: string, optional?: boolean }> }} Lock */
+
+/** @param {string} path */
+const packagesIn = (path) => /** @type {Lock} */ (JSON.parse(readFileSync(path, 'utf8'))).packages;
 
 function packagesAreInstalled() {
   if (!existsSync(INSTALLED)) return false;

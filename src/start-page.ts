@@ -1,0 +1,3 @@
+import markup from './start-page.html?raw';
+
+export { markup };

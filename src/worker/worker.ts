@@ -1,0 +1,84 @@
+/**
+ * The app starts without a network. Every file of a version is kept before that version takes over,
+ * and it takes over only when no page is left on the old one or the only page asks for it.
+ */
+declare const self: ServiceWorkerGlobalScope;
+/** Written before this script by the build: each file of the client, and a version made from them all. */
+declare const PRECACHE: { readonly version: string; readonly files: readonly string[] };
+
+const VERSIONS = 'version-';
+const FILES = VERSIONS + PRECACHE.version;
+/** Outside the versions: an operator changes the settings without a build. */
+const SETTINGS = 'settings';
+/** How long a start waits for fresh settings while older ones are at hand, in milliseconds. */
+const PATIENCE = 1000;
+
+const inScope = (path: string) => new URL(path, self.registration.scope).href;
+const addresses = new Set(PRECACHE.files.map(inScope));
+
+self.addEventListener('install', (event) => {
+  event.waitUntil(Promise.all([keepFiles(), fetchSettings().catch(() => undefined)]));
+});
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(dropOldVersions().then(() => self.clients.claim()));
+});
+
+self.addEventListener('message', (event) => {
+  if (event.data === 'take over') event.waitUntil(takeOver());
+});
+
+self.addEventListener('fetch', (event) => {
+  if (event.request.method !== 'GET') return;
+  const address = event.request.url.replace(/(index\.html)?([?#].*)?$/, '');
+  if (addresses.has(address)) event.respondWith(keptFile(address));
+  else if (address === inScope('config.json')) event.respondWith(settings(event));
+});
+
+async function keepFiles(): Promise<void> {
+  const files = await caches.open(FILES);
+  const missing: Request[] = [];
+  for (const address of addresses) {
+    // Their names change with their content, so what an older version kept is still right.
+    const isHashed = address.startsWith(inScope('assets/'));
+    const kept = isHashed ? await caches.match(address) : undefined;
+    if (kept) await files.put(address, kept);
+    else missing.push(new Request(address, { cache: isHashed ? 'default' : 'no-cache' }));
+  }
+  await files.addAll(missing);
+}
+
+async function keptFile(address: string): Promise<Response> {
+  const files = await caches.open(FILES);
+  return (await files.match(address)) ?? fetch(address);
+}
+
+async function dropOldVersions(): Promise<void> {
+  const old = (await caches.keys()).filter((name) => name.startsWith(VERSIONS) && name !== FILES);
+  await Promise.all(old.map((name) => caches.delete(name)));
+}
+
+/** Another open page may hold what its user typed, and would lose the files that it has yet to fetch. */
+async function takeOver(): Promise<void> {
+  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  if (pages.length === 1) await self.skipWaiting();
+}
+
+/** The settings as they are now, or the last copy when the network is gone or slow. */
+async function settings(event: FetchEvent): Promise<Response> {
+  const fresh = fetchSettings();
+  event.waitUntil(fresh.catch(() => undefined));
+  const kept = await caches.match(inScope('config.json'), { cacheName: SETTINGS });
+  if (!kept) return fresh;
+  const late = new Promise<Response>((resolve) => setTimeout(resolve, PATIENCE, kept));
+  return Promise.race([fresh.catch(() => kept), late]);
+}
+
+async function fetchSettings(): Promise<Response> {
+  const response = await fetch(inScope('config.json'), { cache: 'no-cache' });
+  // The log-in page of a public network answers too; only JSON replaces the last copy.
+  await response.clone().json();
+  const cache = await caches.open(SETTINGS);
+  await cache.put(inScope('config.json'), response.clone());
+  return response;
+}
