@@ -17,7 +17,7 @@ const visits: { page: PageId; visit: Visit }[] = [];
 const slow = Promise.withResolvers<void>();
 
 function page(id: PageId, load = Promise.resolve()) {
-  return async () => {
+  return async (): Promise<{ markup: string }> => {
     await load;
     return {
       markup: `<h1>${id}</h1><button id="${id}Button">Go</button><p style="height: 3000px"></p>`,
