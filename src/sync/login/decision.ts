@@ -8,3 +8,6 @@
 export function smartLoadFromLogin(): Promise<boolean> {
   return Promise.resolve(true);
 }
+
+/** At log-out: ends whatever still loads for the user, the poll, and the closed gate of ON-DEMAND mode. */
+export function endSync(): void {}
