@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { TABLES } from '../core/database.ts';
+import { commit, getKV } from '../core/store.ts';
+import { provide } from '../device/bridge.ts';
+import { webServices } from '../device/web/services.ts';
+import { draft, hasUnsavedInput } from './drafts.ts';
+
+let visit: AbortController;
+
+beforeEach(() => {
+  provide(webServices({ database: `drafts-${crypto.randomUUID()}`, tables: TABLES }));
+  visit = new AbortController();
+  return () => visit.abort();
+});
+
+const saved = { comment: '', tenantSees: false };
+const openDraft = () => draft('wo_17_comment', saved, visit.signal);
+
+/** Leaves the page and comes back. */
+async function comeBack() {
+  visit.abort();
+  visit = new AbortController();
+  return openDraft();
+}
+
+test('What was typed is there again after the page was left, until it is discarded', async () => {
+  const first = await openDraft();
+  first.change({ comment: 'Valve replaced' });
+  expect(hasUnsavedInput()).toBe(true);
+
+  const second = await comeBack();
+  expect(second.value).toEqual({ comment: 'Valve replaced', tenantSees: false });
+  await second.discard();
+  expect(second.value).toEqual(saved);
+  expect(hasUnsavedInput()).toBe(false);
+  expect((await comeBack()).isUnsaved).toBe(false);
+});
+
+test('It is kept at once when the tab is hidden, before the page may be gone', async () => {
+  const typed = await openDraft();
+  typed.change({ comment: 'Half' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  // A second reader stands for the client after a restart.
+  expect((await openDraft()).value.comment).toBe('Half');
+});
+
+test('A field typed back to its saved value is no draft, and untouched fields follow the record', async () => {
+  const typed = await openDraft();
+  typed.change({ comment: 'x', tenantSees: true });
+  typed.change({ comment: '' });
+  visit.abort();
+  visit = new AbortController();
+  const later = await draft(
+    'wo_17_comment',
+    { ...saved, comment: 'From the server' },
+    visit.signal,
+  );
+  expect(later.value).toEqual({ comment: 'From the server', tenantSees: true });
+  later.change({ tenantSees: false });
+  expect(later.isUnsaved).toBe(false);
+});
+
+test('The transaction that saves the record takes the draft with it', async () => {
+  const typed = await openDraft();
+  typed.change({ comment: 'Sent' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await commit([['record', 'Sent'], typed.removal]);
+  expect((await openDraft()).isUnsaved).toBe(false);
+  expect(await getKV('record')).toBe('Sent');
+});
+
+test('A control shows its field and follows the user', async () => {
+  const area = document.body.appendChild(document.createElement('textarea'));
+  const tick = document.body.appendChild(document.createElement('input'));
+  tick.type = 'checkbox';
+  const typed = await openDraft();
+  typed.change({ comment: 'Before' });
+  typed.bind('comment', area);
+  typed.bind('tenantSees', tick);
+  expect(area.value).toBe('Before');
+  area.value = 'After';
+  area.dispatchEvent(new InputEvent('input'));
+  tick.click();
+  await vi.waitFor(() => expect(typed.value).toEqual({ comment: 'After', tenantSees: true }));
+});

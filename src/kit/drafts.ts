@@ -1,0 +1,110 @@
+/**
+ * What a user has typed and not yet saved. It is kept for them and their record until it is saved
+ * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
+ */
+import { record } from '../core/decode.ts';
+import { getPMO } from '../core/session.ts';
+import { delKV, getKV, setKV, type Change } from '../core/store.ts';
+import { decodeJSON } from '../core/stored.ts';
+import { getDOM } from './controls/binding.ts';
+
+/** How long after the last change a draft is kept. */
+const PAUSE = 300;
+
+const open = new Set<Draft<object>>();
+
+/** Whether something typed on the page is not saved yet. */
+export function hasUnsavedInput(): boolean {
+  return [...open].some((draft) => draft.isUnsaved);
+}
+
+/**
+ * The draft of these fields, `saved` being what the record holds. The key names the record and the
+ * form (`wo_17_comment`); the user is added here. It stays open until the signal ends.
+ */
+export async function draft<T extends object>(
+  key: string,
+  saved: T,
+  signal: AbortSignal,
+): Promise<Draft<T>> {
+  const storeKey = `draft_${getPMO().id}_${key}`;
+  const typed = record(decodeJSON(await getKV(storeKey))) as Partial<T>;
+  return new Draft(storeKey, saved, typed, signal);
+}
+
+export class Draft<T extends object> {
+  readonly #key: string;
+  readonly #saved: T;
+  readonly #signal: AbortSignal;
+  #typed: Partial<T> = {};
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal) {
+    this.#key = key;
+    this.#saved = saved;
+    this.#signal = signal;
+    this.#typed = this.#changed(typed);
+    if (signal.aborted) return;
+    open.add(this);
+    signal.addEventListener('abort', () => {
+      open.delete(this);
+      this.#keep();
+    });
+    document.addEventListener('visibilitychange', () => this.#keep(), { signal });
+  }
+
+  /** What the form shows: the saved values, and over them what was typed. */
+  get value(): T {
+    return { ...this.#saved, ...this.#typed };
+  }
+
+  get isUnsaved(): boolean {
+    return Object.keys(this.#typed).length > 0;
+  }
+
+  /** Takes what was typed. A field that is back at its saved value is no longer part of the draft. */
+  change(fields: Partial<T>): void {
+    this.#typed = this.#changed({ ...this.#typed, ...fields });
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#keep(), PAUSE);
+  }
+
+  /** Shows a field in its control, a text or a tick, and takes what the user does there. */
+  bind(field: keyof T & string, control: string | HTMLElement): void {
+    const element = getDOM(control) as HTMLInputElement;
+    const property = element.type === 'checkbox' ? 'checked' : 'value';
+    Object.assign(element, { [property]: this.value[field] });
+    const take = () => this.change({ [field]: element[property] } as unknown as Partial<T>);
+    element.addEventListener('input', take, { signal: this.#signal });
+  }
+
+  /** Removes the draft in the transaction that saves what was typed; `discard` it after that. */
+  get removal(): readonly [key: string, change: Change] {
+    return [this.#key, () => undefined];
+  }
+
+  /** Leaves the saved values: the rest was saved, or the user doesn't want it. */
+  async discard(): Promise<void> {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#typed = {};
+    await delKV(this.#key);
+  }
+
+  #changed(fields: Partial<T>): Partial<T> {
+    const saved = this.#saved as Partial<T>;
+    const names = Object.keys(fields) as (keyof T)[];
+    const changed = names.filter(
+      (name) => JSON.stringify(fields[name]) !== JSON.stringify(saved[name]),
+    );
+    return Object.fromEntries(changed.map((name) => [name, fields[name]])) as Partial<T>;
+  }
+
+  /** Writes at once what waits to be written. */
+  #keep(): void {
+    if (this.#timer === undefined) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    void (this.isUnsaved ? setKV(this.#key, JSON.stringify(this.#typed)) : delKV(this.#key));
+  }
+}
