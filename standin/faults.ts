@@ -1,11 +1,14 @@
 /** Troubles on the way between a client and the server. */
 import type { ServerResponse } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
+
+import type { Call } from './http.ts';
 
 export type Fault =
   /** The call is answered after so many milliseconds. */
   | { readonly delay: number }
   /** The connection breaks before the server has looked at the call. */
-  | 'refused'
+  | 'no connection'
   /** The server does its work, then the connection breaks. */
   | 'answer lost'
   /** A readable reply with an empty list. */
@@ -15,11 +18,35 @@ export type Fault =
   | { readonly page: string }
   | { readonly redirect: string };
 
-/** A fault that answers in the server's place. */
-export type Intrusion = Exclude<Fault, 'answer lost' | { readonly delay: number }>;
+type Trouble = Exclude<Fault, { readonly delay: number }>;
 
-export function intrude(response: ServerResponse, fault: Intrusion): void {
-  if (fault === 'refused') return breakOff(response);
+export class Faults {
+  readonly #planned = new Set<{ hits: (call: Call) => boolean; fault: Fault; times: number }>();
+
+  /** Plans trouble for the calls that `hits` picks; the answer ends it. */
+  plan(hits: (call: Call) => boolean, fault: Fault, times: number): () => void {
+    const planned = { hits, fault, times };
+    this.#planned.add(planned);
+    return () => void this.#planned.delete(planned);
+  }
+
+  /** Waits as long as the call is to be delayed, and answers the trouble that it meets, if any. */
+  async meet(call: Call): Promise<Trouble | undefined> {
+    for (const planned of this.#planned) {
+      if (!planned.hits(call)) continue;
+      planned.times -= 1;
+      if (planned.times === 0) this.#planned.delete(planned);
+      const { fault } = planned;
+      if (typeof fault === 'string' || !('delay' in fault)) return fault;
+      await setTimeout(fault.delay, undefined, { ref: false });
+    }
+    return undefined;
+  }
+}
+
+/** Answers in the server's place. */
+export function intrude(response: ServerResponse, fault: Exclude<Trouble, 'answer lost'>): void {
+  if (fault === 'no connection') return breakOff(response);
   if (fault === 'empty') {
     response.setHeader('Content-Type', 'application/json');
     response.end(JSON.stringify({ success: true, listSize: 0, data: [] }));

@@ -5,7 +5,6 @@
  */
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { setTimeout } from 'node:timers/promises';
 
 import { findFile } from './calls/documents.ts';
 import { loginReply } from './calls/login.ts';
@@ -14,7 +13,7 @@ import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size } from './data/data.ts';
 import type { Building, User, WorkOrder } from './data/records.ts';
-import { breakOff, intrude, type Fault } from './faults.ts';
+import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, readCall, type Call } from './http.ts';
 import { ROUTES } from './routes.ts';
 
@@ -69,7 +68,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   /** The answers to the writes that were applied, by their user and `utoken`. */
   const taken = new Map<string, object>();
   const journal: JournalEntry[] = [];
-  const faults = new Set<{ hits: (call: Call) => boolean; fault: Fault; times: number }>();
+  const faults = new Faults();
 
   function userNamed(login: string): User {
     const user = data.users.find((one) => one.login === login);
@@ -91,7 +90,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   /** The reply to a call, and what the journal says of it. */
   function answer(call: Call, user: User | undefined): [JournalEntry['outcome'], object] {
     if (call.name === 'login') return judge(logIn(call), 'answered');
-    if (!user) return judge(refuse('Your session has ended, please log in again.'));
+    if (!user) return ['refused', refuse('Your session has ended, please log in again.')];
     if (!call.isWrite) return judge(carryOut(call, user), 'answered');
 
     const utoken = call.parameters.get('utoken');
@@ -108,23 +107,10 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       sessions.delete(token);
       return {};
     }
-    const route = Object.hasOwn(ROUTES, name) ? ROUTES[name] : undefined;
+    const route = ROUTES.get(name);
     // A phone's clock may run ahead; nothing happens in the future.
     const at = Math.min(Number(parameters.get('tz')) || Infinity, Date.now());
     return route?.({ data, user, parameters, files, at }) ?? refuse(`Unknown call: ${name}`);
-  }
-
-  /** Waits as long as the call is to be delayed, and answers the trouble that it meets, if any. */
-  async function meetFaults(call: Call): Promise<Exclude<Fault, { delay: number }> | undefined> {
-    for (const planned of faults) {
-      if (!planned.hits(call)) continue;
-      planned.times -= 1;
-      if (planned.times === 0) faults.delete(planned);
-      const { fault } = planned;
-      if (typeof fault === 'string' || !('delay' in fault)) return fault;
-      await setTimeout(fault.delay, undefined, { ref: false });
-    }
-    return undefined;
   }
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -134,7 +120,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       return;
     }
     const call = await readCall(request);
-    const fault = await meetFaults(call);
+    const fault = await faults.meet(call);
     const user = sessions.get(call.token);
     const [outcome, reply] =
       fault && fault !== 'answer lost' ? (['failed', {}] as const) : answer(call, user);
@@ -170,9 +156,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
         typeof which === 'function'
           ? which
           : ({ name, parameters }: Call) => name === which || parameters.get('fsbmt') === which;
-      const planned = { hits, fault, times };
-      faults.add(planned);
-      return () => void faults.delete(planned);
+      return faults.plan(hits, fault, times);
     },
 
     changeWorkOrder(id, change) {
@@ -201,10 +185,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
 }
 
 /** A reply is a success unless it says otherwise. */
-function judge(
-  reply: object,
-  success: JournalEntry['outcome'] = 'answered',
-): [JournalEntry['outcome'], object] {
+function judge(reply: object, success: JournalEntry['outcome']): [JournalEntry['outcome'], object] {
   const judged = { success: true, ...reply };
   return [judged.success ? success : 'refused', judged];
 }

@@ -13,17 +13,19 @@ import { listUpdates } from './calls/updates.ts';
 import { changeWorkOrder } from './calls/work-order-changes.ts';
 import { countWorkOrders, listWorkOrders } from './calls/work-orders.ts';
 
-export const ROUTES: Readonly<Record<string, Route>> = {
-  WOList: listWorkOrders,
-  QuickSizes: countWorkOrders,
-  NewWO: createWorkOrder,
-  UpdateWO: changeWorkOrder,
-  GetUpdates: listUpdates,
-  GetBuildingUpdates: listBuildingChanges,
-  GetBuildingList: listBuildings,
-  GetBuildingTenantUpdates: tenantChange,
-  GetBuildingTenantList: listTenants,
-  GetMyTasksList: listMyTasks,
-  DeviceAgreement: acceptAgreement,
-  ...EMPTY_LISTS,
-};
+export const ROUTES: ReadonlyMap<string, Route> = new Map(
+  Object.entries({
+    WOList: listWorkOrders,
+    QuickSizes: countWorkOrders,
+    NewWO: createWorkOrder,
+    UpdateWO: changeWorkOrder,
+    GetUpdates: listUpdates,
+    GetBuildingUpdates: listBuildingChanges,
+    GetBuildingList: listBuildings,
+    GetBuildingTenantUpdates: tenantChange,
+    GetBuildingTenantList: listTenants,
+    GetMyTasksList: listMyTasks,
+    DeviceAgreement: acceptAgreement,
+    ...EMPTY_LISTS,
+  }),
+);

@@ -4,7 +4,7 @@ import { ISSUE_TYPES } from '../data/issue-types.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
-import { flag } from './wire.ts';
+import { sentFlag } from './wire.ts';
 
 function buildingsOf(data: Data, user: User): Building[] {
   return [...data.buildings.values()].filter((building) => mayEnter(user, building));
@@ -42,7 +42,7 @@ export function listBuildings(asked: Asked): object {
 export function tenantChange(asked: Asked): object {
   const building = askedBuilding(asked);
   if (!building) return refuse('You have no access to this building.');
-  return { data: [{ buildingId: building.id, hashCode: building.tenantCode }] };
+  return { data: [{ buildingId: building.id, hashCode: `T${building.code}` }] };
 }
 
 export function listTenants(asked: Asked): object {
@@ -60,7 +60,7 @@ function tenantRecord({ id, name, suites, contacts }: Tenant): object {
       id: contact.id,
       name: contact.name,
       floor: contact.suite.floor,
-      hasAccessToAllAffiliates: flag(contact.id, index === 0),
+      hasAccessToAllAffiliates: sentFlag(contact.id, index === 0),
     })),
     affiliates: [],
     isAllEmployeesSubmitter: false,
@@ -76,7 +76,7 @@ function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object 
   return {
     id,
     name,
-    isMessageable: flag(id, true),
+    isMessageable: sentFlag(id, true),
     canEmail: true,
     canSMS: !isCompany,
     canFax: isCompany,
@@ -101,10 +101,10 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
         .map((suite) => ({ ...suite, floor: undefined })),
     })),
     defaultSuites: suites.map(suiteRecord),
-    showSuites: flag(id, true),
+    showSuites: sentFlag(id, true),
     referToSuiteAs: 'Suite',
     showSelfReportedWO: true,
-    isStrictLocation: flag(id, false),
+    isStrictLocation: sentFlag(id, false),
     assignees: [{ id: 0, name: '-- Unassigned --' }, ...assignees.map(assigneeRecord)],
     multiUnitTenants: [],
     issueTypes: ISSUE_TYPES.map((type) => ({
@@ -136,9 +136,9 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     jobCosting: false,
     allowMaterialCreate: false,
     noMobileAutoAssign: false,
-    hasInspectionsModule: flag(id, true),
-    hasImpairmentModule: flag(id, true),
-    hasMobileTimeTracking: flag(id, hasTimer),
+    hasInspectionsModule: sentFlag(id, true),
+    hasImpairmentModule: sentFlag(id, true),
+    hasMobileTimeTracking: sentFlag(id, hasTimer),
     ...(hasTimer ? { mobileTimeTrackingMinHrs: 0.25, mobileTimeTrackingIncrHrs: 0.25 } : {}),
     broadcastMessaging: { groups: [], templates: [] },
     hasSendWordNow: false,

@@ -2,7 +2,7 @@
 import { listReply } from './lists.ts';
 import type { Asked, Route } from './route.ts';
 import { ownWorkOrders } from './work-orders.ts';
-import { dateTime } from './wire.ts';
+import { sentTime } from './wire.ts';
 
 export function listMyTasks({ data, user }: Asked): object {
   return listReply(data, ownWorkOrders(data, user), (order) => ({
@@ -10,7 +10,7 @@ export function listMyTasks({ data, user }: Asked): object {
     objectType: 'Work Order',
     buildingName: order.building.name,
     buildingId: order.building.id,
-    dateCreated: dateTime(order.createdAt),
+    dateCreated: sentTime(order.createdAt),
     taskDescription: order.details,
   }));
 }

@@ -1,88 +1,91 @@
 /** Changes to a work order: each changes the record and puts a line on top of its history. */
 import { nextCode, type Data } from '../data/data.ts';
-import type { Party, Status, WorkOrder } from '../data/records.ts';
-import { addDocument } from './documents.ts';
-import { FLAGS } from './buildings.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
+import type { Party, Status, WorkOrder } from '../data/records.ts';
+import { FLAGS } from './buildings.ts';
+import { addDocument } from './documents.ts';
 import { refuse, type Asked } from './route.ts';
+import { sentId } from './wire.ts';
 import { findWorkOrder, isOpen } from './work-orders.ts';
 
 /** Changes the record and answers the line for its history; nothing when the change makes no sense. */
 type Action = (order: WorkOrder, asked: Asked) => string | undefined;
 
-const ACTIONS: Record<string, Action> = {
-  acknowledgeTask(order, { at }) {
-    order.acknowledgedAt = at;
-    if (order.status === 'New') order.status = 'Open';
-    return 'Acknowledged';
-  },
-  submitArrival(order, { at }) {
-    order.arrivedAt = at;
-    return 'Arrived';
-  },
-  submitComment(order, { parameters }) {
-    takeStatus(order, parameters);
-    return `Comment ${quote(parameters.get('comment'))}`;
-  },
-  submitChangeStatus(order, { parameters }) {
-    takeCritical(order, parameters);
-    order.flag = Number(parameters.get('flag'));
-    const name = FLAGS.find(({ id }) => id === order.flag)?.name;
-    return name === undefined ? 'Flag removed' : `Set flag to ${name}`;
-  },
-  submitStartHold(order, { parameters }) {
-    takeCritical(order, parameters);
-    order.status = 'Open/On-Hold';
-    return `Put task on hold ${quote(parameters.get('comment'))}`;
-  },
-  submitEndHold(order, { parameters }) {
-    takeCritical(order, parameters);
-    order.status = 'Open';
-    const comment = parameters.get('comment')?.trim();
-    return comment ? `Resolved hold ${quote(comment)}` : 'Resolved hold';
-  },
-  submitSaveDetails(order, { parameters }) {
-    const issueType = ISSUE_TYPES.find(({ id }) => id === Number(parameters.get('id_issue')));
-    order.issueType = issueType ?? order.issueType;
-    order.details = parameters.get('prm_details') ?? '';
-    return 'Details changed';
-  },
-  submitReassignTask(order, { data, parameters }) {
-    const assignee = findAssignee(data, parameters.get('prm_assign_to'));
-    if (!assignee) return undefined;
-    assign(order, assignee);
-    return `Task reassigned to ${assignee.name}`;
-  },
-  submitHours(order, { parameters }) {
-    takeStatus(order, parameters);
-    order.hours += Number(parameters.get('thrs'));
-    return `Added Labor ${parameters.get('thrs')} h`;
-  },
-  closeTask: finish,
-  submitCommentandComplete: finish,
-  submitCommentandClose: finish,
-  submitAddExplGeolocation(order, { parameters }) {
-    order.stampedPosition = positionIn(parameters, 'expl');
-    return 'Geolocation stamp added';
-  },
-  deleteExplGeolocation(order) {
-    order.stampedPosition = undefined;
-    return 'Geolocation cleared';
-  },
-  submitAddImplGeolocation(order, { parameters }) {
-    order.photoPosition = positionIn(parameters, 'impl');
-    return 'Position taken from a photo';
-  },
-  AddDocument(order, asked) {
-    const document = addDocument(order, asked);
-    return document && (document.isSignature ? document.notes : 'Photo added');
-  },
-};
+const ACTIONS = new Map(
+  Object.entries<Action>({
+    acknowledgeTask(order, { at }) {
+      order.acknowledgedAt = at;
+      if (order.status === 'New') order.status = 'Open';
+      return 'Acknowledged';
+    },
+    submitArrival(order, { at }) {
+      order.arrivedAt = at;
+      return 'Arrived';
+    },
+    submitComment(order, { parameters }) {
+      takeStatus(order, parameters);
+      return `Comment ${quote(parameters.get('comment'))}`;
+    },
+    submitChangeStatus(order, { parameters }) {
+      takeCritical(order, parameters);
+      order.flag = Number(parameters.get('flag'));
+      const name = FLAGS.find(({ id }) => id === order.flag)?.name;
+      return name === undefined ? 'Flag removed' : `Set flag to ${name}`;
+    },
+    submitStartHold(order, { parameters }) {
+      takeCritical(order, parameters);
+      order.status = 'Open/On-Hold';
+      return `Put task on hold ${quote(parameters.get('comment'))}`;
+    },
+    submitEndHold(order, { parameters }) {
+      takeCritical(order, parameters);
+      order.status = 'Open';
+      const comment = parameters.get('comment')?.trim();
+      return comment ? `Resolved hold ${quote(comment)}` : 'Resolved hold';
+    },
+    submitSaveDetails(order, { parameters }) {
+      const issueType = ISSUE_TYPES.find(({ id }) => id === Number(parameters.get('id_issue')));
+      order.issueType = issueType ?? order.issueType;
+      order.details = parameters.get('prm_details') ?? '';
+      return 'Details changed';
+    },
+    submitReassignTask(order, { data, parameters }) {
+      const assignee = findAssignee(data, parameters.get('prm_assign_to'));
+      if (!assignee) return undefined;
+      assign(order, assignee);
+      return `Task reassigned to ${assignee.name}`;
+    },
+    submitHours(order, { parameters }) {
+      takeStatus(order, parameters);
+      order.hours += Number(parameters.get('thrs'));
+      return `Added Labor ${parameters.get('thrs')} h`;
+    },
+    closeTask: finish,
+    submitCommentandComplete: finish,
+    submitCommentandClose: finish,
+    submitAddExplGeolocation(order, { parameters }) {
+      order.stampedPosition = positionIn(parameters, 'expl');
+      return 'Geolocation stamp added';
+    },
+    deleteExplGeolocation(order) {
+      order.stampedPosition = undefined;
+      return 'Geolocation cleared';
+    },
+    submitAddImplGeolocation(order, { parameters }) {
+      order.photoPosition = positionIn(parameters, 'impl');
+      return 'Position taken from a photo';
+    },
+    AddDocument(order, asked) {
+      const document = addDocument(order, asked);
+      return document && (document.isSignature ? document.notes : 'Photo added');
+    },
+  }),
+);
 
 export function changeWorkOrder(asked: Asked): object {
   const order = findWorkOrder(asked);
   if (!order) return refuse('This work order does not exist.');
-  const action = ACTIONS[asked.parameters.get('fsbmt') ?? ''];
+  const action = ACTIONS.get(asked.parameters.get('fsbmt') ?? '');
   const details = action?.(order, asked);
   if (details === undefined) return refuse('This change can not be made.');
   order.history.unshift({ details, at: asked.at, by: asked.user.party.name });
@@ -91,8 +94,12 @@ export function changeWorkOrder(asked: Asked): object {
 }
 
 /** Tells a phone which record its placeholder has become. */
-export function changeReply({ id, externalMapping, code }: WorkOrder): object {
-  return { listSize: 1, data: [{ serviceRequestId: id, externalMapping, fcode: code }] };
+export function changeReply(order: WorkOrder): object {
+  const { externalMapping, code } = order;
+  return {
+    listSize: 1,
+    data: [{ serviceRequestId: sentId(order.id), externalMapping, fcode: code }],
+  };
 }
 
 export function findAssignee(data: Data, id: string | null): Party | undefined {

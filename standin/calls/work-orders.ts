@@ -4,7 +4,7 @@ import { ORGANIZATION } from '../data/names.ts';
 import type { Attachment, User, WorkOrder } from '../data/records.ts';
 import { listReply } from './lists.ts';
 import type { Asked } from './route.ts';
-import { dateTime, flag, id } from './wire.ts';
+import { sentTime, sentFlag, sentId } from './wire.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -107,25 +107,25 @@ function targets(order: WorkOrder): object[] {
   ] as const;
   return promises.map(([requirement, allowed, hasBeenMet]) => ({
     requirement,
-    dueDate: dateTime(createdAt + allowed),
-    hasBeenMet: flag(order.id, hasBeenMet),
+    dueDate: sentTime(createdAt + allowed),
+    hasBeenMet: sentFlag(order.id, hasBeenMet),
     overDue: !hasBeenMet && createdAt + allowed < Date.now(),
   }));
 }
 
 function workOrderRow(order: WorkOrder): object {
   return {
-    serviceRequestId: id(order.id),
+    serviceRequestId: sentId(order.id),
     ...(order.externalMapping === undefined ? {} : { externalMapping: order.externalMapping }),
     categoryIssue: order.issueType.name,
     ...(order.assignee ? { assignedTo: order.assignee.name } : {}),
-    dateCreated: dateTime(order.createdAt),
+    dateCreated: sentTime(order.createdAt),
     fcode: order.code,
-    hasAcknowledged: flag(order.id, order.acknowledgedAt !== undefined),
-    alert: flag(order.id, order.critical),
+    hasAcknowledged: sentFlag(order.id, order.acknowledgedAt !== undefined),
+    alert: sentFlag(order.id, order.critical),
     buildingName: order.building.name,
     contact: order.contact.name,
-    isHeld: flag(order.id, order.status === 'Open/On-Hold'),
+    isHeld: sentFlag(order.id, order.status === 'Open/On-Hold'),
     suite: order.suite,
     floor: order.floor,
     location: order.location,
@@ -140,25 +140,25 @@ function workOrderRecord(order: WorkOrder): object {
     ...workOrderRow(order),
     status: order.status,
     categoryIssueId: order.issueType.id,
-    buildingId: id(building.id),
+    buildingId: sentId(building.id),
     details: order.details,
     serviceLevel: order.critical ? 'Urgent' : 'Standard',
     contactId: contact.id,
     contactType: tenant ? 'Occupant' : 'employee',
-    isContactMessageable: flag(order.id, tenant !== undefined),
+    isContactMessageable: sentFlag(order.id, tenant !== undefined),
     phoneAddress: contact.phone,
     photoUrl: `/zadader/servlet/portraits/${contact.id}.svg`,
     photoUrlFcode: 1,
     ...(tenant ? { tenantId: tenant.id } : {}),
-    assignToSelected: id(assignee?.id ?? 0),
+    assignToSelected: sentId(assignee?.id ?? 0),
     acknowledgeRequired: true,
-    acknowledged: dateTime(order.acknowledgedAt),
+    acknowledged: sentTime(order.acknowledgedAt),
     arrivalRequired: true,
     hasArrived: order.arrivedAt !== undefined,
-    arrived: dateTime(order.arrivedAt),
+    arrived: sentTime(order.arrivedAt),
     ...(order.scheduledAt === undefined ? {} : { scheduledDate: plainDate(order.scheduledAt) }),
     flagSelected: order.flag,
-    isResourceRequest: flag(order.id, false),
+    isResourceRequest: sentFlag(order.id, false),
     estimateIssue: false,
     estimateOpen: false,
     workSummary: order.workSummary,
@@ -169,7 +169,7 @@ function workOrderRecord(order: WorkOrder): object {
     history: order.history.map(({ details, at, by }) => ({
       details,
       notifications: '',
-      dateCreated: dateTime(at),
+      dateCreated: sentTime(at),
       createdBy: by,
     })),
     // Records without documents have no such list at all.
@@ -197,7 +197,7 @@ function documentRecord(document: Attachment): object {
           link: '',
           datapair: ['image/png;base64', Buffer.from(document.bytes).toString('base64')],
         }),
-    dateAdded: dateTime(document.at),
+    dateAdded: sentTime(document.at),
     createdBy: document.by,
   };
 }

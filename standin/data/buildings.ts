@@ -8,7 +8,10 @@ import type { Building, Suite, Tenant } from './records.ts';
 export const FIRST_BUILDING = 1201;
 
 const SUITES_PER_FLOOR = 4;
+const COMMON = '-- Building Areas --';
 const OCCUPIED = '-- Occupied Suites --';
+const VACANT = '-- Vacant Suites --';
+const CATEGORIES = [COMMON, OCCUPIED, VACANT];
 const COMMON_AREAS = ['Main Lobby', 'Loading Dock', 'Parking Garage', 'Roof'];
 
 /** Ids of everything in a building start with the building's own. */
@@ -23,13 +26,14 @@ export function makeBuilding(
   let lastId = id * ROOM_FOR_IDS;
   const nextId = () => ++lastId;
 
-  const makeSuite = (floor: string, name: string, category: string, categoryId: number): Suite => ({
+  const makeSuite = (floor: string, name: string, category: string): Suite => ({
     id: nextId(),
     floor,
     name,
     category,
-    categoryId,
-    inOfficeLocations: LOCATIONS.map((location) => ({ id: nextId(), name: location })),
+    categoryId: CATEGORIES.indexOf(category),
+    inOfficeLocations:
+      category === COMMON ? [] : LOCATIONS.map((room) => ({ id: nextId(), name: room })),
   });
 
   const floorCount = Math.max(
@@ -41,19 +45,17 @@ export function makeBuilding(
     name: String(index + 1),
   }));
 
-  const commonAreas = COMMON_AREAS.map((name) => makeSuite('1', name, '-- Building Areas --', 1));
+  const commonAreas = COMMON_AREAS.map((name) => makeSuite('1', name, COMMON));
   const rooms = floors.flatMap(({ name }) =>
     Array.from({ length: SUITES_PER_FLOOR }, (_, index) => ({
       floor: name,
       name: `${name}${index}0`,
     })),
   );
-  // Tenants are spread evenly over the floors; the rest is to let.
-  const share = tenantCount / rooms.length;
+  /** Tenants are spread evenly over the rooms; the rest is to let. */
+  const taken = (count: number) => Math.floor((count * tenantCount) / rooms.length);
   const offices = rooms.map(({ floor, name }, index) =>
-    Math.floor((index + 1) * share) > Math.floor(index * share)
-      ? makeSuite(floor, name, OCCUPIED, 2)
-      : makeSuite(floor, name, '-- Vacant Suites --', 3),
+    makeSuite(floor, name, taken(index + 1) > taken(index) ? OCCUPIED : VACANT),
   );
 
   const tenants = offices
@@ -74,7 +76,6 @@ export function makeBuilding(
   return {
     id,
     code,
-    tenantCode: code,
     name: BUILDING_NAMES[id - FIRST_BUILDING] ?? street,
     address: { street, ...random.pick(CITIES) },
     floors,

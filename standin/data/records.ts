@@ -47,9 +47,7 @@ export interface Tenant {
 
 export interface Building {
   readonly id: number;
-  /** Change codes of the building's record and of its tenants. */
   code: number;
-  tenantCode: number;
   name: string;
   address: {
     readonly street: string;
