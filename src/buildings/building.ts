@@ -1,0 +1,175 @@
+/**
+ * A building as its organization keeps it: where things are, who works there and by which rules.
+ * Lists that the user chooses from start with the row for no choice.
+ */
+import { decimal, flag, id, list, named, record, text } from '../core/decode.ts';
+
+export type Building = ReturnType<typeof decodeBuilding>;
+export type Floor = Building['allFloors'][number];
+export type Suite = ReturnType<typeof suite>;
+export type Place = ReturnType<typeof place>;
+export type Assignee = ReturnType<typeof assignee>;
+export type IssueType = ReturnType<typeof issueType>;
+export type Material = ReturnType<typeof material>;
+
+export function decodeBuilding(value: unknown) {
+  const fields = record(value);
+  const is = (name: string) => flag(fields[name]);
+  const tracksTime = is('hasMobileTimeTracking');
+  const keepInternal = record(fields['keepInternal']);
+  return {
+    buildingId: id(fields['buildingId']),
+    buildingName: text(fields['buildingName']),
+    buildingAddress: address(fields['buildingAddress']),
+    buildingHours: hours(fields['buildingHours']),
+    /** The property's code for job costing. */
+    propertyId: id(fields['propertyId']),
+
+    allFloors: list(fields['allFloors'], (floor) => ({
+      ...place(floor),
+      suites: list(record(floor)['suites'], suite),
+    })),
+    /** Suites that belong to no tenant. */
+    defaultSuites: list(fields['defaultSuites'], suite),
+    /** Suites are chosen from lists; otherwise a floor is typed. */
+    showSuites: is('showSuites'),
+    referToSuiteAs: text(fields['referToSuiteAs']) || 'Suite',
+    showSelfReportedWO: is('showSelfReportedWO'),
+    /** A location must be one of the building's, not free text. */
+    isStrictLocation: is('isStrictLocation'),
+
+    assignees: list(fields['assignees'], assignee),
+    /** Tenants who are in other buildings too. */
+    multiUnitTenants: list(fields['multiUnitTenants'], (tenant) => ({
+      ...named(tenant),
+      bldgId: id(record(tenant)['bldgId']),
+      bldgName: text(record(tenant)['bldgName']),
+    })),
+
+    issueTypes: list(fields['issueTypes'], issueType),
+    incidentTypes: choices(fields['incidentTypes'], '-- Select --', named),
+    flags: choices(fields['flags'], '-- No Flag --', named),
+    laborRates: choices(fields['laborRates'], '-- Select Labor Rate --', rate),
+    defaultLaborRate: id(fields['defaultLaborRate']),
+    laborMarkups: choices(fields['laborMarkups'], '-- Select Markup --', named),
+    materials: list(fields['materials'], material),
+    materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', named),
+
+    billableFlagDefault: is('billableFlagDefault'),
+    showBillableFlag: is('showBillableFlag'),
+    isBillableNoteNone: is('isBillableNoteNone'),
+    isSplitBillingEnabled: is('isSplitBillingEnabled'),
+    /** Whether a comment can be kept from the tenant, and is unless the user says otherwise. */
+    keepInternal: {
+      supported: flag(keepInternal['supported']),
+      default: flag(keepInternal['default']),
+    },
+    isCommentRequired: is('isCommentRequired'),
+    /** "Comment" where the summary of closed work is called so. */
+    getPromptForOptionDisp: text(fields['getPromptForOptionDisp']),
+    hasWOMobileClose: is('hasWOMobileClose'),
+    /** PM tasks are completed, not closed. */
+    hasPMMobileComplete: is('hasPMMobileComplete'),
+    jobCosting: is('jobCosting'),
+    allowMaterialCreate: is('allowMaterialCreate'),
+    /** New work orders don't go to the user who may not assign them. */
+    noMobileAutoAssign: is('noMobileAutoAssign'),
+
+    hasInspectionsModule: is('hasInspectionsModule'),
+    hasImpairmentModule: is('hasImpairmentModule'),
+    hasMobileTimeTracking: tracksTime,
+    /** In hours. */
+    mobileTimeTrackingMinHrs: tracksTime ? decimal(fields['mobileTimeTrackingMinHrs']) : 0,
+    mobileTimeTrackingIncrHrs: tracksTime ? decimal(fields['mobileTimeTrackingIncrHrs']) : 0,
+
+    broadcastMessaging: record(fields['broadcastMessaging']),
+    hasSendWordNow: is('hasSendWordNow'),
+  } as const;
+}
+
+function address(value: unknown) {
+  const fields = record(value);
+  return {
+    street: text(fields['street']),
+    city: text(fields['city']),
+    state: text(fields['state']),
+    zip: text(fields['zip']),
+  };
+}
+
+function hours(value: unknown) {
+  const fields = record(value);
+  return {
+    buildingHoursEnabled: flag(fields['buildingHoursEnabled']),
+    startTime: text(fields['startTime']),
+    endTime: text(fields['endTime']),
+  };
+}
+
+function place(value: unknown) {
+  return { ...named(value), qr: text(record(value)['qr']) };
+}
+
+function suite(value: unknown) {
+  const fields = record(value);
+  return {
+    ...place(value),
+    /** The heading under which it is offered. */
+    category: text(fields['category']),
+    categoryId: id(fields['categoryId']),
+    inOfficeLocations: list(fields['inOfficeLocations'], place),
+  };
+}
+
+function assignee(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    isMessageable: flag(fields['isMessageable']),
+    canEmail: flag(fields['canEmail']),
+    canFax: flag(fields['canFax']),
+    canSMS: flag(fields['canSMS']),
+    isCompany: flag(fields['isCompany']),
+    /** "vendor" for a vendor. */
+    type: text(fields['type']),
+  };
+}
+
+function issueType(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    category: text(fields['category']),
+    categoryId: id(fields['categoryId']),
+    showCategory: flag(fields['showCategory']),
+    accountCode: text(fields['accountCode']),
+    mobileAllowSignature: flag(fields['mobileAllowSignature']),
+    mobileRequireSignature: flag(fields['mobileRequireSignature']),
+    quickReply: flag(fields['quickReply']),
+  };
+}
+
+function rate(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    cost: decimal(fields['cost']),
+    /** The markup to begin with, '0' for none. */
+    defaultMarkup: id(fields['defaultMarkup']) || '0',
+  };
+}
+
+function material(value: unknown) {
+  const fields = record(value);
+  return {
+    ...rate(value),
+    categoryId: id(fields['categoryId']),
+    categoryName: text(fields['categoryName']),
+  };
+}
+
+/** The rows of a list that is there at all, after the one for no choice. */
+function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
+  const rows = list(value, decode);
+  return Array.isArray(value) ? [decode({ id: 0, name: none }), ...rows] : rows;
+}

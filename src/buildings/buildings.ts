@@ -1,0 +1,92 @@
+/**
+ * The user's buildings as they are kept on the device. What has been read stays in memory until it
+ * changes, so that pickers over hundreds of buildings open at once.
+ */
+import { list, record } from '../core/decode.ts';
+import { getPMO } from '../core/session.ts';
+import { getKV, onChanged } from '../core/store.ts';
+import { decodeJSON, Stored } from '../core/stored.ts';
+import { type Building, decodeBuilding } from './building.ts';
+
+/** What screens want to know of all buildings at once, besides their names. */
+export const SUMMARIES = {
+  names: [],
+  namesForImpairments: ['hasImpairmentModule', 'buildingHours', 'buildingAddress'],
+  hasInspectionsModule: ['hasInspectionsModule'],
+  isSplitBillingEnabled: ['isSplitBillingEnabled'],
+  allowMaterialCreate: ['allowMaterialCreate'],
+  hasMobileTimeTracking: [
+    'hasMobileTimeTracking',
+    'mobileTimeTrackingMinHrs',
+    'mobileTimeTrackingIncrHrs',
+  ],
+  assignees: ['assignees'],
+  issueTypes: ['issueTypes'],
+  incidentTypes: ['incidentTypes'],
+} as const satisfies Record<string, readonly (keyof Building)[]>;
+
+export type SummaryType = keyof typeof SUMMARIES;
+export type Summary<T extends SummaryType> = Pick<
+  Building,
+  'buildingId' | 'buildingName' | (typeof SUMMARIES)[T][number]
+>;
+
+/** Where a building's record is kept, or one field of it. */
+export function getBuildingTag(buildingId: string, field = '', user = getPMO().id): string {
+  return `building_${buildingId}_${user}${field && `_${field}`}`;
+}
+
+export function getSummaryTag(type: SummaryType, user = getPMO().id): string {
+  return `building_summary_${type}_${user}`;
+}
+
+const summaries = new Map(
+  (Object.keys(SUMMARIES) as SummaryType[]).map((type) => [
+    type,
+    new Stored<readonly Building[]>(
+      () => getSummaryTag(type),
+      (rows) => list(rows, decodeBuilding),
+      [],
+    ),
+  ]),
+);
+
+/** One row for each building, in the organization's order. */
+export function getPartialBuildingList<T extends SummaryType>(
+  type: T,
+): Promise<readonly Summary<T>[]> {
+  return summaries.get(type)!.read();
+}
+
+const read = new Map<string, Promise<Building | undefined>>();
+onChanged((keys) => {
+  for (const key of keys) read.delete(key);
+});
+
+/** The whole record; undefined when the device doesn't have it. */
+export function getBuilding(buildingId: string): Promise<Building | undefined> {
+  const key = getBuildingTag(buildingId);
+  let building = read.get(key);
+  if (!building) {
+    building = getKV(key).then(decodeReply);
+    building.catch(() => read.delete(key));
+    read.set(key, building);
+  }
+  return building;
+}
+
+export async function getFullBuildingList(): Promise<Building[]> {
+  const names = await getPartialBuildingList('names');
+  const buildings = await Promise.all(names.map(({ buildingId }) => getBuilding(buildingId)));
+  return buildings.filter((building) => building !== undefined);
+}
+
+/** Such a user is asked for no building. */
+export async function isOneBuildingUser(): Promise<boolean> {
+  return (await getPartialBuildingList('names')).length === 1;
+}
+
+function decodeReply(text: string): Building | undefined {
+  const [building] = list(record(decodeJSON(text))['data'], decodeBuilding);
+  return building;
+}

@@ -1,0 +1,142 @@
+/**
+ * One run of loading, for one user at one server. Loaders do their work through it and leave the
+ * policy to it: how often a request is tried, whether it waits for the network, who hears of it.
+ */
+import { CONST } from '../../core/constants.ts';
+import type { Fields } from '../../core/decode.ts';
+import type { RequestProps } from '../../core/requests/builders.ts';
+import type { RequestFailure } from '../../core/requests/failure.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { decodeReply } from '../../core/requests/reply.ts';
+import { makeDirectRequest } from '../../core/requests/send.ts';
+import { getPMO, type Session } from '../../core/session.ts';
+import { pause } from './pause.ts';
+import { presence } from './presence.ts';
+
+export type RunKind = 'first' | 'resync' | 'upgrade' | 'background' | 'ondemand' | 'screen';
+
+interface Policy {
+  /** How often a request is made; its last failure ends the run. */
+  readonly tries: number;
+  /** Waits for the server when there is no network, and uses up no try meanwhile. */
+  readonly patient: boolean;
+}
+
+const WATCHED: Policy = { tries: CONST.RETRY, patient: true };
+const ASKED_FOR: Policy = { tries: 1, patient: false };
+const POLICIES: Readonly<Record<RunKind, Policy>> = {
+  first: WATCHED,
+  resync: WATCHED,
+  upgrade: WATCHED,
+  background: { tries: CONST.RETRY, patient: false },
+  ondemand: ASKED_FOR,
+  screen: ASKED_FOR,
+};
+
+export interface Progress {
+  readonly text: string;
+  readonly done?: number;
+  readonly total?: number;
+}
+
+export interface Watcher {
+  progress?(progress: Progress): void;
+  /** The run waits for the server, or goes on. */
+  waiting?(waiting: boolean): void;
+}
+
+export interface Reply<T> {
+  /** As the server sent it. */
+  readonly text: string;
+  readonly value: T;
+}
+
+export interface Run {
+  readonly kind: RunKind;
+  readonly session: Session;
+  readonly signal: AbortSignal;
+  progress(text: string, done?: number, total?: number): void;
+  /**
+   * Reads what `decode` can make something of; undefined stands for a reply of the wrong shape.
+   * `subject` names it to the user should it fail for the last time.
+   */
+  read<T>(
+    request: RequestProps,
+    subject: string,
+    decode: (fields: Fields) => T | undefined,
+  ): Promise<Reply<T>>;
+}
+
+/** What could not be loaded, and the reply if there was one that couldn't be read. */
+export class LoadFailure extends Error {
+  override readonly name = 'LoadFailure';
+  readonly subject: string;
+  readonly unreadable: string | undefined;
+
+  constructor(subject: string, unreadable: string | undefined, cause: unknown) {
+    super(`Could not load ${subject}`, { cause });
+    this.subject = subject;
+    this.unreadable = unreadable;
+  }
+}
+
+/** Does the work for the user who is here now. The signal ends it early, as their log-out does. */
+export async function startRun<T>(
+  kind: RunKind,
+  work: (run: Run) => Promise<T>,
+  { signal, watcher = {} }: { signal?: AbortSignal; watcher?: Watcher } = {},
+): Promise<T> {
+  const session = getPMO();
+  const { tries, patient } = POLICIES[kind];
+  const over = new AbortController();
+  const ended = AbortSignal.any([presence(), over.signal, ...(signal ? [signal] : [])]);
+
+  let server: Promise<void> | undefined;
+  async function serverAnswers(): Promise<void> {
+    watcher.waiting?.(true);
+    while (!(await getIsOnline(true))) await pause(CONST.FIVE_SECONDS, ended);
+    watcher.waiting?.(false);
+    server = undefined;
+  }
+
+  const run: Run = {
+    kind,
+    session,
+    signal: ended,
+    progress(text, done, total) {
+      watcher.progress?.({
+        text,
+        ...(done !== undefined && total !== undefined && { done, total }),
+      });
+    },
+    async read(request, subject, decode) {
+      for (let attempt = 1; ;) {
+        let text = '';
+        let failure: unknown;
+        try {
+          text = await makeDirectRequest(request, ended);
+          return { text, value: decodeReply(text, decode) };
+        } catch (error) {
+          ended.throwIfAborted();
+          failure = error;
+        }
+        const { reason } = failure as RequestFailure;
+        if (patient && (reason === 'offline' || reason === 'timeout') && !(await getIsOnline())) {
+          await (server ??= serverAnswers());
+          continue;
+        }
+        if (attempt === tries) {
+          throw new LoadFailure(subject, reason === 'unreadable' ? text : undefined, failure);
+        }
+        attempt += 1;
+        run.progress(`Retry attempt ${attempt}`);
+        await pause(CONST.THREE_SECONDS, ended);
+      }
+    },
+  };
+  try {
+    return await work(run);
+  } finally {
+    over.abort();
+  }
+}

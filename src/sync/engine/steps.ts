@@ -1,0 +1,88 @@
+/**
+ * What a load brings to the device, in this order. Modules register how each step is loaded; until
+ * then it is passed over, and so is what the session doesn't allow or the kind of run doesn't need.
+ */
+import type { Session } from '../../core/session.ts';
+import type { Run, RunKind } from './run.ts';
+
+export type Loader = (run: Run) => Promise<unknown>;
+export type StepName = (typeof STEPS)[number]['name'];
+
+interface Step {
+  readonly name: string;
+  /** Also loaded silently, behind the main menu. */
+  readonly background?: true;
+  /** Also loaded anew by a new version of the client. */
+  readonly upgrade?: true;
+  allowed?(session: Session): boolean;
+}
+
+const hasForms = (session: Session) =>
+  session.showWO || session.showInspections || (session.showIncidents && !session.vendorEmployee);
+const hasTenants = (session: Session) => session.showTenantComm && !session.vendorEmployee;
+
+const STEPS = [
+  { name: 'loadWorkOrders', upgrade: true, allowed: ({ showWO }) => showWO },
+  {
+    name: 'loadWorkOrders2',
+    upgrade: true,
+    allowed: ({ showWO, vendorEmployee }) => showWO && !vendorEmployee,
+  },
+  { name: 'loadMyTasks' },
+  { name: 'loadMyMessages' },
+  { name: 'loadTCards', allowed: ({ showTimeCards }) => showTimeCards },
+  { name: 'loadPMs', allowed: ({ showPM }) => showPM },
+  { name: 'loadInspections', allowed: ({ showInspections }) => showInspections },
+  {
+    name: 'loadImpairments',
+    background: true,
+    allowed: ({ showImpairments }) => showImpairments,
+  },
+  {
+    name: 'loadImpairmentTypes',
+    background: true,
+    allowed: ({ showImpairments }) => showImpairments,
+  },
+  {
+    name: 'loadInspectionTemplates',
+    background: true,
+    allowed: (session) => session.showInspections && hasTenants(session),
+  },
+  { name: 'loadKelmira', background: true, allowed: hasTenants },
+  { name: 'loadBuildings', background: true, upgrade: true },
+  { name: 'loadBuildingsTenants', background: true, upgrade: true },
+  { name: 'getPMOEmployeeChargesUpdates', background: true, upgrade: true },
+  {
+    name: 'loadIncidents',
+    upgrade: true,
+    allowed: ({ showIncidents, vendorEmployee }) => showIncidents && !vendorEmployee,
+  },
+  { name: 'loadIncidentTemplates', background: true, allowed: hasForms },
+  { name: 'loadTenants', allowed: hasTenants },
+  { name: 'loadThumbs' },
+  { name: 'loadBuilding', background: true, upgrade: true },
+  { name: 'loadEquipmentMetadata', background: true },
+  { name: 'loadGeneralPurposeQRs', background: true },
+  { name: 'loadUDFLayout', background: true },
+  { name: 'cacheLists', background: true, upgrade: true },
+] as const satisfies readonly Step[];
+
+const loaders = new Map<StepName, Loader>();
+
+export function registerLoaders(registered: Partial<Readonly<Record<StepName, Loader>>>): void {
+  for (const [name, loader] of Object.entries(registered)) loaders.set(name as StepName, loader);
+}
+
+export function stepsFor(kind: RunKind, session: Session): Loader[] {
+  return STEPS.filter(
+    (step: Step) =>
+      (kind !== 'background' || step.background) &&
+      (kind !== 'upgrade' || step.upgrade) &&
+      (step.allowed?.(session) ?? true),
+  ).flatMap(({ name }) => loaders.get(name) ?? []);
+}
+
+/** The loaders of these steps, as far as they exist. */
+export function loadersOf(names: readonly StepName[]): Loader[] {
+  return names.flatMap((name) => loaders.get(name) ?? []);
+}

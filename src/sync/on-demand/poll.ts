@@ -1,0 +1,85 @@
+/**
+ * In ON-DEMAND mode the server is asked every few minutes how much has changed since the lists on
+ * the device were loaded. Only the counts are kept; the lists stay as they are.
+ */
+import { CONST } from '../../core/constants.ts';
+import { record, type Fields } from '../../core/decode.ts';
+import { encode, getReadReq } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { decodeReply } from '../../core/requests/reply.ts';
+import { makeDirectRequest } from '../../core/requests/send.ts';
+import { getPMO } from '../../core/session.ts';
+import { commit } from '../../core/store.ts';
+import { countDownloads } from '../counters.ts';
+import { pause } from '../engine/pause.ts';
+import { idsOf, LISTS, stamps, type ListName } from './lists.ts';
+
+const NAMES = Object.keys(LISTS) as ListName[];
+/** In the order in which the server reads their ids. */
+const WITH_IDS = [
+  'workorders',
+  'workorders_unassigned',
+  'incidents',
+  'pms',
+  'inspections',
+  'impairments',
+] as const satisfies readonly ListName[];
+
+export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
+  const { id: user, vendorEmployee } = getPMO();
+  const asked = await stamps.read();
+  const siteIds = await idsOf('buildings');
+  const times = NAMES.map((name) => [LISTS[name].stamp, asked[name] ?? 0] as const);
+  const ids = await Promise.all(
+    WITH_IDS.map(async (name) => [LISTS[name].ids, await idsOf(name)] as const),
+  );
+  const { url } = getReadReq({
+    qorBT: 'OB',
+    json: 'T',
+    subTT: 'GetUpdates',
+    siteIds,
+    ...Object.fromEntries<string | number>(times),
+  });
+  const reply = await makeDirectRequest(
+    { method: 'POST', url, data: encode(Object.fromEntries(ids)) },
+    signal,
+  );
+  const changed = decodeReply(reply, decodeCounts);
+  if (vendorEmployee) changed.workorders_unassigned = 0;
+
+  const counts: Partial<Record<ListName, number>> = {};
+  await commit([
+    stamps.change((now) => {
+      // A list that was stored while the server counted is newer than its count.
+      for (const name of NAMES) if (now[name] === asked[name]) counts[name] = changed[name];
+      return now;
+    }),
+    countDownloads(user, counts),
+  ]);
+}
+
+/** Asks once in every interval until the signal ends, never twice at a time. */
+export async function poll(signal: AbortSignal): Promise<void> {
+  const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
+  let took = 0;
+  for (;;) {
+    // A slow server is asked less often.
+    await pause(interval + took, signal);
+    const started = Date.now();
+    try {
+      await getServerUpdates(signal);
+    } catch (error) {
+      if (!(error instanceof RequestFailure)) throw error;
+    }
+    took = Date.now() - started;
+  }
+}
+
+function decodeCounts({ data }: Fields): Record<ListName, number> | undefined {
+  const lists = NAMES.map((name) => record(record(data)[LISTS[name].changed])['list']);
+  if (!lists.every((changed) => Array.isArray(changed))) return undefined;
+  return Object.fromEntries(NAMES.map((name, index) => [name, lists[index]?.length])) as Record<
+    ListName,
+    number
+  >;
+}
