@@ -7,8 +7,10 @@
  * server has all, `onQueue` tells `drained`: with the signal of the page visit it is the moment to
  * read the record again. `stopped` tells why not.
  */
+import { exec } from '../../device/bridge.ts';
 import { mask } from '../mask.ts';
 import { modes } from '../modes.ts';
+import { dropPendingPhotos } from '../pending-photos.ts';
 import type { Bucket, WriteProps } from '../requests/builders.ts';
 import { getPMO, ownerOf } from '../session.ts';
 import type { Changes } from '../store.ts';
@@ -97,12 +99,20 @@ export async function getQueue(): Promise<string> {
   return JSON.stringify((await getCalls()).map(({ call }) => call));
 }
 
-/** Deletes a call that the user has given up; what it changed on the device is read anew. */
+/** Deletes a call that the user has given up, a photo with it; what it changed on the device is read anew. */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const waiting = (await all(owner)).find(({ number }) => String(number) === reqId);
   if (!waiting) return;
-  const { left } = await remove(owner, waiting);
+  const { left } = await remove(owner, waiting, await dropPhoto(waiting.write));
   tellQueue({ type: 'deleted' });
   if (!left) tellQueue({ type: 'drained' });
+}
+
+/** The bytes go first: on a full disk nothing else could be stored. */
+async function dropPhoto({ fileToUpload, url }: WriteProps): Promise<Changes> {
+  if (!fileToUpload) return [];
+  await exec('Files', 'remove', [fileToUpload]);
+  const id = new URL(url).searchParams.get('uniqueDocumentId');
+  return id ? [dropPendingPhotos(new Set([id]))] : [];
 }

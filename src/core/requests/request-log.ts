@@ -2,6 +2,7 @@
  * What was asked of the server and what it said, for the support. Kept only while Debugging is on,
  * one row a request, without passwords and tokens; what still runs is told from memory.
  */
+import { debugConsoleLog } from '../debug-console.ts';
 import { logError } from '../error-log.ts';
 import { append, clearJournal, readJournal } from '../journal.ts';
 import { mask } from '../mask.ts';
@@ -30,24 +31,27 @@ const running = new Set<LoggedRequest>();
 
 /** The answered function closes the record. */
 export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => void {
-  if (!modes.chkDebugging) return () => {};
+  if (!modes.chkDebugging && !modes.activateConsole) return () => {};
   const started: LoggedRequest = {
     transactionId: crypto.randomUUID(),
     url,
     ...(data !== undefined && { data }),
     startExecuting: Date.now(),
   };
-  running.add(started);
+  debugConsoleLog(`MakeRequest: ${JSON.stringify(started)}`);
+  if (modes.chkDebugging) running.add(started);
   return ({ response, ...outcome }) => {
-    running.delete(started);
-    if (!modes.chkDebugging) return;
-    const ended = {
+    const ended: LoggedRequest = {
       ...started,
       endExecuting: Date.now(),
       ...outcome,
       ...(response !== undefined && { response: response.slice(0, LONGEST_REPLY) }),
     };
-    append('requests', [`${mask(JSON.stringify(ended))}\n`]).catch(logError);
+    const text = JSON.stringify(ended);
+    debugConsoleLog(`OnLoad: ${text}`);
+    if (running.delete(started) && modes.chkDebugging) {
+      append('requests', [`${mask(text)}\n`]).catch(logError);
+    }
   };
 }
 

@@ -1,0 +1,83 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../database.ts';
+import { setMode } from '../modes.ts';
+import { hasCalls, makeCall } from '../queue/queue.ts';
+import { letIn } from '../queue/users.ts';
+import { setPMO } from '../session.ts';
+import { getKVs, type Changes } from '../store.ts';
+import { getMyWorkOrders, getPropsReq } from './builders.ts';
+import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from './reads.ts';
+
+let online: boolean;
+
+beforeEach(async () => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  online = true;
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (!online) throw new TypeError('no network');
+    return Object.defineProperty(new Response('{}'), 'url', { value: url });
+  });
+  await setPMO({ userId: 'ann', endpoint: 'server.example' });
+  await letIn({ login: 'ann@example.com', logIn: async () => true });
+});
+
+afterEach(() => {
+  setMode('stopSync', false);
+  setMode('chkSyncModeValue', '');
+  vi.unstubAllGlobals();
+});
+
+async function change(key: string, options: { fileToUpload?: string } = {}): Promise<void> {
+  online = false;
+  await makeCall(getPropsReq({}, { module_name: 'workorders', ...options }), [[key, 'mine']]);
+  await hasCalls(true);
+}
+
+async function send(): Promise<void> {
+  online = true;
+  await hasCalls(true);
+}
+
+const nothing = async () => {};
+
+test.each([
+  ['was made long ago', () => change('order').then(send), nothing, true],
+  ['still waits', () => change('order'), nothing, false],
+  ['was sent meanwhile', () => change('order'), send, false],
+  ['was made meanwhile', nothing, () => change('order'), false],
+  ['was made and sent meanwhile', nothing, () => change('order').then(send), false],
+  ['concerns something else', () => change('other'), () => change('another'), true],
+  ['is a photo', nothing, () => change('order', { fileToUpload: 'photo' }), true],
+])('a reply is stored unless a change may be missing in it: one that %s', async (...row) => {
+  const [, before, meanwhile, stored] = row;
+  await before();
+  const since = await beginRead();
+  await meanwhile();
+  const order: Changes = [
+    ['order', 'theirs'],
+    ['order_documents', 'theirs'],
+  ];
+  expect(await storeUnlessWritten(since, order, [['list', 'theirs']])).toEqual([stored, true]);
+  const [kept, companion, list] = await getKVs(['order', 'order_documents', 'list']);
+  expect(kept === 'theirs').toBe(stored);
+  expect(companion === 'theirs').toBe(stored);
+  expect(list).toBe('theirs');
+});
+
+test('a read is refused while writes wait, and while the user has not asked for a refresh', async () => {
+  const read = () => makeUpdateRequestSafe(getMyWorkOrders(true), { failInstantly: true });
+  await expect(read()).resolves.toBe('{}');
+  await change('order');
+  online = true;
+  await expect(read()).rejects.toMatchObject({ reason: 'pending' });
+  // Without `failInstantly` the queue gets its chance first.
+  await expect(makeUpdateRequestSafe(getMyWorkOrders(true))).resolves.toBe('{}');
+  setMode('chkSyncModeValue', 'ON-DEMAND');
+  setMode('stopSync', true);
+  await expect(read()).rejects.toMatchObject({ reason: 'held' });
+  await expect(
+    makeUpdateRequestSafe(getMyWorkOrders(true), { failInstantly: true, fireFfail: true }),
+  ).resolves.toBe('{}');
+});

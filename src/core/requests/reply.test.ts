@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { list, whole } from '../decode.ts';
+import { decodeReply, saysNo } from './reply.ts';
+
+const rows = (reply: string) =>
+  decodeReply(reply, ({ data }) =>
+    Array.isArray(data) ? list(data, (row) => whole(row)) : undefined,
+  );
+
+test.each([
+  '{"data":[1,2]}',
+  JSON.stringify('{"data":[1,2]}'),
+  '{"success":"true","data":["1",2]}',
+])('reads %s', (reply) => expect(rows(reply)).toEqual([1, 2]));
+
+test.each([
+  ['<html>Out of order</html>', 'unreadable'],
+  ['', 'unreadable'],
+  ['[1]', 'unreadable'],
+  ['null', 'unreadable'],
+  ['{"success":true}', 'unreadable'],
+  ['{"success":false,"data":[]}', 'refused'],
+  ['{"success":"false"}', 'refused'],
+])('%s is a failed load: %s', (reply, reason) => {
+  expect(() => rows(reply)).toThrow(expect.objectContaining({ reason }));
+});
+
+test.each([
+  ['{"success":false}', true],
+  ['{"success":true}', false],
+  ['{}', false],
+  ['<html></html>', false],
+  ['', false],
+])('to a write, %s says no: %s', (reply, no) => {
+  expect(saysNo(reply)).toBe(no);
+});

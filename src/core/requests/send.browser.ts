@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../database.ts';
+import { setMode } from '../modes.ts';
+import { clearPMO } from '../session.ts';
+import { getQuickSizes } from './builders.ts';
+import { getIsOnline, isOnline, onOnline, setOnline } from './online.ts';
+import { clearRequestLog, readRequestLog } from './request-log.ts';
+import { makeDirectRequest } from './send.ts';
+
+let probes: number;
+/** Without a status there is no answer. */
+let server: { status?: number; reachable: boolean };
+const answered = (url: string, status: number, text = '{}') =>
+  Object.defineProperty(new Response(text, { status }), 'url', { value: url });
+
+beforeEach(() => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  clearPMO();
+  probes = 0;
+  server = { status: 200, reachable: true };
+  vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
+    signal?.throwIfAborted();
+    const isProbe = url.includes('sr=1');
+    if (isProbe) probes++;
+    const status = isProbe && server.reachable ? 200 : server.status;
+    if (!status) throw new TypeError('no network');
+    return answered(url, status, '{"QTOK":"secret","data":[]}');
+  });
+  setOnline(true);
+});
+
+afterEach(() => {
+  setMode('emulatedOffline', false);
+  setMode('chkDebugging', false);
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+test.each([
+  ['trouble on the server', 500, 'refused', true],
+  ['no network', 0, 'offline', false],
+])('after %s a probe tells whether the client is online', async (_, status, reason, online) => {
+  server = { status, reachable: online };
+  await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason, status });
+  expect(await getIsOnline()).toBe(online);
+  expect(probes).toBe(1);
+  server = { status: 200, reachable: true };
+  await makeDirectRequest(getQuickSizes());
+  expect(isOnline()).toBe(true);
+});
+
+test('one probe serves all who ask; what was just learnt needs none', async () => {
+  const told: boolean[] = [];
+  const ending = new AbortController();
+  onOnline((online) => told.push(online), ending.signal);
+  expect(await getIsOnline()).toBe(true);
+  expect(probes).toBe(0);
+  server = { reachable: false };
+  expect(await Promise.all([getIsOnline(true), getIsOnline(), getIsOnline(true)])).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(probes).toBe(1);
+  expect(told).toEqual([false]);
+  ending.abort();
+});
+
+test('a request gives up after its time, sooner while the client believes itself offline', async () => {
+  const times: number[] = [];
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((time) => {
+    times.push(time);
+    return AbortSignal.abort(new DOMException('', 'TimeoutError'));
+  });
+  vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => signal?.throwIfAborted());
+  const patient = { ...getQuickSizes(), timeout: 42_000 };
+  await expect(makeDirectRequest(patient)).rejects.toMatchObject({ reason: 'timeout' });
+  expect(await getIsOnline()).toBe(false);
+  await expect(makeDirectRequest(patient)).rejects.toMatchObject({ reason: 'timeout' });
+  expect(times.slice(0, 3)).toEqual([42_000, 5000, 10_000]);
+});
+
+test('a caller who leaves ends the request', async () => {
+  const left = new AbortController();
+  left.abort(new Error('left the page'));
+  await expect(makeDirectRequest(getQuickSizes(), left.signal)).rejects.toThrow('left the page');
+});
+
+test('emulated offline sends nothing', async () => {
+  setMode('emulatedOffline', true);
+  await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason: 'offline' });
+  expect(isOnline()).toBe(false);
+  expect(probes).toBe(0);
+});
+
+test('requests are logged while Debugging is on, without secrets', async () => {
+  await makeDirectRequest(getQuickSizes());
+  setMode('chkDebugging', true);
+  await makeDirectRequest({ ...getQuickSizes(), method: 'POST', data: 'j_password=secret&tz=1' });
+  server = { reachable: true };
+  await makeDirectRequest(getQuickSizes()).catch(() => {});
+  await getIsOnline();
+  await vi.waitFor(async () => expect(await readRequestLog()).toHaveLength(3));
+  const log = await readRequestLog();
+  expect(log.map(({ status }) => status)).toEqual([200, 0, 200]);
+  expect(log[0]).toMatchObject({ url: getQuickSizes().url, data: expect.stringContaining('tz=1') });
+  expect(JSON.stringify(log)).not.toContain('secret');
+  await clearRequestLog();
+  expect(await readRequestLog()).toEqual([]);
+});
