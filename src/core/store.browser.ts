@@ -24,7 +24,9 @@ test('a key that holds nothing answers the default', async () => {
 });
 
 test('changes made at once all count, in their order', async () => {
-  await Promise.all([...'abcdef'].map((letter) => update('key', (stored = '') => stored + letter)));
+  await Promise.all(
+    Array.from('abcdef', (letter) => update('key', (stored = '') => stored + letter)),
+  );
   expect(await getKV('key')).toBe('abcdef');
 });
 

@@ -2,6 +2,7 @@
  * One JSON value of the store and its one owner. It is decoded once and kept in memory; what is
  * read is always what is stored, also after a change by another tab. Values are never changed in place.
  */
+import { logError } from './error-log.ts';
 import { commit, getKVs, onChanged, type Change } from './store.ts';
 
 export class Stored<T> {
@@ -75,7 +76,7 @@ export function decodeJSON(text: string | undefined): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    reportError(error);
+    logError(error);
     return undefined;
   }
 }

@@ -34,6 +34,10 @@ export interface DataStorage {
     mode: 'readonly' | 'readwrite',
     work: (transaction: Transaction) => unknown,
   ): Promise<unknown>;
+  /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
+  persist(): Promise<boolean>;
+  /** Whether the system had cleared what was kept, so that this run began with nothing. */
+  wasCleared(): Promise<boolean>;
 }
 
 export interface Vault {

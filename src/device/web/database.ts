@@ -3,7 +3,7 @@
  * whether the disk is full. The connection comes back by itself after the browser has closed it.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
-import { StorageFailure, type Transaction } from '../services.ts';
+import { StorageFailure, type DataStorage } from '../services.ts';
 
 export interface Table {
   /** Each row gets the next number as its key. */
@@ -12,153 +12,193 @@ export interface Table {
 }
 export type TableDescriptions = Readonly<Record<string, Table>>;
 
-/** How long another window may keep an older form of the tables open before we give up. */
+type Mode = 'readonly' | 'readwrite';
+
+/** How long another window may keep the older form of the tables in use. */
 const BLOCKED_FOR = 5000;
+const A_YEAR = 365 * 24 * 60 * 60;
 
-type Connection = IDBPDatabase;
-
-export class Database {
+export class Database implements DataStorage {
   readonly #name: string;
   readonly #tables: TableDescriptions;
-  #connection: Promise<Connection> | undefined;
+  #connection: Promise<IDBPDatabase> | undefined;
+  #cleared = false;
 
   constructor(name: string, tables: TableDescriptions) {
     this.#name = name;
     this.#tables = tables;
   }
 
-  /** The open connection: another object each time the database had to be opened again. */
-  connection(): Promise<Connection> {
-    if (!this.#connection) {
-      const opening = this.#open();
-      this.#connection = opening;
-      opening.catch(() => this.#forget(opening));
-    }
-    return this.#connection;
+  /** The open connection; another object each time the database had to be opened again. */
+  connection(): Promise<IDBPDatabase> {
+    if (this.#connection) return this.#connection;
+    const opening = this.#open();
+    this.#connection = opening;
+    opening.then(
+      (connection) => {
+        connection.addEventListener('close', () => this.#forget(opening));
+        // Another window brings new tables: make way, and open again when needed.
+        connection.addEventListener('versionchange', () => {
+          connection.close();
+          this.#forget(opening);
+        });
+      },
+      () => this.#forget(opening),
+    );
+    return opening;
   }
 
-  async transact<T>(
+  async transact<M extends Mode, T>(
     tables: readonly string[],
-    mode: 'readonly' | 'readwrite',
-    work: (transaction: Transaction) => T | Promise<T>,
+    mode: M,
+    work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
   ): Promise<T> {
-    const transaction = await this.#begin(tables, mode);
-    // The abort is reported below; a work that throws first must not leave it unhandled.
-    transaction.done.catch(() => {});
-    let result: T;
     try {
-      result = await work(transaction as unknown as Transaction);
+      return await complete(await this.#begin(tables, mode), work);
     } catch (error) {
-      abort(transaction);
       throw error instanceof DOMException ? failure(error) : error;
     }
-    try {
-      await transaction.done;
-    } catch (error) {
-      throw failure(error);
-    }
-    return result;
   }
 
-  async #begin(tables: readonly string[], mode: 'readonly' | 'readwrite') {
-    const begin = (connection: Connection) =>
+  async persist(): Promise<boolean> {
+    return (await navigator.storage?.persist()) ?? false;
+  }
+
+  async wasCleared(): Promise<boolean> {
+    await this.connection();
+    return this.#cleared;
+  }
+
+  async #begin<M extends Mode>(tables: readonly string[], mode: M) {
+    const begin = (connection: IDBPDatabase) =>
       connection.transaction([...tables], mode, { durability: 'strict' });
-    const opened = this.connection();
+    const opening = this.connection();
+    const connection = await opening;
     try {
-      return begin(await opened);
+      return begin(connection);
     } catch (error) {
-      if (!(error instanceof DOMException && error.name === 'InvalidStateError')) throw error;
-      this.#forget(opened);
+      if (!isNamed(error, 'InvalidStateError')) throw error;
+      // Closed by the browser, which hasn't told us yet.
+      this.#forget(opening);
       return begin(await this.connection());
     }
   }
 
-  #forget(connection: Promise<Connection>): void {
-    if (this.#connection === connection) this.#connection = undefined;
+  #forget(opening: Promise<IDBPDatabase>): void {
+    if (this.#connection === opening) this.#connection = undefined;
   }
 
-  async #open(): Promise<Connection> {
-    let version: number | undefined;
-    for (;;) {
-      const connection = await this.#openVersion(version);
-      if (isComplete(connection, this.#tables)) return connection;
-      version = connection.version + 1;
-      connection.close();
-    }
-  }
-
-  async #openVersion(version: number | undefined): Promise<Connection> {
-    const tables = this.#tables;
-    let giveUp: (error: StorageFailure) => void;
-    const blocked = new Promise<never>((_, reject) => {
-      giveUp = reject;
-    });
-    const drop = () => {
-      this.#connection = undefined;
-    };
-    const opening = openDB(this.#name, version, {
-      upgrade: (connection, _old, _new, transaction) => build(connection, transaction, tables),
-      blocked: () => {
-        setTimeout(
-          () => giveUp(new StorageFailure('failed', 'Another window keeps the database.')),
-          BLOCKED_FOR,
-        );
-      },
-      // Another window wants to change the tables: let it, and open again when needed.
-      blocking: (_old, _new, event) => {
-        (event.target as IDBDatabase).close();
-        drop();
-      },
-      terminated: drop,
-    });
+  /** Opens what is there, and adds the tables that it lacks as its next version. */
+  async #open(version?: number): Promise<IDBPDatabase> {
+    let connection: IDBPDatabase;
     try {
-      return await Promise.race([opening, blocked]);
+      connection = await this.#openVersion(version);
     } catch (error) {
-      // Another window has changed the tables in the meantime: take them as they are.
-      if (error instanceof DOMException && error.name === 'VersionError') {
-        return this.#openVersion(undefined);
-      }
+      // Another window was faster: take its version.
+      if (isNamed(error, 'VersionError')) return this.#open();
       throw error;
     }
+    if (hasAll(connection, this.#tables)) return connection;
+    connection.close();
+    return this.#open(connection.version + 1);
+  }
+
+  #openVersion(version: number | undefined): Promise<IDBPDatabase> {
+    return new Promise((resolve, reject) => {
+      let gaveUp = false;
+      const giveUp = () => {
+        gaveUp = true;
+        reject(new StorageFailure('failed', 'Another window holds the database.'));
+      };
+      openDB(this.#name, version, {
+        upgrade: (connection, oldVersion, _, transaction) => {
+          if (oldVersion === 0) this.#cleared = wasKept(this.#name);
+          build(connection, transaction, this.#tables);
+        },
+        blocked: () => setTimeout(giveUp, BLOCKED_FOR),
+      }).then((connection) => {
+        if (gaveUp) return connection.close();
+        markKept(this.#name);
+        resolve(connection);
+      }, reject);
+    });
   }
 }
 
-function isComplete(connection: Connection, tables: TableDescriptions): boolean {
+async function complete<M extends Mode, T>(
+  transaction: IDBPTransaction<unknown, string[], M>,
+  work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
+): Promise<T> {
+  // `done` fails with the first failed request already, before the reason of the abort is known.
+  const completed = new Promise<void>((resolve, reject) => {
+    transaction.addEventListener('complete', () => resolve());
+    transaction.addEventListener('abort', () => reject(transaction.error));
+  });
+  completed.catch(() => {});
+  transaction.done.catch(() => {});
+  try {
+    const result = await work(transaction);
+    await completed;
+    return result;
+  } catch (error) {
+    undo(transaction);
+    throw transaction.error ?? error;
+  }
+}
+
+function undo(transaction: { abort(): void }): void {
+  try {
+    transaction.abort();
+  } catch {
+    // It has ended by itself.
+  }
+}
+
+function failure(error: DOMException): StorageFailure {
+  return new StorageFailure(
+    isNamed(error, 'QuotaExceededError') ? 'full' : 'failed',
+    error.message,
+    error,
+  );
+}
+
+function isNamed(error: unknown, name: string): boolean {
+  return error instanceof DOMException && error.name === name;
+}
+
+function hasAll(connection: IDBPDatabase, tables: TableDescriptions): boolean {
   const names = Object.keys(tables);
   if (!names.every((name) => connection.objectStoreNames.contains(name))) return false;
   const transaction = connection.transaction(names);
-  return names.every((name) => {
-    const present = transaction.objectStore(name).indexNames;
-    return Object.keys(tables[name]?.indexes ?? {}).every((index) => present.contains(index));
+  return Object.entries(tables).every(([name, { indexes = {} }]) => {
+    const { indexNames } = transaction.objectStore(name);
+    return Object.keys(indexes).every((index) => indexNames.contains(index));
   });
 }
 
 function build(
-  connection: Connection,
+  connection: IDBPDatabase,
   transaction: IDBPTransaction<unknown, string[], 'versionchange'>,
   tables: TableDescriptions,
 ): void {
-  for (const [name, { numbered, indexes = {} }] of Object.entries(tables)) {
-    const store = connection.objectStoreNames.contains(name)
+  for (const [name, { numbered = false, indexes = {} }] of Object.entries(tables)) {
+    const table = connection.objectStoreNames.contains(name)
       ? transaction.objectStore(name)
-      : connection.createObjectStore(name, { autoIncrement: numbered ?? false });
+      : connection.createObjectStore(name, { autoIncrement: numbered });
     for (const [index, path] of Object.entries(indexes)) {
-      if (!store.indexNames.contains(index)) {
-        store.createIndex(index, typeof path === 'string' ? path : [...path]);
-      }
+      if (!table.indexNames.contains(index)) table.createIndex(index, path as string | string[]);
     }
   }
 }
 
-function abort(transaction: { abort(): void }): void {
-  try {
-    transaction.abort();
-  } catch {
-    // It has aborted by itself.
-  }
+/**
+ * A cookie says that there was a database: when the system runs out of room, it clears all that a
+ * site has stored, but not its cookies.
+ */
+function markKept(name: string): void {
+  document.cookie = `kept=${encodeURIComponent(name)}; max-age=${A_YEAR}; samesite=strict`;
 }
 
-function failure(error: unknown): StorageFailure {
-  const { name, message } = error as DOMException;
-  return new StorageFailure(name === 'QuotaExceededError' ? 'full' : 'failed', message, error);
+function wasKept(name: string): boolean {
+  return document.cookie.split('; ').includes(`kept=${encodeURIComponent(name)}`);
 }

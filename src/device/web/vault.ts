@@ -1,47 +1,27 @@
-/**
- * Keeps texts that only this device can read. The key can't be exported: it is made at the first
- * use and stays in the database.
- */
+/** Texts that only this device can read: their key is made here and can't be taken out. */
 import type { Sealed, Vault } from '../services.ts';
 import type { Database } from './database.ts';
+import { madeOnce } from './own-values.ts';
 
-export const VAULT_TABLES = { keys: {}, secrets: {} } as const;
+export const SECRETS_TABLE = 'secrets';
 
-const KEY = 'vault';
 const ALGORITHM = 'AES-GCM';
 
 export function webVault(database: Database): Vault {
-  // By connection: after the system has wiped the database, its key is another one.
+  // Held with the connection: a database that was cleared and opened again has another key.
   const keys = new WeakMap<object, Promise<CryptoKey>>();
 
   async function key(): Promise<CryptoKey> {
     const connection = await database.connection();
     let held = keys.get(connection);
     if (!held) {
-      held = firstKey();
+      held = madeOnce(database, 'key', () =>
+        crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, ['encrypt', 'decrypt']),
+      );
       keys.set(connection, held);
       held.catch(() => keys.delete(connection));
     }
     return held;
-  }
-
-  async function firstKey(): Promise<CryptoKey> {
-    const kept = await database.transact(['keys'], 'readonly', (transaction) =>
-      transaction.objectStore('keys').get(KEY),
-    );
-    if (kept) return kept as CryptoKey;
-    const made = await crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, [
-      'encrypt',
-      'decrypt',
-    ]);
-    // Another window may have kept its key meanwhile: the first one counts.
-    return database.transact(['keys'], 'readwrite', async (transaction) => {
-      const keysTable = transaction.objectStore('keys');
-      const first = (await keysTable.get(KEY)) as CryptoKey | undefined;
-      if (first) return first;
-      await keysTable.put!(made, KEY);
-      return made;
-    });
   }
 
   async function seal(text: string): Promise<Sealed> {
@@ -59,16 +39,19 @@ export function webVault(database: Database): Vault {
     seal,
     unseal,
     async getSecret(name) {
-      const sealed = await database.transact(['secrets'], 'readonly', (transaction) =>
-        transaction.objectStore('secrets').get(name),
+      const sealed = await database.transact(
+        [SECRETS_TABLE],
+        'readonly',
+        (transaction) =>
+          transaction.objectStore(SECRETS_TABLE).get(name) as Promise<Sealed | undefined>,
       );
-      return sealed ? unseal(sealed as Sealed) : '';
+      return sealed ? unseal(sealed) : '';
     },
     async setSecret(name, text) {
       const sealed = text ? await seal(text) : undefined;
-      await database.transact(['secrets'], 'readwrite', async (transaction) => {
-        const secrets = transaction.objectStore('secrets');
-        await (sealed ? secrets.put!(sealed, name) : secrets.delete!(name));
+      await database.transact([SECRETS_TABLE], 'readwrite', async (transaction) => {
+        const table = transaction.objectStore(SECRETS_TABLE);
+        await (sealed ? table.put(sealed, name) : table.delete(name));
       });
     },
   };

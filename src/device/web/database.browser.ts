@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { StorageFailure } from '../services.ts';
+import { Database } from './database.ts';
+import { useSmallDisk } from './small-disk.ts';
+
+let name: string;
+beforeEach(() => {
+  name = crypto.randomUUID();
+});
+
+const put = (database: Database, table: string, value: unknown, key?: IDBValidKey) =>
+  database.transact([table], 'readwrite', (transaction) =>
+    transaction.objectStore(table).put(value, key),
+  );
+const get = (database: Database, table: string, key: IDBValidKey) =>
+  database.transact([table], 'readonly', (transaction) => transaction.objectStore(table).get(key));
+
+test('a new version adds its tables and indexes while an older one is in use', async () => {
+  const older = new Database(name, { values: {}, calls: { numbered: true } });
+  await put(older, 'values', 'kept', 'key');
+  expect(await put(older, 'calls', { owner: 'ann' })).toBe(1);
+
+  const newer = new Database(name, {
+    values: {},
+    calls: { numbered: true, indexes: { owner: 'owner' } },
+    files: {},
+  });
+  await put(newer, 'files', 'new', 'key');
+  const calls = await newer.transact(['calls'], 'readonly', (transaction) =>
+    transaction.objectStore('calls').index('owner').getAll('ann'),
+  );
+  expect(calls).toEqual([{ owner: 'ann' }]);
+  expect(await get(older, 'values', 'key')).toBe('kept');
+});
+
+test('windows that start at once make the tables together', async () => {
+  const windows = Array.from({ length: 4 }, () => new Database(name, { values: {} }));
+  await Promise.all(windows.map((window, index) => put(window, 'values', index, index)));
+  expect(await get(windows[0]!, 'values', 3)).toBe(3);
+});
+
+test('the connection comes back after the browser has closed it', async () => {
+  const database = new Database(name, { values: {} });
+  await put(database, 'values', 'kept', 'key');
+  (await database.connection()).close();
+  expect(await get(database, 'values', 'key')).toBe('kept');
+});
+
+test('work that throws leaves nothing behind and its error reaches the caller', async () => {
+  const database = new Database(name, { values: {} });
+  const refusal = new Error('refused');
+  const work = database.transact(['values'], 'readwrite', async (transaction) => {
+    await transaction.objectStore('values').put('half', 'key');
+    throw refusal;
+  });
+  await expect(work).rejects.toBe(refusal);
+  expect(await get(database, 'values', 'key')).toBeUndefined();
+});
+
+test('what the system has cleared is noticed at the next start, a first start is not', async () => {
+  const first = new Database(name, { values: {} });
+  expect(await first.wasCleared()).toBe(false);
+  expect(await new Database(name, { values: {} }).wasCleared()).toBe(false);
+
+  await new Promise((resolve) => {
+    indexedDB.deleteDatabase(name).addEventListener('success', resolve);
+  });
+  expect(await new Database(name, { values: {} }).wasCleared()).toBe(true);
+});
+
+test('a full disk fails the write with its reason, though it had reported success', async () => {
+  await useSmallDisk(200_000);
+  const database = new Database(name, { values: {} });
+  await put(database, 'values', 'kept', 'key');
+  const failure: unknown = await put(database, 'values', 'x'.repeat(1_000_000), 'key').catch(
+    (error: unknown) => error,
+  );
+  expect(failure).toBeInstanceOf(StorageFailure);
+  expect(failure).toHaveProperty('reason', 'full');
+  expect(await get(database, 'values', 'key')).toBe('kept');
+});
+
+test('another window that never makes way for new tables is a failure, not an endless wait', async () => {
+  const frozen = indexedDB.open(name);
+  await new Promise((resolve) => {
+    frozen.addEventListener('success', resolve);
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const writing = put(new Database(name, { values: {} }), 'values', 'text', 'key');
+  await vi.waitUntil(() => vi.getTimerCount() > 0);
+  vi.runAllTimers();
+  vi.useRealTimers();
+  await expect(writing).rejects.toBeInstanceOf(StorageFailure);
+  frozen.result.close();
+});

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { webDialogs } from './dialogs.ts';
+
+const dialogs = webDialogs();
+const dialog = page.getByRole('alertdialog');
+
+test('questions come one after the other and answer with the place of the pressed button', async () => {
+  const answers = Promise.all([
+    dialogs.confirm('Delete it?', 'First', ['Cancel', 'Delete']),
+    dialogs.confirm('Save it?', 'Second', ['Discard', 'Save']),
+  ]);
+  await expect.element(dialog).toHaveAccessibleName('First');
+  await expect.element(dialog).toHaveAccessibleDescription('Delete it?');
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await expect.element(dialog).toHaveAccessibleName('Second');
+  await page.getByRole('button', { name: 'Discard' }).click();
+  expect(await answers).toEqual([2, 1]);
+  await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test.each([
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  ['Back', () => dialogs.dismiss()],
+])('%s closes a question without a choice and the focus returns', async (_, close) => {
+  const field = document.createElement('input');
+  document.body.append(field);
+  field.focus();
+  const answer = dialogs.confirm('Delete it?', 'Question', ['Cancel', 'Delete']);
+  await expect.element(page.getByRole('heading', { name: 'Question' })).toHaveFocus();
+  // A stray key answers nothing.
+  await userEvent.keyboard('{Enter}');
+  await close();
+  expect(await answer).toBe(0);
+  expect(document.activeElement).toBe(field);
+  field.remove();
+});
+
+test('an alert is done with its only button, which a key can press', async () => {
+  const done = dialogs.alert('Saved.\nAll is well.', 'Alert', 'OK');
+  await expect.element(page.getByRole('button', { name: 'OK' })).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await done;
+  expect(await dialogs.dismiss()).toBe(false);
+});

@@ -1,0 +1,66 @@
+/** Alerts and questions of the client's own: one at a time, in the order in which they were asked. */
+import type { Dialogs } from '../services.ts';
+import './dialogs.css';
+
+export function webDialogs(): Dialogs {
+  let open: HTMLDialogElement | undefined;
+  let last = Promise.resolve(0);
+
+  function ask(text: string, title: string, buttons: readonly string[]): Promise<number> {
+    last = last.then(async () => {
+      open = build(text, title, buttons);
+      const answer = await answerOf(open);
+      open = undefined;
+      return answer;
+    });
+    return last;
+  }
+
+  return {
+    async alert(text, title, button) {
+      await ask(text, title, [button]);
+    },
+    confirm: ask,
+    async dismiss() {
+      open?.close();
+      return open !== undefined;
+    },
+  };
+}
+
+/** The pressed button's place, from 1; a dialog closed in any other way has no return value. */
+function answerOf(dialog: HTMLDialogElement): Promise<number> {
+  return new Promise((resolve) => {
+    dialog.addEventListener('close', () => {
+      dialog.remove();
+      resolve(Number(dialog.returnValue));
+    });
+    document.body.append(dialog);
+    dialog.showModal();
+  });
+}
+
+function build(text: string, title: string, buttons: readonly string[]): HTMLDialogElement {
+  const heading = element('h2', { id: 'dialog-title', textContent: title, tabIndex: -1 });
+  const words = element('p', { id: 'dialog-text', textContent: text });
+  const choices = element('form', { method: 'dialog' });
+  choices.append(
+    ...buttons.map((label, index) =>
+      element('button', { value: String(index + 1), textContent: label.trim() }),
+    ),
+  );
+  const dialog = element('dialog', { className: 'dialog', role: 'alertdialog' });
+  dialog.setAttribute('aria-labelledby', heading.id);
+  dialog.setAttribute('aria-describedby', words.id);
+  // The focus starts on a question's title, so that no stray key answers it.
+  (buttons.length === 1 ? choices.firstElementChild! : heading).toggleAttribute('autofocus', true);
+  dialog.append(heading, words, choices);
+  return dialog;
+}
+
+function element<K extends keyof HTMLElementTagNameMap>(
+  name: K,
+  properties: Partial<HTMLElementTagNameMap[K]>,
+): HTMLElementTagNameMap[K] {
+  return Object.assign(document.createElement(name), properties);
+}

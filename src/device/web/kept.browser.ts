@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Services } from '../services.ts';
+import { webServices } from './services.ts';
+
+let name: string;
+const start = (): Services => webServices({ database: name, tables: {} });
+beforeEach(() => {
+  name = crypto.randomUUID();
+});
+
+test('a sealed text is read after a restart, and no two seals are alike', async () => {
+  const first = await start().Vault.seal('pässword');
+  const second = await start().Vault.seal('pässword');
+  expect(await start().Vault.unseal(first)).toBe('pässword');
+  expect(new Uint8Array(first.data)).not.toEqual(new Uint8Array(second.data));
+});
+
+test('windows that start at once for the first time share one key', async () => {
+  const windows = [start(), start(), start()];
+  const sealed = await Promise.all(windows.map(({ Vault }) => Vault.seal('text')));
+  expect(await Promise.all(sealed.map((text) => start().Vault.unseal(text)))).toEqual([
+    'text',
+    'text',
+    'text',
+  ]);
+});
+
+test('a changed text is refused', async () => {
+  const { Vault } = start();
+  const sealed = await Vault.seal('text');
+  new Uint8Array(sealed.data)[0]! ^= 1;
+  await expect(Vault.unseal(sealed)).rejects.toThrow();
+});
+
+test('after the database was cleared, new seals belong to the new key', async () => {
+  const { Vault } = start();
+  await Vault.seal('text');
+  await new Promise((resolve) => {
+    indexedDB.deleteDatabase(name).addEventListener('success', resolve);
+  });
+  const sealed = await Vault.seal('text');
+  expect(await start().Vault.unseal(sealed)).toBe('text');
+});
+
+test('secrets are kept by name until they are emptied', async () => {
+  await start().Vault.setSecret('password', 'demo');
+  expect(await start().Vault.getSecret('password')).toBe('demo');
+  expect(await start().Vault.getSecret('other')).toBe('');
+  await start().Vault.setSecret('password', '');
+  expect(await start().Vault.getSecret('password')).toBe('');
+});
+
+test('files are found under their address after a restart, also two of the same name', async () => {
+  const write = (text: string) =>
+    start().Files.write('image.jpg', new TextEncoder().encode(text), 'image/jpeg');
+  const [first, second] = [await write('first'), await write('second')];
+  const file = await start().Files.read(first);
+  expect([file?.name, file?.type, await file?.text()]).toEqual([
+    'image.jpg',
+    'image/jpeg',
+    'first',
+  ]);
+  await start().Files.remove(first);
+  expect(await start().Files.read(first)).toBeUndefined();
+  expect(await (await start().Files.read(second))?.text()).toBe('second');
+});
+
+test('the device keeps the name that it was given', async () => {
+  const [one, other] = await Promise.all([start().Device.facts(), start().Device.facts()]);
+  expect(one.uid).toMatch(/^[\da-f-]{36}$/);
+  expect(other.uid).toBe(one.uid);
+});

@@ -1,0 +1,76 @@
+/** What the browser tells of the phone and its network, and its vibration. */
+import type { ConnectionType, Device, DeviceFacts, Network } from '../services.ts';
+import type { Database } from './database.ts';
+import { madeOnce } from './own-values.ts';
+
+/** Some browsers tell more than the standard has. */
+interface Hints {
+  readonly platformVersion?: string;
+  readonly model?: string;
+}
+interface Connection {
+  readonly type?: string;
+  readonly effectiveType?: string;
+}
+interface Talkative extends Omit<Navigator, 'vibrate'> {
+  readonly userAgentData?: { getHighEntropyValues(names: (keyof Hints)[]): Promise<Hints> };
+  readonly connection?: Connection;
+  vibrate?(milliseconds: number): boolean;
+}
+
+export function webDevice(database: Database): Device {
+  return {
+    async facts() {
+      const { userAgent, maxTouchPoints, userAgentData }: Talkative = navigator;
+      const hints = await userAgentData?.getHighEntropyValues(['platformVersion', 'model']);
+      return {
+        ...phoneOf(userAgent, maxTouchPoints, hints),
+        uid: await madeOnce(database, 'uid', () => crypto.randomUUID()),
+        // An app from Android's store shows the client in a window of its own and names itself.
+        fromStore:
+          document.referrer.startsWith('android-app://') &&
+          matchMedia('(display-mode: standalone)').matches,
+      };
+    },
+    async vibrate(milliseconds) {
+      (navigator as Talkative).vibrate?.(milliseconds);
+    },
+  };
+}
+
+export const webNetwork: Network = {
+  async connection() {
+    return navigator.onLine ? connectionOf((navigator as Talkative).connection) : 'none';
+  },
+};
+
+export function connectionOf({ type, effectiveType }: Connection = {}): ConnectionType {
+  if (type === 'wifi' || type === 'ethernet' || type === 'none') return type;
+  if (type !== 'cellular') return 'unknown';
+  if (effectiveType === '4g' || effectiveType === '3g') return effectiveType;
+  return effectiveType?.endsWith('2g') ? '2g' : 'cellular';
+}
+
+export function phoneOf(
+  userAgent: string,
+  touchPoints: number,
+  hints: Hints = {},
+): Pick<DeviceFacts, 'platform' | 'osVersion' | 'model'> {
+  const found = (pattern: RegExp) => pattern.exec(userAgent)?.[1] ?? '';
+  // An iPad calls itself a Mac, but Macs have no touch screen.
+  const isPad = userAgent.includes('iPad') || (userAgent.includes('Macintosh') && touchPoints > 1);
+  if (isPad || userAgent.includes('iPhone')) {
+    const version = found(/ OS (\d+(?:_\d+)+) like /).replaceAll('_', '.');
+    return {
+      platform: 'ios',
+      osVersion: version || found(/Version\/([\d.]+)/),
+      model: isPad ? 'iPad' : 'iPhone',
+    };
+  }
+  const isAndroid = userAgent.includes('Android');
+  return {
+    platform: isAndroid ? 'android' : 'browser',
+    osVersion: hints.platformVersion || found(/Android ([\d.]+)/),
+    model: hints.model || (isAndroid ? 'Android' : found(/\(([^;)]+)/)),
+  };
+}
