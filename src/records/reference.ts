@@ -1,0 +1,29 @@
+/**
+ * How a request names the records that it is about. One that the server knows is named by its id;
+ * one created on this device by the placeholder it was given here, which the server resolves.
+ */
+export interface Reference {
+  /** The parameter that names it: `sr`. */
+  readonly name: string;
+  /** What it is to the server: `SERVICE_REQUEST`. */
+  readonly objectType: string;
+  /** The server's id or a placeholder. */
+  readonly id: string;
+}
+
+export function isPlaceholder(id: string): boolean {
+  return id.startsWith('VANTRO');
+}
+
+/** The parameters that name these records, the first one first. */
+export function refer(...references: readonly Reference[]): Record<string, string> {
+  const placeholders = references
+    .filter(({ id }) => isPlaceholder(id))
+    .map(({ name, objectType, id }) => ({ name, objectType, externalMapping: id }));
+  return {
+    ...Object.fromEntries(
+      references.filter(({ id }) => !isPlaceholder(id)).map(({ name, id }) => [name, id]),
+    ),
+    ...(placeholders.length > 0 && { extMappingJSON: JSON.stringify(placeholders) }),
+  };
+}
