@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { decodeSession } from '../../core/session-decode.ts';
+import { decodeWorkOrder } from '../work-order.ts';
+import { offersOf, type NextStep } from './offers.ts';
+
+const ME = 7501;
+const strict = { partyId: ME, isShowAcknowledge: true, isShowArrival: true, workOrderEdit: true };
+const fresh = { assignToSelected: ME, status: 'Open', isResourceRequest: false };
+const acknowledged = { ...fresh, hasAcknowledged: true };
+const arrived = { ...acknowledged, hasArrived: true };
+
+function offers(order: object, rules: object = {}) {
+  const server = { protocol: 'https', endpoint: 'example.com' } as const;
+  return offersOf(decodeWorkOrder(order), decodeSession({ ...strict, ...rules }, server, ''));
+}
+
+test.each<[string, object, object, NextStep]>([
+  ['is new', fresh, {}, 'acknowledge'],
+  ['is acknowledged', acknowledged, {}, 'arrive'],
+  ['is under way', arrived, {}, undefined],
+  ['is held before it was acknowledged', { ...fresh, isHeld: true }, {}, 'resolveHold'],
+  ['is held before the arrival', { ...acknowledged, isHeld: true }, {}, 'resolveHold'],
+  ['is held while under way', { ...arrived, isHeld: true }, {}, undefined],
+  ['is scheduled', { ...fresh, status: 'Scheduled' }, {}, 'scheduled'],
+  ['is scheduled for another', { status: 'Scheduled', assignToSelected: 9 }, {}, 'scheduled'],
+  ['was closed without anybody there', { ...fresh, status: 'Closed' }, {}, undefined],
+  ['is another’s', { ...fresh, assignToSelected: 9 }, {}, undefined],
+  ['is an open estimate', { ...fresh, estimateIssue: 'true', estimateOpen: true }, {}, undefined],
+  ['is new, and nobody has to acknowledge', fresh, { isShowAcknowledge: false }, 'arrive'],
+  [
+    'is new, and there are no such rules',
+    fresh,
+    { isShowAcknowledge: false, isShowArrival: false },
+    undefined,
+  ],
+])('The next step of a work order that %s', (_state, order, rules, step) => {
+  expect(offers(order, rules).nextStep).toBe(step);
+});
+
+test.each<[string, object, object, { comment: boolean; status: boolean }]>([
+  ['before it is acknowledged', fresh, {}, { comment: false, status: false }],
+  ['before the arrival', acknowledged, {}, { comment: false, status: true }],
+  ['under way', arrived, {}, { comment: true, status: true }],
+  ['closed', { ...arrived, status: 'Closed' }, {}, { comment: true, status: true }],
+  [
+    'given to another meanwhile',
+    { ...arrived, assignToSelected: 9 },
+    {},
+    { comment: false, status: true },
+  ],
+  [
+    'taken back meanwhile',
+    { ...arrived, assignToSelected: '0' },
+    {},
+    { comment: false, status: false },
+  ],
+  [
+    'nobody’s, where nobody has to acknowledge',
+    { status: 'Open' },
+    { isShowAcknowledge: false },
+    { comment: false, status: true },
+  ],
+  [
+    'an open estimate',
+    { ...arrived, estimateIssue: true, estimateOpen: true },
+    {},
+    { comment: false, status: false },
+  ],
+])('Comment and status of a work order %s', (_state, order, rules, expected) => {
+  expect(offers(order, rules)).toMatchObject(expected);
+});
+
+test.each([
+  ['may be edited', fresh, {}, true],
+  ['is scheduled', { ...fresh, status: 'Scheduled' }, {}, false],
+  ['is a resource request', { ...fresh, isResourceRequest: 'true' }, {}, false],
+  ['doesn’t say whether it is one', { ...fresh, isResourceRequest: undefined }, {}, false],
+  ['is only read by this user', fresh, { workOrderEdit: 'false' }, false],
+])('The details of a work order that %s', (_state, order, rules, editable) => {
+  expect(offers(order, rules).editDetails).toBe(editable);
+});

@@ -1,0 +1,56 @@
+/**
+ * What a work order offers to its reader, decided by the organization's rules and the order's own
+ * state alone. Each part of the editor asks here; none asks another part.
+ */
+import type { Session } from '../../core/session.ts';
+import type { Building } from '../../buildings/building.ts';
+import type { WorkOrder } from '../work-order.ts';
+
+/** What the editor asks for first, in place of everything that has to wait for it. */
+export type NextStep = 'acknowledge' | 'arrive' | 'resolveHold' | 'scheduled' | undefined;
+
+export interface Offers {
+  readonly nextStep: NextStep;
+  readonly comment: boolean;
+  /** Flag, Critical and hold. */
+  readonly status: boolean;
+  readonly editDetails: boolean;
+}
+
+const ENDED: readonly string[] = ['Completed', 'Closed', 'Cancelled'];
+
+export function offersOf(order: WorkOrder, session: Session): Offers {
+  const isMine = order.assignToSelected === session.lprty;
+  const isOpenEstimate = order.estimateIssue && order.estimateOpen;
+  const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
+  const awaitsArrival = session.mustArrive && !order.hasArrived;
+  const isWorkable = isMine && !isOpenEstimate;
+
+  function nextStep(): NextStep {
+    if (order.status === 'Scheduled') return 'scheduled';
+    if (ENDED.includes(order.status) || !isWorkable) return undefined;
+    if (!awaitsAcknowledgement && !awaitsArrival) return undefined;
+    if (order.isHeld) return 'resolveHold';
+    return awaitsAcknowledgement ? 'acknowledge' : 'arrive';
+  }
+
+  return {
+    nextStep: nextStep(),
+    comment: isWorkable && !awaitsAcknowledgement && !awaitsArrival,
+    status:
+      !awaitsAcknowledgement &&
+      !isOpenEstimate &&
+      (order.assignToSelected !== '0' || !session.mustAcknowledge),
+    editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
+  };
+}
+
+/** The quick replies to choose from for comments on this order. */
+export function quickReplies(
+  order: WorkOrder,
+  session: Session,
+  building: Building | undefined,
+): readonly string[] {
+  const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
+  return issueType?.quickReply ? session.quickReplyList : [];
+}
