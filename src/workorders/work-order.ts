@@ -1,0 +1,116 @@
+/**
+ * A work order, and the short row of it that every list keeps. The fields named here are clean; all
+ * others that the server sent stay on the record as they came, so that keeping it loses nothing.
+ */
+import { flag, id, list, record, text, type Fields } from '../core/decode.ts';
+
+export type WorkOrderRow = ReturnType<typeof decodeRow>;
+export type Target = ReturnType<typeof target>;
+export type HistoryEntry = ReturnType<typeof historyEntry>;
+export type WorkOrder = ReturnType<typeof decodeWorkOrder>;
+
+export function decodeRow(value: unknown) {
+  const fields = record(value);
+  return {
+    /** A placeholder until the server has the record. */
+    serviceRequestId: id(fields['serviceRequestId']),
+    /** The placeholder under which a phone created it. */
+    externalMapping: id(fields['externalMapping']),
+    /** The record's change code on the server; '0' once the phone has changed it. */
+    fcode: id(fields['fcode']),
+    ...texts(
+      fields,
+      'categoryIssue',
+      'buildingName',
+      'floor',
+      'suite',
+      'location',
+      'contact',
+      'contactOrg',
+      'assignedTo',
+      'dateCreated',
+    ),
+    hasAcknowledged: flag(fields['hasAcknowledged']),
+    /** It is critical. */
+    alert: flag(fields['alert']),
+    isHeld: flag(fields['isHeld']),
+    targetThresholdArray: list(fields['targetThresholdArray'], target),
+  } as const;
+}
+
+/** The row that a list keeps of a changed record: without a change code, so that the server's is read. */
+export function prepareWOforList(order: WorkOrder): WorkOrderRow {
+  return { ...decodeRow(order), fcode: '0' };
+}
+
+export function decodeWorkOrder(value: unknown) {
+  const fields = record(value);
+  const known = {
+    ...decodeRow(fields),
+    ...texts(
+      fields,
+      'status',
+      'details',
+      'serviceLevel',
+      'workSummary',
+      /** When it happened; '' while it hasn't. */
+      'acknowledged',
+      'arrived',
+      'scheduledDate',
+      /** Where the user stamped it, and where its first photo with a position was taken. */
+      'explLatitude',
+      'explLongetude',
+      'implLatitude',
+      'implLongetude',
+      /** "employee" for somebody of the organization. */
+      'contactType',
+      'phoneAddress',
+      'photoUrl',
+      'photoUrlFcode',
+    ),
+    categoryIssueId: id(fields['categoryIssueId']),
+    buildingId: id(fields['buildingId']),
+    tenantId: id(fields['tenantId']),
+    contactId: id(fields['contactId']),
+    isContactMessageable: flag(fields['isContactMessageable']),
+    /** The assignee's party, '0' for nobody. */
+    assignToSelected: id(fields['assignToSelected']) || '0',
+    flagSelected: id(fields['flagSelected']) || '0',
+    hasArrived: flag(fields['hasArrived']),
+    arrivalRequired: flag(fields['arrivalRequired']),
+    estimateIssue: flag(fields['estimateIssue']),
+    estimateOpen: flag(fields['estimateOpen']),
+    /** Its details can't be edited; nor can those of a record that doesn't say. */
+    isResourceRequest: flag(fields['isResourceRequest'] ?? true),
+    history: list(fields['history'], historyEntry),
+    documents: list(fields['documents'], record),
+  } as const;
+  return over(fields, known);
+}
+
+/** What the client knows, laid over all that the server sent. */
+function over<T extends object>(fields: Fields, known: T): T {
+  return { ...fields, ...known };
+}
+
+function texts<K extends string>(fields: Fields, ...names: K[]) {
+  return Object.fromEntries(names.map((name) => [name, text(fields[name])])) as Readonly<
+    Record<K, string>
+  >;
+}
+
+function target(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    /** What must have happened: "Arrive". */
+    requirement: text(fields['requirement']),
+    dueDate: text(fields['dueDate']),
+    hasBeenMet: flag(fields['hasBeenMet']),
+    overDue: flag(fields['overDue']),
+  });
+}
+
+function historyEntry(value: unknown) {
+  const fields = record(value);
+  return over(fields, texts(fields, 'details', 'notifications', 'dateCreated', 'createdBy'));
+}
