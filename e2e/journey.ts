@@ -1,0 +1,71 @@
+/** What every journey starts from: a server of its own, and a page that must not report an error. */
+import { expect, test as base } from '@playwright/test';
+import { createOrganization, type OrganizationOptions } from '../standin/organization.ts';
+import { builtClient, openSite, type Client } from '../standin/web.ts';
+
+export { expect };
+
+interface Journey {
+  /** What the organization is made of. */
+  organizationOptions: OrganizationOptions;
+  /** The errors that a journey provokes; every other one fails it. */
+  expectedErrors: RegExp;
+  site: TestSite;
+}
+
+/** The client and an organization of its own, at an address that can go dark and come back. */
+export class TestSite {
+  readonly organization;
+  client: Client = builtClient('dist');
+  #site: Awaited<ReturnType<typeof openSite>> | undefined;
+
+  constructor(options: OrganizationOptions) {
+    this.organization = createOrganization(options);
+  }
+
+  get address(): string {
+    return this.#site!.address;
+  }
+
+  async start(): Promise<void> {
+    this.#site = await openSite(
+      this.organization,
+      (request, response) => this.client(request, response),
+      this.#site?.port,
+    );
+  }
+
+  stop(): void {
+    this.#site!.close();
+  }
+}
+
+export const test = base.extend<Journey>({
+  organizationOptions: [{}, { option: true }],
+  expectedErrors: [/^$/, { option: true }],
+
+  site: async ({ organizationOptions }, use) => {
+    const site = new TestSite(organizationOptions);
+    await site.start();
+    await use(site);
+    site.stop();
+  },
+
+  baseURL: async ({ site }, use) => use(site.address),
+
+  context: async ({ context, expectedErrors }, use) => {
+    const errors: string[] = [];
+    const note = (text: string) => {
+      // The browser says so of every request that got no answer, which is an everyday matter here.
+      if (!text.startsWith('Failed to load resource') && !expectedErrors.test(text)) {
+        errors.push(text);
+      }
+    };
+    context.on('weberror', (error) => note(String(error.error())));
+    context.on('console', (message) => {
+      if (message.type() === 'error') note(message.text());
+    });
+    await use(context);
+    expect(errors, 'errors that the pages reported').toEqual([]);
+  },
+});

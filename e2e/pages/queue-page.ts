@@ -1,0 +1,96 @@
+/// <reference types="vite/client" />
+/**
+ * The queue by itself: logs in whom its address names, comments on the work order that it names, and
+ * says what is kept and what is sent.
+ */
+import { loadConfig } from '../../src/core/config.ts';
+import { TABLES } from '../../src/core/database.ts';
+import { openErrorLog } from '../../src/core/error-log.ts';
+import { startPump } from '../../src/core/queue/pump.ts';
+import { getCalls, makeCall, onQueue } from '../../src/core/queue/queue.ts';
+import { allowSending, flushOldUser, getOldUsers, letIn } from '../../src/core/queue/users.ts';
+import { encode, getCallUrl, getPropsReq } from '../../src/core/requests/builders.ts';
+import { RequestFailure } from '../../src/core/requests/failure.ts';
+import { decodeReply } from '../../src/core/requests/reply.ts';
+import { makeDirectRequest } from '../../src/core/requests/send.ts';
+import { refreshPMO, setPMO } from '../../src/core/session.ts';
+import { Stored } from '../../src/core/stored.ts';
+import { STRINGS } from '../../src/core/strings/strings.ts';
+import { provide } from '../../src/device/bridge.ts';
+import { StorageFailure } from '../../src/device/services.ts';
+import { webServices } from '../../src/device/web/services.ts';
+
+const asked = new URLSearchParams(location.search);
+const login = asked.get('user')!;
+const comments = new Stored('comments', (json) => json as string[], []);
+
+const say = (id: string, text: string) => {
+  document.getElementById(id)!.textContent = text;
+};
+
+async function logIn(): Promise<boolean> {
+  try {
+    const reply = await makeDirectRequest({
+      method: 'POST',
+      url: getCallUrl('login'),
+      data: encode({ json: 'T', j_username: login, j_password: 'demo', tz: Date.now() }),
+    });
+    await setPMO(decodeReply(reply, (fields) => fields));
+    return true;
+  } catch (error) {
+    if (error instanceof RequestFailure) return false;
+    throw error;
+  }
+}
+
+async function sendForPreviousUser(): Promise<void> {
+  if ((await getOldUsers(login)).length === 0) return;
+  await flushOldUser();
+  const [left] = await getOldUsers(login);
+  say('previous', left ? STRINGS.PREV_USER_CHANGES2 + left : 'Sent what the previous user left.');
+}
+
+async function draw(): Promise<void> {
+  const [kept, calls] = await Promise.all([comments.read(), getCalls()]);
+  say('queue', calls.length > 0 ? `${calls.length} waiting: ${calls[0]!.reqStatus}` : 'All sent');
+  const rows = kept.map((comment) => {
+    const row = document.createElement('li');
+    row.textContent = comment;
+    return row;
+  });
+  document.getElementById('comments')!.replaceChildren(...rows);
+}
+
+async function add(comment: string): Promise<void> {
+  const write = getPropsReq(
+    { fsbmt: 'submitComment', comment, subTT: 'UpdateWO', sr: asked.get('order')!, tz: Date.now() },
+    { module_name: 'workorders' },
+  );
+  await makeCall(write, [comments.change((kept) => [...kept, comment])]);
+}
+
+document.querySelector('form')!.addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const field = document.querySelector('input')!;
+  try {
+    await add(field.value);
+    say('saved', `Saved ${field.value}`);
+    field.value = '';
+  } catch (error) {
+    if (!(error instanceof StorageFailure)) throw error;
+    say('saved', `Not saved, the disk is ${error.reason}`);
+  }
+});
+
+provide(webServices({ database: 'queue', tables: TABLES }));
+openErrorLog();
+await loadConfig();
+await refreshPMO();
+await sendForPreviousUser();
+const accepted = await logIn();
+await letIn({ login, logIn });
+if (accepted) allowSending();
+onQueue(() => void draw());
+startPump();
+await draw();
+say('user', login);

@@ -1,0 +1,37 @@
+/** A phone with its storage: its browser can be killed at any moment and started again. */
+import { chromium, type BrowserContext, type Page } from '@playwright/test';
+import { findChromium } from '../scripts/chromium.mjs';
+
+export class Phone {
+  readonly #folder: string;
+  #browser: BrowserContext | undefined;
+
+  /** The folder keeps what is stored. */
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  /** Starts the browser and opens the address. */
+  async open(address: string): Promise<Page> {
+    this.#browser = await chromium.launchPersistentContext(this.#folder, {
+      executablePath: findChromium(),
+    });
+    const page = this.#browser.pages()[0]!;
+    await page.goto(address);
+    return page;
+  }
+
+  /** Ends the browser's processes in the middle of whatever they do. */
+  async kill(): Promise<void> {
+    const browser = this.#browser!;
+    const session = await browser.browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    const closed = browser.waitForEvent('close');
+    for (const { id } of processInfo) process.kill(id, 'SIGKILL');
+    await closed;
+  }
+
+  async close(): Promise<void> {
+    await this.#browser?.close();
+  }
+}

@@ -1,0 +1,17 @@
+import { defineConfig, devices } from '@playwright/test';
+import { findChromium } from './scripts/chromium.mjs';
+
+/** Journeys run against the build in dist/; `npm test` makes a fresh one first. */
+export default defineConfig({
+  testDir: 'e2e',
+  outputDir: 'test-results/journeys',
+  reporter: [['list'], ['json', { outputFile: 'test-results/journeys.json' }]],
+  fullyParallel: true,
+  workers: 4,
+  forbidOnly: !!process.env['CI'],
+  use: {
+    ...devices['Pixel 7'],
+    launchOptions: { executablePath: findChromium() },
+    trace: 'retain-on-failure',
+  },
+});
