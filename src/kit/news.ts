@@ -1,0 +1,48 @@
+/** Short news below the page: what was just done, and what is still on its way. */
+import { html, nothing, render } from 'lit-html';
+import { newsLine } from './frame.ts';
+import { icon } from './views/icons.ts';
+
+/** Long enough to be read without hurry. */
+const READ = 5000;
+
+let said = '';
+let state = { isOffline: false, waiting: 0 };
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Says that something was done, for a few seconds. What needs an answer is a dialog instead. */
+export function say(text: string): void {
+  said = text;
+  draw();
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    said = '';
+    draw();
+  }, READ);
+}
+
+/** Keeps in sight whether the network is gone and how many changes wait on this phone. */
+export function showSending(now: { readonly isOffline: boolean; readonly waiting: number }): void {
+  state = now;
+  draw();
+}
+
+function draw(): void {
+  const { isOffline, waiting } = state;
+  const changes = waiting === 1 ? '1 change' : `${waiting} changes`;
+  const rest =
+    waiting > 0 ? `${changes} saved on this phone, waiting to be sent` : 'You can go on working';
+  render(
+    html`${said ? html`<p class="said">${icon('check')}${said}</p>` : nothing}
+    ${
+      isOffline || waiting > 0
+        ? html`<p class="sending">
+            ${icon(isOffline ? 'offline' : 'upload')}${isOffline ? 'Offline. ' : ''}${rest}
+          </p>`
+        : nothing
+    }`,
+    newsLine,
+  );
+}
+
+newsLine.setAttribute('role', 'status');

@@ -1,0 +1,96 @@
+/** The tabs at the bottom: one tap to the places that matter most, from almost every page. */
+import { html, nothing, render } from 'lit-html';
+import { tap } from './controls/binding.ts';
+import { tabBar } from './frame.ts';
+import {
+  currentPage,
+  jumpTo,
+  onTransition,
+  pagesBelow,
+  resetTo,
+  transition,
+  type PageId,
+} from './pages.ts';
+import { icon, type IconName } from './views/icons.ts';
+
+export interface Tab {
+  readonly id: string;
+  readonly page: PageId;
+  readonly label: string;
+  readonly icon: IconName;
+  /** The element whose text counts what waits there. */
+  readonly countId?: string;
+}
+
+const pagesWithoutMainTileMenu: ReadonlySet<PageId> = new Set([
+  'pageLogin',
+  'pageLoading',
+  'pageCameraVerify',
+  'pageTenantRoster',
+  'pageTenantRosterBuildingSelect',
+  'pageTenantDetails',
+  'pagePhotoOverlay',
+  'pagePhotoOverlayQuestion',
+]);
+
+let tabs: readonly Tab[] = [];
+let isCollapsed = false;
+
+/** Sets the tabs, the home page first. */
+export function registerTabs(...registered: readonly Tab[]): void {
+  tabs = registered;
+  draw();
+}
+
+/**
+ * Home forgets the way back. Any other tab is put on it, in the place of the tab on screen; one
+ * that lies there already is gone back to.
+ */
+function open({ page }: Tab): Promise<boolean> {
+  const current = currentPage();
+  if (page === tabs[0]?.page) return resetTo(page);
+  if (!current || pagesBelow().includes(page)) return transition(page, { backwards: true });
+  const isOnTab = tabs.slice(1).some((tab) => tab.page === current);
+  return jumpTo(...pagesBelow(), ...(isOnTab ? [] : [current]), page);
+}
+
+function draw(): void {
+  const page = currentPage();
+  tabBar.hidden = tabs.length === 0 || !page || pagesWithoutMainTileMenu.has(page);
+  tabBar.classList.toggle('hiddenMenu', isCollapsed);
+  render(
+    html`<button
+        id="mainTileMenuSelector"
+        class="plain"
+        aria-label="Tabs"
+        aria-expanded=${!isCollapsed}
+        aria-controls="mainTileMenuNav"
+        @click=${collapse}
+      ></button>
+      <div id="mainTileMenuNav" ?hidden=${isCollapsed}>
+        ${tabs.map(
+          (tab) =>
+            html`<button
+              id=${tab.id}
+              class="tab"
+              aria-current=${tab.page === page ? 'page' : nothing}
+              @click=${tap(() => open(tab))}
+            >
+              ${icon(tab.icon)}
+              <span>${tab.label}</span>
+              ${tab.countId ? html`<span class="count" id=${tab.countId}></span>` : nothing}
+            </button>`,
+        )}
+      </div>`,
+    tabBar,
+  );
+}
+
+function collapse(): void {
+  isCollapsed = !isCollapsed;
+  draw();
+}
+
+tabBar.setAttribute('aria-label', 'Main');
+tabBar.hidden = true;
+onTransition(draw);

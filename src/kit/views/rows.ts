@@ -1,0 +1,46 @@
+/** The rows of lists: each answers what, where, how urgent and by when without being opened. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { tap } from '../controls/binding.ts';
+import { icon, type IconName } from './icons.ts';
+
+export type Tone = 'good' | 'warn' | 'bad';
+
+export interface Badge {
+  readonly label: string;
+  readonly icon?: IconName;
+  readonly tone?: Tone;
+}
+
+export interface Row {
+  readonly id?: string;
+  readonly title: string;
+  /** Below the title, from what to where; empty ones are left out. */
+  readonly lines?: readonly string[];
+  /** At the right: date, time. */
+  readonly when?: readonly string[];
+  /** What sets the row apart. */
+  readonly badges?: readonly Badge[];
+  readonly isCritical?: boolean;
+  readonly open: () => unknown;
+}
+
+export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
+  return html`<span class="badge ${tone ?? ''}">${sign ? icon(sign) : nothing}${label}</span>`;
+}
+
+/** Marks what is kept on this phone and not yet sent. */
+export const waiting = (): TemplateResult =>
+  badge({ label: 'Waiting to be sent', icon: 'wait', tone: 'warn' });
+
+export function row({ id, title, lines, when, badges, isCritical, open }: Row): TemplateResult {
+  return html`<li>
+    <button id=${id ?? nothing} class="row ${isCritical ? 'critical' : ''}" @click=${tap(open)}>
+      <span class="row-what">
+        <span class="row-title">${title}</span>
+        ${lines?.map((line) => (line ? html`<span>${line}</span>` : nothing))}
+        ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}
+      </span>
+      ${when ? html`<span class="row-when">${when.map((line) => html`<span>${line}</span>`)}</span>` : nothing}
+    </button>
+  </li>`;
+}
