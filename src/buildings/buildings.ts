@@ -32,12 +32,12 @@ export type Summary<T extends SummaryType> = Pick<
 >;
 
 /** Where a building's record is kept, or one field of it. */
-export function getBuildingTag(buildingId: string, field = '', user = getPMO().id): string {
-  return `building_${buildingId}_${user}${field && `_${field}`}`;
+export function getBuildingTag(buildingId: string, field = ''): string {
+  return `building_${buildingId}_${getPMO().id}${field && `_${field}`}`;
 }
 
-export function getSummaryTag(type: SummaryType, user = getPMO().id): string {
-  return `building_summary_${type}_${user}`;
+export function getSummaryTag(type: SummaryType): string {
+  return `building_summary_${type}_${getPMO().id}`;
 }
 
 const summaries = new Map(

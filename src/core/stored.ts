@@ -23,6 +23,10 @@ export class Stored<T> {
     });
   }
 
+  get key(): string {
+    return this.#key();
+  }
+
   read(): Promise<T> {
     const key = this.#key();
     if (this.#reading?.key === key) return this.#reading.value;

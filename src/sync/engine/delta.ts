@@ -8,9 +8,9 @@ import { CONST } from '../../core/constants.ts';
 import { list, record, text, type Fields } from '../../core/decode.ts';
 import { pMap } from '../../core/p-map.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
-import { beginRead, storeUnlessWritten } from '../../core/requests/reads.ts';
-import { commit, getKVs, type Change, type Changes } from '../../core/store.ts';
+import { getKV, getKVs, type Changes } from '../../core/store.ts';
 import { decodeJSON } from '../../core/stored.ts';
+import { codeKey, forget } from '../../records/record-cache.ts';
 import type { Run } from './run.ts';
 
 export interface Row {
@@ -30,14 +30,14 @@ export interface List<R extends Row> {
 export interface Fresh<R extends Row> {
   readonly list: List<R>;
   readonly text: string;
-  /** Changes made on the device since then are newer. */
-  readonly since: number;
 }
 
 export interface Collection<R extends Row> {
   /** Where the list is kept. */
   readonly key: string;
   readonly decodeRow: (row: unknown) => R;
+  /** A list that isn't counts as unreadable. */
+  readonly isComplete?: (list: List<R>) => boolean;
   readonly recordKey: (id: string) => string;
   /** Reads a row's record; answers what is kept of it. */
   readonly load: (row: R) => Promise<Changes>;
@@ -57,58 +57,48 @@ export type Outcome =
   /** Unsent changes made on the device keep the list as it is. */
   | 'kept';
 
-const remove: Change = () => undefined;
-
-/** Where the change code is kept under which a record was stored. Without it the record is read anew. */
-export function codeKey(recordKey: string): string {
-  return `${recordKey}_code`;
-}
-
 export async function readList<R extends Row>(
   run: Run,
   request: RequestProps,
   subject: string,
-  { decodeRow }: Pick<Collection<R>, 'decodeRow'>,
+  { decodeRow, isComplete = () => true }: Collection<R>,
 ): Promise<Fresh<R>> {
-  const since = await beginRead();
-  const reply = await run.read(request, subject, (fields) => decodeList(fields, decodeRow));
-  return { list: reply.value, text: reply.text, since };
+  const reply = await run.read(request, subject, (fields) => {
+    const fresh = decodeList(fields, decodeRow);
+    return fresh && isComplete(fresh) ? fresh : undefined;
+  });
+  return { list: reply.value, text: reply.text };
 }
 
 export async function loadChanged<R extends Row>(
   run: Run,
-  { list: fresh, text: reply, since }: Fresh<R>,
+  { list: fresh, text: reply }: Fresh<R>,
   collection: Collection<R>,
 ): Promise<Outcome> {
-  const [stored, ...others] = await storedLists(collection);
+  const stored = await storedList(collection);
   const alongside = collection.alongside?.(fresh) ?? [];
   if (run.kind !== 'resync' && stored?.hashcode === fresh.hashcode) {
     // Who asked for the list now wants to see nothing waiting.
-    if (run.kind === 'ondemand') await commit(alongside);
+    if (run.kind === 'ondemand') await run.store(alongside);
     return 'unchanged';
   }
-  await loadRecords(run, fresh.rows, since, collection);
+  if (!(await loadRecords(run, fresh.rows, collection))) return 'kept';
 
-  const named = new Set([fresh, ...others].flatMap((one) => one?.rows.map(({ id }) => id) ?? []));
-  const gone = stored?.rows.filter(({ id }) => !named.has(id)) ?? [];
+  const gone = stored ? await departed(stored, fresh, collection) : [];
   const left = gone.flatMap((row) => [
     ...collection.keysOf(row),
     codeKey(collection.recordKey(row.id)),
   ]);
-  const [kept] = await storeUnlessWritten(since, [
-    ...left.map((key) => [key, remove] as const),
-    [collection.key, reply],
-    ...alongside,
-  ]);
+  const [kept] = await run.store([...forget(left), [collection.key, reply], ...alongside]);
   return kept ? 'stored' : 'kept';
 }
 
+/** Answers whether all are stored; changes made on the device keep their records as they are. */
 async function loadRecords<R extends Row>(
   run: Run,
   rows: readonly R[],
-  since: number,
   collection: Collection<R>,
-): Promise<void> {
+): Promise<boolean> {
   const codeOf = ({ id }: R) => codeKey(collection.recordKey(id));
   const codes = run.kind === 'resync' ? [] : await getKVs(rows.map(codeOf));
   const due = rows.filter(({ code }, index) => codes[index] !== code);
@@ -117,7 +107,7 @@ async function loadRecords<R extends Row>(
   const fail = (error: unknown) => {
     failure ??= error;
   };
-  const writer = writeTogether(since, fail);
+  const writer = writeTogether(run, fail);
   let done = rows.length - due.length;
   const load = async (row: R) => {
     // After a failure nothing more is asked for; what is on its way is still kept.
@@ -131,19 +121,22 @@ async function loadRecords<R extends Row>(
     }
   };
   await pMap(due, load, CONST.ASYNC_LIMIT, run.signal);
-  await writer.done();
+  const allStored = await writer.done();
   if (failure) throw failure as Error;
+  return allStored;
 }
 
 /** Each transaction takes all that arrived during the one before it. */
-function writeTogether(since: number, fail: (error: unknown) => void) {
+function writeTogether(run: Run, fail: (error: unknown) => void) {
   let waiting: Changes[] = [];
   let writing: Promise<void> | undefined;
+  let allStored = true;
   async function writeAll(): Promise<void> {
     while (waiting.length > 0) {
       const records = waiting;
       waiting = [];
-      await storeUnlessWritten(since, ...records);
+      const stored = await run.store(...records);
+      allStored &&= !stored.includes(false);
     }
     writing = undefined;
   }
@@ -152,13 +145,30 @@ function writeTogether(since: number, fail: (error: unknown) => void) {
       waiting.push(record);
       writing ??= writeAll().catch(fail);
     },
-    done: () => writing,
+    async done(): Promise<boolean> {
+      await writing;
+      return allStored;
+    },
   };
 }
 
-async function storedLists<R extends Row>({ key, others = [], decodeRow }: Collection<R>) {
-  const texts = await getKVs([key, ...others]);
-  return texts.map((stored) => decodeList(record(decodeJSON(stored)), decodeRow));
+/** The rows that neither the new list names nor any other whose records are kept with it. */
+async function departed<R extends Row>(
+  stored: List<R>,
+  fresh: List<R>,
+  { others = [], decodeRow }: Collection<R>,
+): Promise<R[]> {
+  const lists = await Promise.all(others.map((key) => storedList({ key, decodeRow })));
+  const named = new Set([fresh, ...lists].flatMap((one) => one?.rows.map(({ id }) => id) ?? []));
+  return stored.rows.filter(({ id }) => !named.has(id));
+}
+
+/** Undefined while it has never been loaded whole. */
+export async function storedList<R extends Row>({
+  key,
+  decodeRow,
+}: Pick<Collection<R>, 'key' | 'decodeRow'>): Promise<List<R> | undefined> {
+  return decodeList(record(decodeJSON(await getKV(key))), decodeRow);
 }
 
 function decodeList<R extends Row>(

@@ -7,9 +7,11 @@ import type { Fields } from '../../core/decode.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import type { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
+import { beginRead, storeUnlessWritten } from '../../core/requests/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
 import { getPMO, type Session } from '../../core/session.ts';
+import type { Changes } from '../../core/store.ts';
 import { pause } from './pause.ts';
 import { presence } from './presence.ts';
 
@@ -65,6 +67,11 @@ export interface Run {
     subject: string,
     decode: (fields: Fields) => T | undefined,
   ): Promise<Reply<T>>;
+  /**
+   * Stores what was read, each group of values whole or not at all: what the user has changed since
+   * the run began to read is newer and stays. Answers which groups were stored.
+   */
+  store(...groups: readonly Changes[]): Promise<boolean[]>;
 }
 
 /** What could not be loaded, and the reply if there was one that couldn't be read. */
@@ -91,6 +98,7 @@ export async function startRun<T>(
   const over = new AbortController();
   const ended = AbortSignal.any([presence(), over.signal, ...(signal ? [signal] : [])]);
 
+  let since: Promise<number> | undefined;
   let server: Promise<void> | undefined;
   async function serverAnswers(): Promise<void> {
     watcher.waiting?.(true);
@@ -110,6 +118,7 @@ export async function startRun<T>(
       });
     },
     async read(request, subject, decode) {
+      await (since ??= beginRead());
       for (let attempt = 1; ;) {
         let text = '';
         let failure: unknown;
@@ -132,6 +141,12 @@ export async function startRun<T>(
         run.progress(`Retry attempt ${attempt}`);
         await pause(CONST.THREE_SECONDS, ended);
       }
+    },
+    async store(...groups) {
+      const began = await (since ??= beginRead());
+      // Once another user is here, keys may be theirs.
+      ended.throwIfAborted();
+      return storeUnlessWritten(began, ...groups);
     },
   };
   try {

@@ -1,0 +1,120 @@
+/**
+ * Keeps the user's buildings on the device: only changed records are read, and the summaries are
+ * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
+ */
+import { id, list, record } from '../core/decode.ts';
+import { getReadReq } from '../core/requests/builders.ts';
+import { getKV, getKVs } from '../core/store.ts';
+import { codeKey } from '../records/record-cache.ts';
+import {
+  loadChanged,
+  readList,
+  storedList,
+  type Collection,
+  type Fresh,
+  type Row,
+} from '../sync/engine/delta.ts';
+import type { Run } from '../sync/engine/run.ts';
+import { getBuildingTag, getSummaryTag, SUMMARIES, type SummaryType } from './buildings.ts';
+
+/** Kept by themselves too, so that the summaries are built without reading whole records. */
+const FIELDS = ['buildingName', ...new Set(Object.values(SUMMARIES).flat())];
+
+type KeysOf = (buildingId: string) => readonly string[];
+const belongings: KeysOf[] = [];
+
+/** Modules name here what they keep for a building; it goes with the building. */
+export function registerBelongings(keysOf: KeysOf): void {
+  belongings.push(keysOf);
+}
+
+const asked = new WeakMap<Run, Promise<Fresh<Row>>>();
+
+/** The user's buildings with their change codes, asked for once in a run. */
+export function buildingUpdates(run: Run): Promise<Fresh<Row>> {
+  const updates =
+    asked.get(run) ??
+    readList(
+      run,
+      getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),
+      'Buildings Update.',
+      buildingsOf(run),
+    );
+  asked.set(run, updates);
+  return updates;
+}
+
+export async function loadBuildings(run: Run): Promise<void> {
+  run.progress('Checking for buildings updates.');
+  await buildingUpdates(run);
+}
+
+export async function loadBuilding(run: Run): Promise<void> {
+  await loadChanged(run, await buildingUpdates(run), buildingsOf(run));
+}
+
+function buildingsOf(run: Run): Collection<Row> {
+  return {
+    key: `GetBuildingUpdates${run.session.id}`,
+    doing: 'Loading building',
+    decodeRow: (row) => ({
+      id: id(record(row)['buildingId']),
+      code: id(record(row)['hashCode']),
+    }),
+    // Every user has a building.
+    isComplete: ({ rows }) => rows.length > 0,
+    recordKey: (buildingId) => getBuildingTag(buildingId),
+    async load(row) {
+      const { text, value: building } = await run.read(
+        getReadReq({
+          qorBT: 'OB',
+          json: 'T',
+          subTT: 'GetBuildingList',
+          showequip: 0,
+          ids_only: 0,
+          exclude_tenants: 1,
+          id_site: row.id,
+        }),
+        `Building info for ${row.id}`,
+        ({ data }) => list(data, record)[0],
+      );
+      return [
+        [getBuildingTag(row.id), text],
+        ...FIELDS.map(
+          (field) =>
+            [getBuildingTag(row.id, field), JSON.stringify(building[field] ?? null)] as const,
+        ),
+      ];
+    },
+    keysOf: (row) => [
+      getBuildingTag(row.id),
+      ...FIELDS.map((field) => getBuildingTag(row.id, field)),
+      ...belongings.flatMap((keysOf) => keysOf(row.id)),
+    ],
+  };
+}
+
+/** The names come last: they tell that a user's buildings are all there. */
+const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
+
+export async function cacheLists(run: Run): Promise<void> {
+  const buildings = await storedList(buildingsOf(run));
+  const builtFrom = codeKey(getSummaryTag('names'));
+  if (!buildings || (await getKV(builtFrom)) === buildings.hashcode) return;
+
+  run.progress('Organizing your records');
+  for (const type of ORDER) {
+    const fields = ['buildingName', ...SUMMARIES[type]];
+    const texts = await getKVs(
+      buildings.rows.flatMap((row) => fields.map((field) => getBuildingTag(row.id, field))),
+    );
+    const rows = buildings.rows.map((row, place) => {
+      const members = fields.map(
+        (field, index) => `"${field}":${texts[place * fields.length + index] ?? 'null'}`,
+      );
+      return `{"buildingId":${JSON.stringify(row.id)},${members.join()}}`;
+    });
+    await run.store([[getSummaryTag(type), `[${rows.join()}]`]]);
+  }
+  await run.store([[builtFrom, buildings.hashcode]]);
+}

@@ -1,0 +1,165 @@
+/**
+ * Records that the device keeps one by one, and the lists that hold a short row of each. A record is
+ * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
+ * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
+ */
+import { list, record, text } from '../core/decode.ts';
+import { getPMO } from '../core/session.ts';
+import { getKV, type Changes } from '../core/store.ts';
+import { decodeJSON, Stored } from '../core/stored.ts';
+import { isPlaceholder } from './reference.ts';
+
+interface Identified {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  /** The placeholder under which a phone created it, '' for others. */
+  readonly externalMapping: string;
+  /** The record's change code on the server. */
+  readonly fcode: string;
+}
+
+export interface RecordList<R> {
+  /** The list's change code on the server; '0' once the phone has changed it. */
+  readonly hashcode: string;
+  readonly data: readonly R[];
+}
+
+/** A stored list; undefined while it has never been loaded. */
+export type StoredList<R> = Stored<RecordList<R> | undefined>;
+
+export interface Kind<T extends Identified, R extends Identified> {
+  readonly key: (id: string) => string;
+  readonly decode: (value: unknown) => T;
+  readonly toRow: (record: T) => R;
+  /** The files that a record brings along. */
+  readonly documentsOf: (record: T) => readonly unknown[];
+  readonly lists: readonly StoredList<R>[];
+}
+
+/** Steps that remove these keys. */
+export function forget(keys: readonly string[]): Changes {
+  return keys.map((key) => [key, () => undefined]);
+}
+
+/** Where the change code is kept under which a record was stored. Without it the record is read anew. */
+export function codeKey(recordKey: string): string {
+  return `${recordKey}_code`;
+}
+
+export function storedList<R>(key: () => string, decodeRow: (row: unknown) => R): StoredList<R> {
+  return new Stored<RecordList<R> | undefined>(
+    key,
+    (json) => {
+      const { hashcode, data } = record(json);
+      return Array.isArray(data)
+        ? { hashcode: text(hashcode), data: list(data, decodeRow) }
+        : undefined;
+    },
+    undefined,
+  );
+}
+
+/** By placeholder: the id that the server has given the record since. */
+const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
+  () => `changedLocalIds${getPMO().id}`,
+  (json) => record(json) as Record<string, string>,
+  {},
+);
+
+async function currentId(id: string): Promise<string> {
+  return (isPlaceholder(id) && (await changedLocalIds.read())[id]) || id;
+}
+
+export function createRecordCache<T extends Identified, R extends Identified>(kind: Kind<T, R>) {
+  const documentsKey = (id: string) => `${kind.key(id)}_documents`;
+
+  function decodeReply(reply: string | undefined): T | undefined {
+    const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
+    return stored;
+  }
+
+  function documentsOf(of: T): string {
+    return JSON.stringify({
+      serviceRequestId: of.serviceRequestId,
+      documents: kind.documentsOf(of),
+    });
+  }
+
+  function keysOf(id: string): readonly string[] {
+    return [kind.key(id), documentsKey(id)];
+  }
+
+  /** Undefined when the device doesn't have the record. */
+  async function read(id: string): Promise<T | undefined> {
+    return decodeReply(await getKV(kind.key(await currentId(id))));
+  }
+
+  /** The steps that change a record, as it is stored at that moment, and its rows. */
+  async function change(id: string, change: (stored: T) => T): Promise<Changes> {
+    const now = await currentId(id);
+    let changed: T | undefined;
+    return [
+      [
+        kind.key(now),
+        (reply) => {
+          const stored = decodeReply(reply);
+          changed = stored && change(stored);
+          return changed
+            ? JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [changed] })
+            : reply;
+        },
+      ],
+      ...forget([codeKey(kind.key(now))]),
+      [documentsKey(now), (kept) => (changed ? documentsOf(changed) : kept)],
+      ...(await changeRows([now], () => changed)),
+    ];
+  }
+
+  /** Puts the record's new row in the place of the old ones, in the lists that have any. */
+  async function changeRows(ids: readonly string[], changed: () => T | undefined) {
+    const isNamed = (row: R) => ids.includes(row.serviceRequestId);
+    const lists = await Promise.all(kind.lists.map((one) => one.read()));
+    return kind.lists
+      .filter((_, index) => lists[index]?.data.some(isNamed))
+      .map((one) =>
+        one.change((stored) => {
+          const record = changed();
+          if (!stored || !record) return stored;
+          const row = kind.toRow(record);
+          return { hashcode: '0', data: stored.data.map((old) => (isNamed(old) ? row : old)) };
+        }),
+      );
+  }
+
+  /** The steps that keep what the server has sent of a record. */
+  function keep(fresh: T, reply: string): Changes {
+    const { serviceRequestId, externalMapping } = fresh;
+    return [
+      [kind.key(serviceRequestId), reply],
+      [documentsKey(serviceRequestId), documentsOf(fresh)],
+      ...(externalMapping ? arrived(externalMapping, serviceRequestId) : []),
+    ];
+  }
+
+  /** The same for a record that was read by itself: its rows follow. Nothing when it is stored already. */
+  async function renew(fresh: T, reply: string): Promise<Changes> {
+    const { serviceRequestId, externalMapping, fcode } = fresh;
+    const code = codeKey(kind.key(serviceRequestId));
+    if ((await getKV(code)) === fcode) return [];
+    return [
+      ...keep(fresh, reply),
+      [code, fcode],
+      ...(await changeRows([serviceRequestId, externalMapping], () => fresh)),
+    ];
+  }
+
+  /** From now on the record created here is found under the server's id. */
+  function arrived(placeholder: string, id: string): Changes {
+    return [
+      changedLocalIds.change((ids) => ({ ...ids, [placeholder]: id })),
+      ...forget(keysOf(placeholder)),
+    ];
+  }
+
+  return { key: kind.key, keysOf, read, change, keep, renew };
+}

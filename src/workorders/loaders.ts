@@ -1,0 +1,141 @@
+/**
+ * Brings work orders to the device, for the loads and for the screens alike: a list, then the records
+ * that changed. Each answers what it found and leaves the pages to those who asked.
+ */
+import { CONST } from '../core/constants.ts';
+import { id, list, record, type Fields } from '../core/decode.ts';
+import { hasCalls } from '../core/queue/queue.ts';
+import {
+  getMyWorkOrders,
+  getReadReq,
+  getUnassignedWorkOrders,
+  type RequestProps,
+} from '../core/requests/builders.ts';
+import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from '../core/requests/reads.ts';
+import { decodeReply } from '../core/requests/reply.ts';
+import { canStartLoad } from '../core/requests/sync-gate.ts';
+import { getPMO } from '../core/session.ts';
+import { forget, type StoredList } from '../records/record-cache.ts';
+import { refer } from '../records/reference.ts';
+import {
+  loadChanged,
+  readList,
+  type Collection,
+  type Outcome,
+  type Row,
+} from '../sync/engine/delta.ts';
+import { startRun, type Run } from '../sync/engine/run.ts';
+import { upToDate, type ListName } from '../sync/on-demand/lists.ts';
+import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
+import { decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';
+
+export interface WorkOrderList {
+  readonly rows: StoredList<WorkOrderRow>;
+  readonly request: () => RequestProps;
+  readonly subject: string;
+  readonly doing: string;
+  /** For a list that the server is asked about in ON-DEMAND mode. */
+  readonly name?: ListName;
+}
+
+export const MINE: WorkOrderList = {
+  name: 'workorders',
+  rows: myWorkOrders,
+  request: () => getMyWorkOrders(true),
+  subject: 'Work Orders.',
+  doing: 'Loading your work order',
+};
+
+export const UNASSIGNED: WorkOrderList = {
+  name: 'workorders_unassigned',
+  rows: unassignedWorkOrders,
+  request: () => getUnassignedWorkOrders('0', true),
+  subject: 'Unassigned Work Orders.',
+  doing: 'Loading unassigned work order',
+};
+
+export const loadWorkOrders = (run: Run) => load(run, MINE);
+export const loadWorkOrders2 = (run: Run) => load(run, UNASSIGNED);
+
+async function load(run: Run, source: WorkOrderList): Promise<Outcome> {
+  run.progress(`${source.doing}s`);
+  const collection = collectionOf(run, source);
+  return loadChanged(
+    run,
+    await readList(run, source.request(), source.subject, collection),
+    collection,
+  );
+}
+
+function collectionOf(run: Run, { rows, doing, name }: WorkOrderList): Collection<Row> {
+  return {
+    key: rows.key,
+    doing,
+    decodeRow: (row) => {
+      const { serviceRequestId, fcode } = record(row);
+      return { id: id(serviceRequestId), code: id(fcode) };
+    },
+    recordKey: workOrders.key,
+    async load(row) {
+      const reply = await run.read(getWorkOrder(row.id), 'Work Orders.', decodeOrders);
+      const [order] = reply.value;
+      // One that is gone since the list was made keeps its row; opening it asks again.
+      return order ? workOrders.keep(order, reply.text) : forget(workOrders.keysOf(row.id));
+    },
+    keysOf: (row) => workOrders.keysOf(row.id),
+    others: [myWorkOrders, unassignedWorkOrders]
+      .filter((one) => one !== rows)
+      .map(({ key }) => key),
+    ...(name && { alongside: ({ timestamp }) => upToDate(name, timestamp) }),
+  };
+}
+
+function getWorkOrder(id: string): RequestProps {
+  return getReadReq({
+    qorBT: 'OB',
+    json: 'T',
+    QORSrch: 'none',
+    subTT: 'WOList',
+    ...refer({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
+  });
+}
+
+function decodeOrders({ data }: Fields): WorkOrder[] | undefined {
+  return Array.isArray(data) ? list(data, decodeWorkOrder) : undefined;
+}
+
+/**
+ * Renews a list for the screen that shows it. Nothing is asked of the server while writes wait, when
+ * it was asked a moment ago, or in ON-DEMAND mode, where the user asks for a refresh.
+ */
+export async function updateViaReqWithOffline(
+  source: WorkOrderList,
+  signal: AbortSignal,
+): Promise<Outcome> {
+  const gate = source.rows.key;
+  if (getPMO().syncMode === 'ON-DEMAND' || !canStartLoad(gate) || (await hasCalls())) return 'kept';
+  canStartLoad(gate, false);
+  try {
+    return await startRun('screen', (run) => load(run, source), { signal });
+  } finally {
+    canStartLoad(gate, true);
+  }
+}
+
+/**
+ * Reads one work order anew, unless writes wait. Undefined when the server has none; a change made
+ * meanwhile on the device is newer than the answer, and stays.
+ */
+export async function updateSingleWO(
+  id: string,
+  signal?: AbortSignal,
+): Promise<WorkOrder | undefined> {
+  const since = await beginRead();
+  const reply = await makeUpdateRequestSafe(
+    { ...getWorkOrder(id), timeout: CONST.FIVE_SECONDS },
+    { failInstantly: true, ...(signal && { signal }) },
+  );
+  const [order] = decodeReply(reply, decodeOrders);
+  if (order) await storeUnlessWritten(since, await workOrders.renew(order, reply));
+  return order && workOrders.read(order.serviceRequestId);
+}
