@@ -5,7 +5,7 @@
  */
 import { list, record, text } from '../core/decode.ts';
 import { getPMO } from '../core/session.ts';
-import { getKV, type Changes } from '../core/store.ts';
+import { getKV, getKVs, type Changes } from '../core/store.ts';
 import { decodeJSON, Stored } from '../core/stored.ts';
 import { isPlaceholder } from './reference.ts';
 
@@ -145,7 +145,8 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
   async function renew(fresh: T, reply: string): Promise<Changes> {
     const { serviceRequestId, externalMapping, fcode } = fresh;
     const code = codeKey(kind.key(serviceRequestId));
-    if ((await getKV(code)) === fcode) return [];
+    const [stored, storedCode] = await getKVs([kind.key(serviceRequestId), code]);
+    if (stored && storedCode === fcode) return [];
     return [
       ...keep(fresh, reply),
       [code, fcode],
