@@ -107,6 +107,20 @@ test('a write whose answer was lost is applied once', async ({ site, order, page
   expect(sent.map(({ outcome }) => outcome)).toEqual(['applied', 'repeated', 'applied']);
 });
 
+test('the log-in page of a public network is no answer', async ({ site, order, page }) => {
+  await page.clock.install();
+  await open(page, site, order);
+  const elsewhere = site.address.replace('localhost', '127.0.0.1');
+  const { assignee } = site.organization.workOrders.get(order)!;
+  const redirect = `${elsewhere}/zadader/servlet/portraits/${assignee!.id}.svg`;
+  site.organization.fail('submitComment', { redirect }, 1);
+  await add(page, 'first');
+  await expect(queueOf(page)).toHaveText(/^1 waiting/);
+  await page.clock.runFor('00:30');
+  await expect(queueOf(page)).toHaveText('All sent');
+  expect(received(site)).toEqual(by(TECH, ['first']));
+});
+
 test('two windows send each write once, one at a time', async ({ site, order, page, context }) => {
   const second = await context.newPage();
   await open(page, site, order);

@@ -69,9 +69,7 @@ async function add(comment: string): Promise<void> {
   await makeCall(write, [comments.change((kept) => [...kept, comment])]);
 }
 
-document.querySelector('form')!.addEventListener('submit', async (event) => {
-  event.preventDefault();
-  const field = document.querySelector('input')!;
+async function submit(field: HTMLInputElement): Promise<void> {
   try {
     await add(field.value);
     say('saved', `Saved ${field.value}`);
@@ -80,6 +78,11 @@ document.querySelector('form')!.addEventListener('submit', async (event) => {
     if (!(error instanceof StorageFailure)) throw error;
     say('saved', `Not saved, the disk is ${error.reason}`);
   }
+}
+
+document.querySelector('form')!.addEventListener('submit', (event) => {
+  event.preventDefault();
+  void submit(document.querySelector('input')!);
 });
 
 provide(webServices({ database: 'queue', tables: TABLES }));

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { TABLES } from '../database.ts';
 import { setMode } from '../modes.ts';
 import { getPropsReq, type Parameters, type WriteProps } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session.ts';
-import { getKV, getKVs } from '../store.ts';
+import { getKV, getKVs, setKV } from '../store.ts';
 import {
   delTransact,
   getCalls,
@@ -70,6 +71,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  setMode('emulatedOffline', false);
   ending.abort();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
@@ -196,9 +198,9 @@ test.each([
   expect(received).toHaveLength(1 - left.length);
 });
 
-test('nobody’s writes are kept while nobody is logged in', () => {
+test('no write is kept while nobody is logged in', async () => {
   clearPMO();
-  expect(() => makeCall(write({}))).toThrow();
+  await expect(makeCall(write({}))).rejects.toThrow();
 });
 
 test('texts and files go along, and the texts are gone once the server has them', async () => {
@@ -269,6 +271,24 @@ test('a call that the user gives up is deleted with what was kept for it', async
   expect(await getKVs(['template'])).toEqual([undefined]);
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['2']);
+});
+
+test('on a full disk no write is kept, but those kept before go out', async () => {
+  await useSmallDisk(300_000);
+  provide(webServices({ database: 'full', tables: TABLES }));
+  await logIn('ann');
+  setMode('emulatedOffline', true);
+  await makeCall(write({ comment: '1' }, { templateJSONKey: 'template' }), [['template', 'text']]);
+  for (let size = 100_000; size >= 100;) {
+    await setKV(crypto.randomUUID(), 'x'.repeat(size)).catch(() => (size /= 10));
+  }
+  await expect(makeCall(write({ comment: '2' }))).rejects.toMatchObject({
+    reason: 'full',
+  });
+  setMode('emulatedOffline', false);
+  expect(await hasCalls()).toBe(false);
+  expect(received).toHaveLength(1);
+  expect(await getCalls()).toEqual([]);
 });
 
 test('a window that was frozen while it sent does not hold up the others for ever', async () => {

@@ -43,17 +43,16 @@ let previous: Promise<unknown> = Promise.resolve();
  * Keeps a write, or several that belong together, with the values that it changes. Fails when the
  * disk is full; nothing is kept then and nothing will be sent.
  */
-export function makeCall(
+export async function makeCall(
   writes: WriteProps | readonly WriteProps[],
   changes: Changes = [],
 ): Promise<void> {
   const user = currentUser();
   const kept = previous.then(() => keep(user, [writes].flat(), changes));
   previous = kept.catch(() => {});
-  return kept.then(() => {
-    tellQueue({ type: 'kept' });
-    if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
-  });
+  await kept;
+  tellQueue({ type: 'kept' });
+  if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
 /** Lets the queue send what it holds; then whether writes of the user still wait. */
@@ -75,7 +74,7 @@ export function uploads(): Promise<Record<Bucket, number>> {
 
 /** The user's waiting calls, the first to be sent first, without passwords and tokens. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
-  const { reply, failure } = getLastAnswers();
+  const { reply, trouble } = getLastAnswers();
   const waiting = await all(ownerOf(getPMO()));
   return waiting.map(({ number, write }, index) => {
     const call = JSON.parse(mask(JSON.stringify(write))) as WriteProps;
@@ -84,7 +83,7 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
     return {
       reqId: String(number),
       fTime: elapsed && elapsed - getQueueTime(),
-      reqStatus: (index === 0 && failure) || 'Pending',
+      reqStatus: (index === 0 && trouble) || 'Pending',
       subTT: parameters.get('subTT') ?? '',
       fsbmt: parameters.get('fsbmt') ?? '',
       url: call.url,

@@ -22,15 +22,15 @@ let denied: number | undefined;
 /** Whole seconds spent sending since the queue was last found empty; the server is told. */
 let queueTime = 0;
 let lastReply = '';
-let lastFailure = '';
+let lastTrouble = '';
 
 export function getQueueTime(): number {
   return queueTime;
 }
 
-/** The reply to the call sent last, and why the first one still waits. */
-export function getLastAnswers(): { reply: string; failure: string } {
-  return { reply: lastReply, failure: lastFailure };
+/** The reply to the call sent last, and what is wrong with the first one that waits. */
+export function getLastAnswers(): { reply: string; trouble: string } {
+  return { reply: lastReply, trouble: lastTrouble };
 }
 
 /** Sends until nothing waits or something stands in the way; done then. */
@@ -58,10 +58,11 @@ async function sendAll(): Promise<void> {
       while (await sendFirst());
     }
     queueTime = 0;
-    lastFailure = '';
+    lastTrouble = '';
   } catch (error) {
     if (!(error instanceof RequestFailure)) throw error;
-    lastFailure = error.message;
+    const isItsOwn = error.reason === 'refused' || error.reason === 'missing';
+    lastTrouble = isItsOwn ? error.message : '';
     tellQueue({ type: 'stopped', reason: error.reason });
   }
 }
