@@ -76,6 +76,16 @@ test('each user has a value of their own', async () => {
   expect(await stored.read()).toEqual(['of ann']);
 });
 
+test('a value is removed by writing undefined, or by a change that answers it', async () => {
+  const stored = new Stored<readonly string[] | undefined>('numbers', decode, undefined);
+  for (const remove of [() => stored.write(undefined), () => stored.update(() => undefined)]) {
+    await stored.write(['1']);
+    await remove();
+    expect(await stored.read()).toBeUndefined();
+    expect(await getKV('numbers', 'nothing')).toBe('nothing');
+  }
+});
+
 test('a change can be one step of a larger transaction', async () => {
   const stored = numbers();
   await stored.write(['1']);

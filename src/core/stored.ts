@@ -39,8 +39,10 @@ export class Stored<T> {
     return value;
   }
 
+  /** Writing undefined removes the value. */
   async write(value: T): Promise<void> {
-    await commit([[this.#key(), this.#toText(value)]]);
+    const text = this.#toText(value);
+    await commit([[this.#key(), text ?? (() => undefined)]]);
   }
 
   async update(change: (value: T) => T): Promise<T> {
@@ -67,9 +69,9 @@ export class Stored<T> {
     return this.#known.value;
   }
 
-  #toText(value: T): string {
-    const text = JSON.stringify(value);
-    this.#known = { text, value };
+  #toText(value: T): string | undefined {
+    const text = JSON.stringify(value) as string | undefined;
+    if (text !== undefined) this.#known = { text, value };
     return text;
   }
 }

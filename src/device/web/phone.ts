@@ -1,7 +1,7 @@
 /** What the browser tells of the phone and its network, and its vibration. */
 import type { ConnectionType, Device, DeviceFacts, Network } from '../services.ts';
-import type { Database } from './database.ts';
-import { madeOnce } from './own-values.ts';
+import type { Database } from './storage/database.ts';
+import { madeOnce } from './storage/own-values.ts';
 
 /** Some browsers tell more than the standard has. */
 interface Hints {

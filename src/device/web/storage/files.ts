@@ -1,5 +1,5 @@
 /** Files kept in the database, as bytes: private windows of some browsers refuse to keep Blobs. */
-import type { Files } from '../services.ts';
+import type { Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { StorageFailure } from '../services.ts';
+import { StorageFailure } from '../../services.ts';
 import { Database } from './database.ts';
-import { useSmallDisk } from './small-disk.ts';
+import { useSmallDisk } from '../small-disk.ts';
 
 let name: string;
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { Services } from '../services.ts';
-import { webServices } from './services.ts';
+import type { Services } from '../../services.ts';
+import { webServices } from '../services.ts';
 
 let name: string;
 const start = (): Services => webServices({ database: name, tables: {} });
@@ -48,25 +48,4 @@ test('secrets are kept by name until they are emptied', async () => {
   expect(await start().Vault.getSecret('other')).toBe('');
   await start().Vault.setSecret('password', '');
   expect(await start().Vault.getSecret('password')).toBe('');
-});
-
-test('files are found under their address after a restart, also two of the same name', async () => {
-  const write = (text: string) =>
-    start().Files.write('image.jpg', new TextEncoder().encode(text), 'image/jpeg');
-  const [first, second] = [await write('first'), await write('second')];
-  const file = await start().Files.read(first);
-  expect([file?.name, file?.type, await file?.text()]).toEqual([
-    'image.jpg',
-    'image/jpeg',
-    'first',
-  ]);
-  await start().Files.remove(first);
-  expect(await start().Files.read(first)).toBeUndefined();
-  expect(await (await start().Files.read(second))?.text()).toBe('second');
-});
-
-test('the device keeps the name that it was given', async () => {
-  const [one, other] = await Promise.all([start().Device.facts(), start().Device.facts()]);
-  expect(one.uid).toMatch(/^[\da-f-]{36}$/);
-  expect(other.uid).toBe(one.uid);
 });

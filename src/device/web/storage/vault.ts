@@ -1,5 +1,5 @@
 /** Texts that only this device can read: their key is made here and can't be taken out. */
-import type { Sealed, Vault } from '../services.ts';
+import type { Sealed, Vault } from '../../services.ts';
 import type { Database } from './database.ts';
 import { madeOnce } from './own-values.ts';
 

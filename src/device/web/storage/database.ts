@@ -3,11 +3,12 @@
  * whether the disk is full. The connection comes back by itself after the browser has closed it.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
-import { StorageFailure, type DataStorage } from '../services.ts';
+import { StorageFailure, type DataStorage } from '../../services.ts';
 
 export interface Table {
   /** Each row gets the next number as its key. */
   readonly numbered?: true;
+  /** An index stays as it was first made; other fields need another name. */
   readonly indexes?: Readonly<Record<string, string | readonly string[]>>;
 }
 export type TableDescriptions = Readonly<Record<string, Table>>;
@@ -132,7 +133,9 @@ async function complete<M extends Mode, T>(
   // `done` fails with the first failed request already, before the reason of the abort is known.
   const completed = new Promise<void>((resolve, reject) => {
     transaction.addEventListener('complete', () => resolve());
-    transaction.addEventListener('abort', () => reject(transaction.error));
+    transaction.addEventListener('abort', () =>
+      reject(transaction.error ?? new DOMException('Undone by the browser.', 'AbortError')),
+    );
   });
   completed.catch(() => {});
   transaction.done.catch(() => {});
