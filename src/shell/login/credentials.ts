@@ -1,0 +1,39 @@
+/**
+ * The name and the password of the user who is logged in on this device, in the protected storage.
+ * They are there from an accepted login to the log-out.
+ */
+import { record, text } from '../../core/decode.ts';
+import { getPMO, ownerOf, refreshPMO } from '../../core/session.ts';
+import { decodeJSON } from '../../core/stored.ts';
+import { exec } from '../../device/bridge.ts';
+
+export interface Credentials {
+  readonly user: string;
+  readonly password: string;
+}
+
+interface Kept extends Credentials {
+  /** Whose session these credentials have opened. */
+  readonly owner: string;
+}
+
+export async function storedCredentials(): Promise<Kept | undefined> {
+  const kept = record(decodeJSON(await exec('Vault', 'getSecret', ['lastUser'])));
+  const user = text(kept['user']);
+  return user ? { user, password: text(kept['password']), owner: text(kept['owner']) } : undefined;
+}
+
+/** The user of the held session has logged in with these. */
+export async function keepCredentials({ user, password }: Credentials): Promise<void> {
+  const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
+  await exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
+}
+
+export async function forgetCredentials(): Promise<void> {
+  await exec('Vault', 'setSecret', ['lastUser', '']);
+}
+
+/** Holds the session again that these credentials have opened; false when it isn't on this device. */
+export async function restoreSession({ owner }: Kept): Promise<boolean> {
+  return (await refreshPMO()) && ownerOf(getPMO()) === owner;
+}

@@ -1,0 +1,22 @@
+/**
+ * What earlier users have left unsent. It goes out under their own name, with the session that the
+ * last of them had, before somebody else comes in; what can't go waits for its author.
+ */
+import { flushOldUser, getOldUsers } from '../../core/queue/users.ts';
+import { forgetToken, refreshPMO } from '../../core/session.ts';
+import { countUnsent } from './unsent.ts';
+
+/** Answers the login name of one whose changes still wait. */
+export async function sendLeftovers(
+  login: string,
+  showFlushing: (isFlushing: boolean) => void,
+): Promise<string | undefined> {
+  if (!(await refreshPMO())) return undefined;
+  const others = await getOldUsers(login);
+  showFlushing(others.length > 0);
+  // Without changes only a log-out may wait. One's own changes hold nobody back.
+  if (others.length > 0 || (await countUnsent()) === 0) await flushOldUser();
+  showFlushing(false);
+  if ((await countUnsent()) === 0) await forgetToken();
+  return (await getOldUsers(login))[0];
+}

@@ -1,0 +1,60 @@
+/** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
+import { CONST, VERSION } from '../../core/constants.ts';
+import { flag, list, record, text, type Fields } from '../../core/decode.ts';
+import { encode, getCallUrl } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { makeDirectRequest } from '../../core/requests/send.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import type { Credentials } from './credentials.ts';
+
+/** The server's no; the message is what it tells the user. */
+export class LoginRefused extends Error {}
+
+export async function callLogin(
+  { user, password }: Credentials,
+  signal?: AbortSignal,
+): Promise<Fields> {
+  // Taken before anything is awaited: the server is that of the session held now.
+  const url = getCallUrl('login');
+  const { platform, osVersion, model, uid } = await exec('Device', 'facts', []);
+  const reply = await makeDirectRequest(
+    {
+      method: 'POST',
+      url,
+      data: encode({
+        json: 'T',
+        j_username: user,
+        j_password: password,
+        // Set once the device can be sent push messages.
+        j_deviceId: '',
+        j_devicePlatform: platform,
+        j_deviceVerson: osVersion,
+        j_deviceName: model,
+        j_uniqueId: uid,
+        j_qorVersion: VERSION,
+        tz: Date.now(),
+      }),
+      timeout: CONST.TEN_SECONDS,
+    },
+    signal,
+  );
+  const fields = readLoginReply(reply);
+  if (flag(fields['success'])) return fields;
+  const [message] = list(fields['message'], (line) => text(line));
+  throw new LoginRefused(message || STRINGS.LOGIN_ERROR_TRY_AGAIN);
+}
+
+/** An error page is no answer. Some servers leave backslashes as they are, which is no JSON. */
+export function readLoginReply(reply: string): Fields {
+  const escaped = reply.replaceAll('\\', '\\\\').replaceAll('\\\\"', '\\"');
+  for (const json of [reply, escaped]) {
+    try {
+      const fields = record(JSON.parse(json));
+      if ('success' in fields) return fields;
+    } catch {
+      // The other reading may do.
+    }
+  }
+  throw new RequestFailure('unreadable');
+}

@@ -1,0 +1,64 @@
+/** The ways into the client: with a name and a password, or with those of the last login here. */
+import { nalert } from '../../core/alerts.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { clearPMO, setPMO } from '../../core/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { resetSwitches } from '../settings/settings.ts';
+import {
+  forgetCredentials,
+  keepCredentials,
+  restoreSession,
+  storedCredentials,
+  type Credentials,
+} from './credentials.ts';
+import { sendLeftovers } from './leftovers.ts';
+import { callLogin, LoginRefused } from './login-call.ts';
+import { openServer } from './servers.ts';
+import { enter } from './stay.ts';
+
+/** Goes in with the last login, without waiting for the server; false when nobody is logged in here. */
+export async function logInAgain(): Promise<boolean> {
+  const kept = await storedCredentials();
+  if (!kept || !(await restoreSession(kept))) return false;
+  await enter(kept, false);
+  return true;
+}
+
+/** What the user types needs the server's word. Fails with the reason when there is none, or a no. */
+export async function logIn(
+  typed: Credentials,
+  showFlushing: (isFlushing: boolean) => void,
+): Promise<void> {
+  if (!(await getIsOnline())) throw new RequestFailure('offline');
+  const kept = await storedCredentials();
+  if (kept?.user === typed.user && kept.password === typed.password && (await logInAgain())) return;
+
+  const author = await sendLeftovers(typed.user, showFlushing);
+  if (author) await nalert(STRINGS.PREV_USER_CHANGES2 + author);
+  clearPMO();
+  try {
+    const { endpoint } = await setPMO(await callLogin(typed));
+    await openServer(endpoint);
+  } catch (error) {
+    if (error instanceof LoginRefused) {
+      await forgetCredentials();
+      await resetSwitches();
+    }
+    throw error;
+  }
+  await keepCredentials(typed);
+  await enter(typed, true);
+}
+
+/** What to tell a user who could not log in. */
+export async function explain(error: unknown, { user }: Credentials): Promise<string> {
+  if (error instanceof LoginRefused) return error.message;
+  if (!(error instanceof RequestFailure)) throw error;
+  if (error.reason === 'unreadable') return STRINGS.ERROR_TRY_AGAIN;
+  const kept = await storedCredentials();
+  if (!kept) return STRINGS.LOGIN_WITH_NETWORK;
+  return kept.user === user
+    ? STRINGS.LOGIN_ERROR_TRY_AGAIN
+    : STRINGS.AUTH_AS + kept.user + STRINGS.WHILE_OFFLINE;
+}

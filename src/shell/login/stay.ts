@@ -1,0 +1,125 @@
+/**
+ * A user's stay, from login to log-out. Whoever has logged in on this device before is inside at
+ * once; the server's word follows when it can be reached, and until then nothing of theirs is sent.
+ * Whatever a stay has started ends with it: an answer that comes later changes nothing.
+ */
+import { nalert } from '../../core/alerts.ts';
+import { CONST } from '../../core/constants.ts';
+import { flag } from '../../core/decode.ts';
+import { startPump, stopPump } from '../../core/queue/pump.ts';
+import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { allowSending, letIn } from '../../core/queue/users.ts';
+import { getPropsReq } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session.ts';
+import { resetTo } from '../../kit/pages.ts';
+import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { resetSwitches } from '../settings/settings.ts';
+import { restoreSyncMode } from '../settings/sync-mode.ts';
+import { forgetCredentials, type Credentials } from './credentials.ts';
+import { callLogin, LoginRefused } from './login-call.ts';
+import { countUnsent, showUnsent } from './unsent.ts';
+
+let stay = new AbortController();
+stay.abort();
+
+/** A log-out holds for every window. */
+const windows = new BroadcastChannel('log-out');
+windows.addEventListener('message', () => {
+  if (!stay.signal.aborted) void leave();
+});
+
+/** Brings in the user of the held session; `isAccepted` when the server has just let them in. */
+export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
+  stay.abort();
+  stay = new AbortController();
+  const { signal } = stay;
+  const accepted = new AbortController();
+  const logIn = oneAtATime(async () => {
+    const isIn = await renewSession(credentials, signal);
+    if (isIn) accepted.abort();
+    return isIn;
+  });
+
+  await restoreSyncMode();
+  await letIn({ login: credentials.user, logIn });
+  const isReady = smartLoadFromLogin();
+  if (isAccepted) allowSending();
+  else askUntilAnswered(logIn, AbortSignal.any([signal, accepted.signal]));
+  startPump();
+  showUnsent(signal);
+
+  const mayEnter = await isReady;
+  if (signal.aborted) return;
+  await (mayEnter ? resetTo('pageMenu') : leave());
+}
+
+/** Ends the stay on this device and, as soon as it can be told, on the server. */
+export async function logOut(): Promise<void> {
+  stay.abort();
+  await forgetCredentials();
+  await resetSwitches();
+  windows.postMessage('');
+  try {
+    await makeCall(getPropsReq({ logout: 'T', tz: Date.now() }, { module_name: 'logout' }));
+  } finally {
+    await leave();
+  }
+  void forgetSession();
+}
+
+/** Back to the login page. Without a log-out the credentials stay there for another try. */
+async function leave(): Promise<void> {
+  stay.abort();
+  stopPump();
+  endSync();
+  await resetTo('pageLogin');
+}
+
+/** The token is needed as long as something of the user's waits to be sent. */
+async function forgetSession(): Promise<void> {
+  const owner = ownerOf(getPMO());
+  if ((await countUnsent()) > 0 || (await hasCalls(true))) return;
+  if (stay.signal.aborted && ownerOf(getPMO()) === owner) await forgetToken();
+}
+
+/** Logs in once more; a no of the server's ends the stay. */
+async function renewSession(credentials: Credentials, signal: AbortSignal): Promise<boolean> {
+  try {
+    const reply = await callLogin(credentials, signal);
+    signal.throwIfAborted();
+    // The agreement may have been given here and not be sent yet.
+    const hasGeolocationAgreement =
+      getPMO().hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
+    await setPMO({ ...reply, hasGeolocationAgreement });
+    return true;
+  } catch (error) {
+    if (signal.aborted || error instanceof RequestFailure) return false;
+    if (!(error instanceof LoginRefused)) throw error;
+    await logOut();
+    void nalert(error.message);
+    return false;
+  }
+}
+
+/** At once, when the network comes back, and every half minute: nothing says that a server is back. */
+function askUntilAnswered(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+  const ask = async () => {
+    if (await logIn()) allowSending();
+  };
+  const timer = setInterval(() => void ask(), CONST.HALF_MINUTE);
+  signal.addEventListener('abort', () => clearInterval(timer));
+  addEventListener('online', () => void ask(), { signal });
+  void ask();
+}
+
+/** Whoever asks while it runs gets the same answer. */
+function oneAtATime<T>(work: () => Promise<T>): () => Promise<T> {
+  let running: Promise<T> | undefined;
+  return () => {
+    running ??= work().finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}

@@ -1,0 +1,29 @@
+/** How much of the user's work waits on this device. */
+import { CONST } from '../../core/constants.ts';
+import { onQueue, uploads } from '../../core/queue/queue.ts';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { showSending } from '../../kit/news.ts';
+
+export async function countUnsent(): Promise<number> {
+  return Object.values(await uploads()).reduce((sum, count) => sum + count, 0);
+}
+
+/** Keeps it in sight until the signal ends. What is sent within a second is not worth a word. */
+export function showUnsent(signal: AbortSignal): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const draw = async () => {
+    timer = undefined;
+    const waiting = await countUnsent();
+    if (!signal.aborted) showSending({ isOffline: !isOnline(), waiting });
+  };
+  const drawSoon = () => {
+    timer ??= setTimeout(() => void draw(), CONST.SECOND);
+  };
+  onQueue(drawSoon, signal);
+  onOnline(drawSoon, signal);
+  signal.addEventListener('abort', () => {
+    clearTimeout(timer);
+    showSending({ isOffline: false, waiting: 0 });
+  });
+  void draw();
+}

@@ -1,0 +1,71 @@
+/**
+ * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of
+ * its control. The support's switches last until log-out.
+ */
+import { setMode } from '../../core/modes.ts';
+import { setOnline } from '../../core/requests/online.ts';
+import { clearRequestLog } from '../../core/requests/request-log.ts';
+import { commit, getKVs, setKV } from '../../core/store.ts';
+import { showRemoteConsole } from './remote-console.ts';
+
+export const DOWNLOADS = [
+  { id: 'none', name: 'No Attachments' },
+  { id: 'mine', name: 'Attachments to My Work' },
+  { id: 'all', name: 'Attachments to All Work' },
+] as const;
+
+export const CAMERA = [
+  { id: '0', name: 'Take High Quality Photos' },
+  { id: '1', name: 'Take Standard Quality Photos' },
+] as const;
+
+const DEFAULTS = {
+  ddPhotoDownload: 'mine',
+  ddCameraSettings: '1',
+  chkHighRes: 'false',
+  chkEmulateOffline: 'false',
+  chkJSConsole: 'false',
+  chkDebugging: 'false',
+};
+
+export type Setting = keyof typeof DEFAULTS;
+export type Settings = Readonly<Record<Setting, string>>;
+
+const SWITCHES = ['chkEmulateOffline', 'chkHighRes', 'chkJSConsole', 'chkDebugging'] as const;
+
+export async function readSettings(): Promise<Settings> {
+  const names = Object.keys(DEFAULTS) as Setting[];
+  const kept = await getKVs(names);
+  return Object.fromEntries(
+    names.map((name, index) => [name, kept[index] ?? DEFAULTS[name]]),
+  ) as Settings;
+}
+
+/** Puts the kept settings in force. */
+export async function applySettings(): Promise<void> {
+  const settings = await readSettings();
+  for (const name of SWITCHES) apply(name, settings[name]);
+}
+
+export async function saveSetting(name: Setting, value: string): Promise<void> {
+  await setKV(name, value);
+  apply(name, value);
+  if (name === 'chkEmulateOffline') setOnline(value !== 'true');
+  if (name === 'chkDebugging' && value !== 'true') await clearRequestLog();
+}
+
+/** At log-out. Removing them works on a full disk, too. */
+export async function resetSwitches(): Promise<void> {
+  await commit(SWITCHES.map((name) => [name, () => undefined]));
+  for (const name of SWITCHES) apply(name, 'false');
+}
+
+function apply(name: Setting, value: string): void {
+  const isOn = value === 'true';
+  if (name === 'chkEmulateOffline') setMode('emulatedOffline', isOn);
+  if (name === 'chkDebugging') setMode('chkDebugging', isOn);
+  if (name === 'chkJSConsole') {
+    setMode('activateConsole', isOn);
+    void showRemoteConsole(isOn);
+  }
+}
