@@ -58,6 +58,8 @@ export interface Run {
   readonly session: Session;
   readonly signal: AbortSignal;
   progress(text: string, done?: number, total?: number): void;
+  /** Done once the server can be reached. */
+  reachServer(): Promise<void>;
   /**
    * Reads what `decode` can make something of; undefined stands for a reply of the wrong shape.
    * `subject` names it to the user should it fail for the last time.
@@ -85,6 +87,11 @@ export class LoadFailure extends Error {
     this.subject = subject;
     this.unreadable = unreadable;
   }
+}
+
+/** Whether a run was ended from outside: its user has left, or had enough of it. */
+export function wasEnded(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'AbortError';
 }
 
 /** Does the work for the user who is here now. The signal ends it early, as their log-out does. */
@@ -117,6 +124,9 @@ export async function startRun<T>(
         ...(done !== undefined && total !== undefined && { done, total }),
       });
     },
+    async reachServer() {
+      if (!(await getIsOnline())) await (server ??= serverAnswers());
+    },
     async read(request, subject, decode) {
       await (since ??= beginRead());
       for (let attempt = 1; ;) {
@@ -131,7 +141,7 @@ export async function startRun<T>(
         }
         const { reason } = failure as RequestFailure;
         if (patient && (reason === 'offline' || reason === 'timeout') && !(await getIsOnline())) {
-          await (server ??= serverAnswers());
+          await run.reachServer();
           continue;
         }
         if (attempt === tries) {

@@ -1,13 +1,59 @@
 /** What a user who has just logged in sees and what is loaded for them. */
+import { nalert } from '../../core/alerts.ts';
+import { VERSION } from '../../core/constants.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session.ts';
+import { getKV } from '../../core/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { transition } from '../../kit/pages.ts';
+import { arrive, leave } from '../engine/presence.ts';
+import { idsOf } from '../on-demand/lists.ts';
+import { synchronize } from '../on-demand/mode.ts';
+import { loadInBackground, versionKey, type WatchedKind } from './load-everything.ts';
 
 /**
  * Answers whether the user may enter the main menu: at once when their data is on the device, which
  * then renews itself silently; otherwise once the loading page has loaded it and they went on.
  * False when they stay at the login page.
  */
-export function smartLoadFromLogin(): Promise<boolean> {
-  return Promise.resolve(true);
+export async function smartLoadFromLogin(): Promise<boolean> {
+  const here = arrive();
+  const kind = await decide();
+  if (kind !== 'background' && !(await watch(kind))) return false;
+  synchronize(here);
+  if (kind === 'background') void loadInBackground();
+  return true;
 }
 
 /** At log-out: ends whatever still loads for the user, the poll, and the closed gate of ON-DEMAND mode. */
-export function endSync(): void {}
+export function endSync(): void {
+  leave();
+}
+
+let asked: { kind: WatchedKind; answer: (goesOn: boolean) => void } | undefined;
+
+/** Loads on a page of its own; false when the user left it, or the load failed. */
+async function watch(kind: WatchedKind): Promise<boolean> {
+  if (kind !== 'first' && !(await getIsOnline())) {
+    await nalert(STRINGS.MUST_ONLINE_UPGRADE);
+    return false;
+  }
+  return new Promise((resolve, reject) => {
+    asked = { kind, answer: resolve };
+    transition('pageLoading').catch(reject);
+  });
+}
+
+/** What the loading page is to load, and whom it tells whether the user went on. */
+export function askedLoad() {
+  return asked!;
+}
+
+async function decide(): Promise<WatchedKind | 'background'> {
+  // Their names come last of all that a first load brings.
+  const buildings = await idsOf('buildings');
+  if (buildings.length === 0) return 'first';
+  const version = await getKV(versionKey(getPMO().id));
+  if (version === VERSION) return 'background';
+  return version ? 'upgrade' : 'resync';
+}

@@ -62,16 +62,17 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
 export async function poll(signal: AbortSignal): Promise<void> {
   const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
   let took = 0;
-  for (;;) {
-    // A slow server is asked less often.
-    await pause(interval + took, signal);
-    const started = Date.now();
+  while (!signal.aborted) {
     try {
-      await getServerUpdates(signal);
+      // A slow server is asked less often.
+      await pause(interval + took, signal);
+      const started = Date.now();
+      await getServerUpdates(signal).finally(() => {
+        took = Date.now() - started;
+      });
     } catch (error) {
-      if (!(error instanceof RequestFailure)) throw error;
+      if (!signal.aborted && !(error instanceof RequestFailure)) throw error;
     }
-    took = Date.now() - started;
   }
 }
 

@@ -1,0 +1,149 @@
+/**
+ * Loads all that a user needs to work without a network: before their eyes when their data isn't on
+ * the device yet, silently otherwise. What a failed or interrupted load has stored stays; the next
+ * one goes on from there.
+ */
+import { confirm, nalert } from '../../core/alerts.ts';
+import { CONST, VERSION } from '../../core/constants.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
+import { getPMO } from '../../core/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { pause } from '../engine/pause.ts';
+import {
+  LoadFailure,
+  startRun,
+  wasEnded,
+  type Run,
+  type RunKind,
+  type Watcher,
+} from '../engine/run.ts';
+import { stepsFor } from '../engine/steps.ts';
+import { recordFailure } from './failures.ts';
+
+export type WatchedKind = Extract<RunKind, 'first' | 'resync' | 'upgrade'>;
+
+/** What the user sees of a load. */
+export interface View {
+  readonly title: string;
+  readonly text: string;
+  readonly status: string;
+  /** How much is done, from 0 to 1. */
+  readonly done: number;
+  readonly isOffline: boolean;
+}
+
+type Show = (changes: Partial<View>) => void;
+
+const UPGRADING = { title: STRINGS.UPGRADING, text: STRINGS.WAIT_UPGRADE };
+const TITLES: Readonly<Record<WatchedKind, Pick<View, 'title' | 'text'>>> = {
+  first: { title: 'Loading...', text: STRINGS.WAIT_POPULATE_ACC },
+  resync: UPGRADING,
+  upgrade: { title: 'Loading...', text: STRINGS.WAIT_UPGRADE },
+};
+
+/** Tests of the queue before the user is asked, and after they closed the question. */
+const TESTS = 20;
+const MORE_TESTS = 10;
+const SKIP = 1;
+const START_OVER = 2;
+
+/** Where the version is kept whose load last reached its end for a user. */
+export function versionKey(user: string): string {
+  return `curSynchronizedVersion_${user}`;
+}
+
+/** False when it failed, which the user has been told, or when they want to start over. */
+export async function loadEverything(
+  kind: WatchedKind,
+  signal: AbortSignal,
+  show: Show,
+): Promise<boolean> {
+  const steps = { done: 0, total: 1 };
+  let furthest = 0;
+  const watcher: Watcher = {
+    progress({ text, done = 0, total }) {
+      furthest = Math.max(furthest, (steps.done + (total ? done / total : 0)) / steps.total);
+      show({ status: total === undefined ? text : `${text} ${done}/${total}`, done: furthest });
+    },
+    waiting: (isOffline) => show({ isOffline }),
+  };
+  show(TITLES[kind]);
+  try {
+    return await startRun(
+      kind,
+      async (run) => {
+        if (!(await sendPending(run, show))) return false;
+        await loadSteps(run, steps);
+        return true;
+      },
+      { signal, watcher },
+    );
+  } catch (error) {
+    if (error instanceof LoadFailure) await tell(error);
+    else if (!wasEnded(error)) throw error;
+    return false;
+  }
+}
+
+/** Renews behind the main menu what isn't the user's own. Its failures are nobody's concern. */
+export async function loadInBackground(): Promise<void> {
+  try {
+    await startRun('background', (run) => loadSteps(run));
+  } catch (error) {
+    if (!(error instanceof LoadFailure) && !wasEnded(error)) throw error;
+  }
+}
+
+async function loadSteps(run: Run, steps = { done: 0, total: 1 }): Promise<void> {
+  const loaders = stepsFor(run.kind, run.session);
+  steps.total = loaders.length;
+  for (const load of loaders) {
+    await load(run);
+    steps.done += 1;
+  }
+  await run.store([[versionKey(run.session.id), () => VERSION]]);
+}
+
+/**
+ * Lets the queue send first, so that the loaded data knows of all changes. What can't be sent stays
+ * as it is on the device; the user decides whether to go on with it. False when they start over.
+ */
+async function sendPending(run: Run, show: Show): Promise<boolean> {
+  let tests = TESTS;
+  await run.reachServer();
+  while (await hasCalls()) {
+    show({ title: 'Synchronizing...', text: STRINGS.WAIT_SYNC_PENDING });
+    if (tests === 0) {
+      void exec('Device', 'vibrate', [500]);
+      const answer = await confirm(
+        STRINGS.PENDING_TRANSCATION_PROBLEM,
+        STRINGS.INGNORE_TRY_AGAIN_BUTTONS,
+      );
+      if (answer === START_OVER) return false;
+      if (answer === SKIP) break;
+      tests = MORE_TESTS;
+    }
+    tests -= 1;
+    await pause(CONST.TEN_SECONDS, run.signal);
+    await run.reachServer();
+  }
+  if (tests < TESTS) show(UPGRADING);
+  return true;
+}
+
+async function tell({ subject, unreadable }: LoadFailure): Promise<void> {
+  const { id: userID, username: userName } = getPMO();
+  const message =
+    unreadable === undefined
+      ? STRINGS.CANT_ACCES + subject + STRINGS.CHECK_NETWORK_CONN
+      : STRINGS.PROBLEM_ACCES + subject;
+  await recordFailure({
+    userID,
+    userName,
+    reason: unreadable === undefined ? CONST.SERVER_FAILURE : CONST.PARSING_ERROR,
+    message,
+    ...(unreadable !== undefined && { data: unreadable }),
+  });
+  await nalert(message);
+}

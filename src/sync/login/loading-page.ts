@@ -1,0 +1,68 @@
+/** The first load as the user watches it: how far it is, what it waits for, and the way out. */
+import { html, render, type TemplateResult } from 'lit-html';
+import { VERSION } from '../../core/constants.ts';
+import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { unavailable } from '../../kit/views/states.ts';
+import { askedLoad } from './decision.ts';
+import { loadEverything, type View } from './load-everything.ts';
+import './loading-page.css';
+import markup from './loading-page.html?raw';
+
+export { markup };
+
+export function pageLoadingLoaded(): void {
+  getDOM('divVersionCopy').textContent = `Version: ${VERSION}`;
+}
+
+export async function pageLoadingShown({ signal }: Visit): Promise<void> {
+  const { kind, answer } = askedLoad();
+  const leave = () => answer(false);
+  signal.addEventListener('abort', leave);
+  bindEvent('btnBackLoading', 'click', leave);
+  bindEvent('btnDoneLoading', 'click', () => answer(true));
+
+  let view: View = { title: '', text: '', status: '', done: 0, isOffline: false };
+  const draw = (changes: Partial<View>) => {
+    view = { ...view, ...changes };
+    getDOM('loadingTopText').textContent = view.title;
+    render(view.isOffline ? waiting(leave) : working(view), getDOM('loadingProgress'));
+  };
+  setDone(false);
+  if (!(await loadEverything(kind, signal, draw))) return leave();
+  getDOM('loadingTopText').textContent = 'All Done!';
+  render(done, getDOM('loadingProgress'));
+  setDone(true);
+}
+
+function setDone(isDone: boolean): void {
+  show('btnBackLoading', !isDone);
+  show(getDOM('btnDoneLoading').parentElement!, isDone);
+}
+
+function working({ text, status, done }: View): TemplateResult {
+  return html`<div class="message">
+      <span class="spinner" id="pLoadingLoading"></span>
+      <p id="spanLoadingBuildings">${text}</p>
+    </div>
+    <label class="progress">
+      <span
+        ><span id="currentlyLoading">${status}</span><span>${Math.floor(done * 100)}%</span></span
+      >
+      <progress max="1" .value=${done}></progress>
+    </label>`;
+}
+
+const waiting = (leave: () => void): TemplateResult =>
+  unavailable({
+    title: 'No connection to the server',
+    text: 'Loading goes on by itself as soon as there is one. What is already here stays on this device.',
+    action: { label: 'Back to Log In', run: leave },
+  });
+
+const done = html`<div class="message" role="status">
+  ${icon('check')}
+  <p>We have pre-loaded your data, so you can access it everywhere.</p>
+  <strong>Come on in, and get to work!</strong>
+</div>`;

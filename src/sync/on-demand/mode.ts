@@ -1,0 +1,44 @@
+/**
+ * The two ways of synchronizing. In AUTO mode writes go out and lists are renewed by themselves. In
+ * ON-DEMAND mode the network stays closed to both until the user asks for a refresh; meanwhile the
+ * server is asked how much has changed.
+ */
+import { setMode, type SyncMode } from '../../core/modes.ts';
+import { getPMO, onSession } from '../../core/session.ts';
+import { presence } from '../engine/presence.ts';
+import { poll } from './poll.ts';
+
+/** Keeps to the user's mode while they are here. */
+export function synchronize(here: AbortSignal): void {
+  let mode: SyncMode | undefined;
+  let polling = new AbortController();
+  function follow(): void {
+    const { syncMode, pollingInterval } = getPMO();
+    if (here.aborted || syncMode === mode) return;
+    mode = syncMode;
+    close();
+    polling.abort();
+    polling = new AbortController();
+    if (mode === 'ON-DEMAND' && pollingInterval > 0) {
+      void poll(AbortSignal.any([here, polling.signal]));
+    }
+  }
+  onSession(follow, here);
+  here.addEventListener('abort', close);
+  follow();
+}
+
+/** Opens the network for as long as the work takes. */
+export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
+  setMode('stopSync', false);
+  try {
+    return await work();
+  } finally {
+    close();
+  }
+}
+
+/** Once the user has left, it stands open for the next one to log in. */
+function close(): void {
+  setMode('stopSync', !presence().aborted && getPMO().syncMode === 'ON-DEMAND');
+}
