@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { VERSION } from '../../core/constants.ts';
+import { TABLES } from '../../core/database.ts';
+import { makeCall } from '../../core/queue/queue.ts';
+import { letIn } from '../../core/queue/users.ts';
+import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
+import { setOnline } from '../../core/requests/online.ts';
+import { setPMO } from '../../core/session.ts';
+import { getKV, setKV } from '../../core/store.ts';
+import { provide } from '../../device/bridge.ts';
+import type { Dialogs } from '../../device/services.ts';
+import { webServices } from '../../device/web/services.ts';
+import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
+import type { Run } from '../engine/run.ts';
+import { registerLoaders } from '../engine/steps.ts';
+import { registerIds } from '../on-demand/lists.ts';
+import { registerSync } from '../register.ts';
+import { endSync, smartLoadFromLogin } from './decision.ts';
+import { failures } from './failures.ts';
+
+let online: boolean;
+let refuses: boolean;
+let buildings: readonly string[];
+let kinds: string[];
+let load: (run: Run) => Promise<unknown>;
+let said: string[];
+/** The buttons that the user presses, in turn. */
+let presses: number[];
+
+const dialogs: Dialogs = {
+  async alert(text) {
+    said.push(text);
+  },
+  async confirm(text) {
+    said.push(text);
+    return presses.shift()!;
+  },
+  dismiss: async () => false,
+};
+
+registerSync();
+registerPages({ pageLogin: async () => ({ markup: '<h1>Log In</h1>' }) });
+registerLoaders({
+  cacheLists: async (run) => {
+    kinds.push(run.kind);
+    await load(run);
+  },
+});
+registerIds({ buildings: async () => buildings });
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });
+  online = true;
+  refuses = false;
+  buildings = [];
+  kinds = [];
+  load = async () => {};
+  said = [];
+  presses = [];
+  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+    if (!online) throw new TypeError('no network');
+    const status = method === 'POST' && refuses ? 500 : 200;
+    return Object.defineProperty(new Response('{}', { status }), 'url', { value: url });
+  });
+  setOnline(true);
+  await setPMO({ userId: 1, endpoint: 'server.example' });
+  await letIn({ login: 'ann', logIn: async () => true });
+  await resetTo('pageLogin');
+});
+
+afterEach(() => {
+  endSync();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const button = (name: string) =>
+  vi.waitFor(() => {
+    const found = [...document.querySelectorAll('button')].find(
+      (one) => one.textContent === name && one.checkVisibility(),
+    );
+    return found ?? expect.fail(`No button ${name}`);
+  });
+const shown = (text: string) =>
+  vi.waitFor(() => expect(document.getElementById('pageLoading')!.innerText).toContain(text));
+
+test.each([
+  ['nothing is here yet', [], '', 'first'],
+  ['no load was ever finished', ['1'], '', 'resync'],
+  ['an older version loaded it', ['1'], '1.0', 'upgrade'],
+])('the user watches the load when %s', async (_, known, version, kind) => {
+  buildings = known;
+  await setKV('curSynchronizedVersion_1', version);
+  const entered = smartLoadFromLogin();
+  (await button('Continue')).click();
+  expect(await entered).toBe(true);
+  expect(kinds).toEqual([kind]);
+  expect(await getKV('curSynchronizedVersion_1')).toBe(VERSION);
+});
+
+test('who has all data is inside at once, and it renews itself', async () => {
+  buildings = ['1'];
+  online = false;
+  await setKV('curSynchronizedVersion_1', VERSION);
+  expect(await smartLoadFromLogin()).toBe(true);
+  expect(currentPage()).toBe('pageLogin');
+  await vi.waitFor(() => expect(kinds).toEqual(['background']));
+});
+
+test('an upgrade needs the network', async () => {
+  buildings = ['1'];
+  online = false;
+  setOnline(false);
+  expect(await smartLoadFromLogin()).toBe(false);
+  expect(said).toEqual([
+    'You are in the offline mode. Please go online to finish the Vantro upgrade.',
+  ]);
+});
+
+test('a first load without a network says so, can be left, and goes on by itself', async () => {
+  online = false;
+  setOnline(false);
+  const left = smartLoadFromLogin();
+  await shown('No connection to the server');
+  (await button('Back to Log In')).click();
+  expect(await left).toBe(false);
+
+  await resetTo('pageLogin');
+  const entered = smartLoadFromLogin();
+  await shown('No connection to the server');
+  online = true;
+  (await button('Continue')).click();
+  expect(await entered).toBe(true);
+});
+
+test('a load that fails is told once, and recorded for the support', async () => {
+  load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
+  expect(await smartLoadFromLogin()).toBe(false);
+  expect(said).toEqual(['Problem accessing Work Orders.']);
+  expect(await failures.read()).toMatchObject([
+    { userID: '1', reason: 1, message: said[0], data: '{}' },
+  ]);
+});
+
+test('changes that can’t be sent are asked about, and the user may go on with them', async () => {
+  refuses = true;
+  await makeCall(getPropsReq({}, { module_name: 'workorders' }), [['order', 'mine']]);
+  presses = [0, 1];
+  const entered = smartLoadFromLogin();
+  (await button('Continue')).click();
+  expect(await entered).toBe(true);
+  expect(said).toHaveLength(2);
+
+  await resetTo('pageLogin');
+  buildings = [];
+  presses = [2];
+  expect(await smartLoadFromLogin()).toBe(false);
+});
+
+test('a log-out ends the load without a word', async () => {
+  load = (run) =>
+    new Promise((_, reject) =>
+      run.signal.addEventListener('abort', () => reject(run.signal.reason)),
+    );
+  const entered = smartLoadFromLogin();
+  await vi.waitFor(() => expect(kinds).toEqual(['first']));
+  endSync();
+  expect(await entered).toBe(false);
+  expect(said).toEqual([]);
+});
