@@ -114,7 +114,12 @@ export function resetTo(page: PageId): Promise<boolean> {
  * False when nothing was there to go back to.
  */
 export async function goBackOne(): Promise<boolean> {
-  if (document.querySelector('dialog:modal')) return exec('Dialogs', 'dismiss', []);
+  const dialog = document.querySelector<HTMLDialogElement>('dialog:modal');
+  if (dialog) {
+    // The device closes its own dialogs.
+    if (!(await exec('Dialogs', 'dismiss', []))) dialog.close();
+    return true;
+  }
   if (asking) return true;
   if (questions.length > 0 && !(await mayLeave())) return true;
   const to = below.at(-1);
