@@ -3,7 +3,7 @@
  * then it is passed over, and so is what the session doesn't allow or the kind of run doesn't need.
  */
 import type { Session } from '../../core/session.ts';
-import type { Run, RunKind } from './run.ts';
+import type { Run } from './run.ts';
 
 export type Loader = (run: Run) => Promise<unknown>;
 export type StepName = (typeof STEPS)[number]['name'];
@@ -73,16 +73,17 @@ export function registerLoaders(registered: Partial<Readonly<Record<StepName, Lo
   for (const [name, loader] of Object.entries(registered)) loaders.set(name as StepName, loader);
 }
 
-export function stepsFor(kind: RunKind, session: Session): Loader[] {
+/** The loaders of a run, or of some of its steps. */
+export function loadersFor(
+  { kind, session }: Pick<Run, 'kind' | 'session'>,
+  names?: readonly StepName[],
+): Loader[] {
   return STEPS.filter(
     (step: Step) =>
       (kind !== 'background' || step.background) &&
       (kind !== 'upgrade' || step.upgrade) &&
       (step.allowed?.(session) ?? true),
-  ).flatMap(({ name }) => loaders.get(name) ?? []);
-}
-
-/** The loaders of these steps, as far as they exist. */
-export function loadersOf(names: readonly StepName[]): Loader[] {
-  return names.flatMap((name) => loaders.get(name) ?? []);
+  )
+    .filter(({ name }) => !names || names.includes(name))
+    .flatMap(({ name }) => loaders.get(name) ?? []);
 }

@@ -18,7 +18,7 @@ import {
   type RunKind,
   type Watcher,
 } from '../engine/run.ts';
-import { stepsFor } from '../engine/steps.ts';
+import { loadersFor } from '../engine/steps.ts';
 import { recordFailure } from './failures.ts';
 
 export type WatchedKind = Extract<RunKind, 'first' | 'resync' | 'upgrade'>;
@@ -96,7 +96,7 @@ export async function loadInBackground(): Promise<void> {
 }
 
 async function loadSteps(run: Run, steps = { done: 0, total: 1 }): Promise<void> {
-  const loaders = stepsFor(run.kind, run.session);
+  const loaders = loadersFor(run);
   steps.total = loaders.length;
   for (const load of loaders) {
     await load(run);

@@ -1,5 +1,15 @@
-/** Fresh data when the user asks for it, or is about to open what has changed on the server. */
-import type { ModuleName } from '../../records/modules.ts';
+/**
+ * Fresh data when the user asks for it, or is about to open what has changed on the server. Whatever
+ * comes of it, the caller goes on and opens what is stored: the user has been told what they need to know.
+ */
+import { nalert } from '../../core/alerts.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { modules, type ModuleName } from '../../records/modules.ts';
+import { refreshCounters, waiting } from '../counters.ts';
+import { askToRefresh } from './banner.ts';
+import { CODES, EQUIPMENT, MODULES, refresh, type Refreshed } from './refresh.ts';
 
 export interface CheckOptions {
   /** The user tapped a refresh indicator: unsent writes count as changes and nobody is asked first. */
@@ -8,12 +18,54 @@ export interface CheckOptions {
   readonly forceSyncModule?: boolean;
 }
 
-/** Whatever the answer, the caller goes on and opens what is stored; the user has been told what they need to know. */
-export type Checked = 'refreshed' | 'unchanged' | 'offline' | 'declined' | 'cancelled' | 'failed';
+export type Checked = Refreshed | 'unchanged' | 'offline' | 'declined';
 
+let last: Promise<unknown> = Promise.resolve();
+
+/** One at a time, whoever asks. */
 export function checkForServerUpdates(
-  _module: ModuleName | 'all',
-  _options: CheckOptions = {},
+  scope: ModuleName | 'all',
+  options: CheckOptions = {},
 ): Promise<Checked> {
-  return Promise.resolve('unchanged');
+  const checked = last.then(() => check(scope, options));
+  last = checked.catch(() => {});
+  return checked;
+}
+
+async function check(
+  scope: ModuleName | 'all',
+  { upAndDown = false, forceSyncModule = false }: CheckOptions,
+): Promise<Checked> {
+  if (getPMO().syncMode === 'AUTO') return 'unchanged';
+  if (!(await getIsOnline())) {
+    if (upAndDown) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
+    return 'offline';
+  }
+  const names = await namesToLoad(scope, upAndDown, forceSyncModule);
+  if (names.length === 0) return 'unchanged';
+  if (!upAndDown && !(await askToRefresh())) return 'declined';
+  return refresh([
+    ...names.map((name) => MODULES[name]),
+    ...(upAndDown && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),
+    ...(scope === 'all' ? [CODES] : []),
+  ]);
+}
+
+/** The modules with changes; of those asked for outright, all when there are none. */
+async function namesToLoad(
+  scope: ModuleName | 'all',
+  upAndDown: boolean,
+  isForced: boolean,
+): Promise<ModuleName[]> {
+  const session = getPMO();
+  const asked = modules().filter(
+    (module) => (scope === 'all' || scope === module.name) && module.allowed(session),
+  );
+  const counters = await refreshCounters();
+  const changed = asked.filter((module) => {
+    const { uploads, downloads } = waiting(counters, module);
+    return downloads > 0 || (upAndDown && uploads > 0);
+  });
+  const isAskedForAll = isForced || (upAndDown && scope === 'all');
+  return (changed.length === 0 && isAskedForAll ? asked : changed).map(({ name }) => name);
 }

@@ -1,0 +1,191 @@
+import { html } from 'lit-html';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TABLES } from '../../core/database.ts';
+import { modes, setMode } from '../../core/modes.ts';
+import { makeCall, uploads } from '../../core/queue/queue.ts';
+import { letIn } from '../../core/queue/users.ts';
+import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
+import { setOnline } from '../../core/requests/online.ts';
+import { setPMO } from '../../core/session.ts';
+import { commit } from '../../core/store.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { registerModule, type ModuleName } from '../../records/modules.ts';
+import { countDownloads, refreshCounters } from '../counters.ts';
+import { arrive, leave } from '../engine/presence.ts';
+import { registerLoaders, type Loader } from '../engine/steps.ts';
+import { checkForServerUpdates, type Checked } from './check.ts';
+import { registerIds, upToDate } from './lists.ts';
+import { synchronize } from './mode.ts';
+import { getServerUpdates } from './poll.ts';
+
+let online: boolean;
+let loaded: string[];
+let load: Loader;
+let answer: (url: string) => Promise<string>;
+let said: string[];
+
+const register = (name: ModuleName) =>
+  registerModule({
+    name,
+    allowed: () => true,
+    tile: { id: name, label: name, icon: html``, badge: name, open: () => {} },
+    uploads: [name],
+    downloads: [name],
+  });
+register('workorders');
+register('pms');
+registerLoaders({
+  loadWorkOrders: (run) => {
+    loaded.push('work orders');
+    return load(run);
+  },
+  loadPMs: async () => loaded.push('PM tasks'),
+});
+registerIds({ buildings: async () => ['11', '12'], workorders: async () => ['7', '8'] });
+
+beforeEach(async () => {
+  provide({
+    ...webServices({ database: crypto.randomUUID(), tables: TABLES }),
+    Dialogs: {
+      alert: async (text) => void said.push(text),
+      confirm: async () => 0,
+      dismiss: async () => false,
+    },
+  });
+  online = true;
+  loaded = [];
+  said = [];
+  load = async () => {};
+  answer = async () => '{}';
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (!online) throw new TypeError('no network');
+    return Object.defineProperty(new Response(await answer(url)), 'url', { value: url });
+  });
+  setOnline(true);
+  await setPMO({
+    userId: 1,
+    endpoint: 'server.example',
+    manualSyncEnabled: true,
+    showWO: true,
+    showPM: true,
+  });
+  await letIn({ login: 'ann', logIn: async () => true });
+  synchronize(arrive());
+});
+
+afterEach(() => {
+  leave();
+  setMode('chkSyncModeValue', '');
+  vi.unstubAllGlobals();
+});
+
+const changeOnServer = (counts: Record<string, number>) => commit([countDownloads('1', counts)]);
+const changeHere = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
+const press = async (id: string) => {
+  const button = () => document.getElementById(id);
+  await vi.waitFor(() => expect(button()?.checkVisibility()).toBe(true));
+  button()!.click();
+};
+const indicator = { upAndDown: true };
+
+test.each<[string, () => Promise<unknown>, () => Promise<Checked>, string[]]>([
+  ['nothing changed', async () => {}, () => checkForServerUpdates('workorders'), []],
+  ['only this device has changes', changeHere, () => checkForServerUpdates('workorders'), []],
+  [
+    'the user synchronizes automatically',
+    async () => setMode('chkSyncModeValue', 'AUTO'),
+    () => checkForServerUpdates('all', indicator),
+    [],
+  ],
+  [
+    'the indicator of a list is tapped',
+    async () => {},
+    () => checkForServerUpdates('pms', { ...indicator, forceSyncModule: true }),
+    ['PM tasks'],
+  ],
+  [
+    'the menu’s indicator is tapped, with changes',
+    () => changeOnServer({ pms: 2 }),
+    () => checkForServerUpdates('all', indicator),
+    ['PM tasks'],
+  ],
+  [
+    'the menu’s indicator is tapped, without any',
+    async () => {},
+    () => checkForServerUpdates('all', indicator),
+    ['work orders', 'PM tasks'],
+  ],
+])('what is loaded when %s', async (_, before, check, expected) => {
+  await before();
+  expect(await check()).toBe(expected.length > 0 ? 'refreshed' : 'unchanged');
+  expect(loaded).toEqual(expected);
+});
+
+test('who opens what has changed is asked first, and nothing is sent before they agree', async () => {
+  await changeHere();
+  await changeOnServer({ workorders: 3 });
+  const declined = checkForServerUpdates('workorders');
+  await press('btnPendingTransactionCancel');
+  expect(await declined).toBe('declined');
+  expect(loaded).toEqual([]);
+  expect(await uploads()).toMatchObject({ workorders: 1 });
+
+  const agreed = checkForServerUpdates('workorders');
+  await press('btnPendingTransactionRefresh');
+  expect(await agreed).toBe('refreshed');
+  expect(loaded).toEqual(['work orders']);
+  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(modes.stopSync).toBe(true);
+});
+
+test('a refresh that fails says so and loads nothing more', async () => {
+  load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
+  expect(await checkForServerUpdates('all', indicator)).toBe('failed');
+  expect(loaded).toEqual(['work orders']);
+  expect(said).toEqual(['Cannot access Work Orders. \nPlease check your network connection.']);
+  expect(document.querySelector('dialog:modal')).toBeNull();
+});
+
+test('without a network the indicator says so, and a record simply opens', async () => {
+  await changeOnServer({ workorders: 1 });
+  online = false;
+  setOnline(false);
+  expect(await checkForServerUpdates('workorders')).toBe('offline');
+  expect(said).toEqual([]);
+  expect(await checkForServerUpdates('workorders', indicator)).toBe('offline');
+  expect(said).toEqual(['You are in offline mode. Please go online to refresh your data.']);
+});
+
+test('a refresh can be left while it runs', async () => {
+  load = (run) =>
+    new Promise((_, reject) =>
+      run.signal.addEventListener('abort', () => reject(run.signal.reason as Error)),
+    );
+  const checked = checkForServerUpdates('all', indicator);
+  await press('btnPendingTransactionRefreshCancel');
+  expect(await checked).toBe('cancelled');
+  expect(loaded).toEqual(['work orders']);
+});
+
+test('the server’s counts are kept, but not over a list that was stored meanwhile', async () => {
+  const lists = ['PMTask', 'Incidents', 'Inspections', 'TimeCards', 'Impairment'];
+  let asked = '';
+  answer = async (url) => {
+    asked = url;
+    await commit(upToDate('workorders_unassigned', '1800'));
+    return JSON.stringify({
+      data: {
+        ...Object.fromEntries(lists.map((name) => [name, { list: [] }])),
+        WorkOrders: { list: [{}, {}] },
+        UnassignedWorkOrders: { list: [{}] },
+      },
+    });
+  };
+  await commit(upToDate('workorders', '1700'));
+  await getServerUpdates();
+  expect(asked).toContain('&subTT=GetUpdates&siteIds=11,12&wo_ts=1700&unwo_ts=0&insp_ts=0');
+  expect(asked).toContain('&tc_ts=0&impair_ts=0');
+  const { downloads } = await refreshCounters();
+  expect(downloads).toMatchObject({ workorders: 2, workorders_unassigned: 0, pms: 0 });
+});

@@ -1,0 +1,93 @@
+/**
+ * One refresh that the user has asked for: it sends what waits, then has the modules load themselves.
+ * It knows no screen. The user sees how far it is and can leave it at any time.
+ */
+import { nalert } from '../../core/alerts.ts';
+import { hasCalls, onQueue, uploads } from '../../core/queue/queue.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { ModuleName } from '../../records/modules.ts';
+import { pause } from '../engine/pause.ts';
+import { LoadFailure, startRun, wasEnded, type Run, type Watcher } from '../engine/run.ts';
+import { loadersFor, type StepName } from '../engine/steps.ts';
+import { say, showRefreshing } from './banner.ts';
+import { openNetwork } from './mode.ts';
+
+export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
+
+export interface Load {
+  readonly text: string;
+  readonly steps: readonly StepName[];
+}
+
+export const MODULES: Readonly<Record<ModuleName, Load>> = {
+  workorders: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
+  pms: { text: STRINGS.SYNC_PM, steps: ['loadPMs'] },
+  incidents: { text: STRINGS.SYNC_INC, steps: ['loadIncidents', 'loadIncidentTemplates'] },
+  inspections: { text: STRINGS.SYNC_INSP, steps: ['loadInspections', 'loadInspectionTemplates'] },
+  timecards: { text: STRINGS.SYNC_T_CARDS, steps: ['loadTCards'] },
+  tenantcommunication: { text: STRINGS.SYNC_KELMIRA, steps: [] },
+  tenantcenter: { text: STRINGS.SYNC_TEN_CENT, steps: [] },
+  impairments: { text: STRINGS.SYNC_IMP, steps: ['loadImpairments'] },
+};
+export const EQUIPMENT = [
+  { text: STRINGS.SYNC_EQ_MET, steps: ['loadEquipmentMetadata'] },
+  { text: STRINGS.SYNC_UDF, steps: ['loadUDFLayout'] },
+] as const satisfies readonly Load[];
+export const CODES: Load = { text: STRINGS.GENERAL_CODES, steps: ['loadGeneralPurposeQRs'] };
+
+const RETRY_SENDING = 1500;
+
+export async function refresh(loads: readonly Load[]): Promise<Refreshed> {
+  let text = '';
+  const watcher: Watcher = {
+    progress({ done, total }) {
+      if (total !== undefined) say(`${text} ${done}/${total}`);
+    },
+  };
+  const load = async (run: Run) => {
+    await sendAll(run.signal);
+    for (const one of loads) {
+      ({ text } = one);
+      say(text);
+      for (const loader of loadersFor(run, one.steps)) await loader(run);
+    }
+  };
+  try {
+    await showRefreshing((signal) =>
+      openNetwork(() => startRun('ondemand', load, { signal, watcher })),
+    );
+    return 'refreshed';
+  } catch (error) {
+    if (wasEnded(error)) return 'cancelled';
+    if (error instanceof RequestFailure) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
+    else if (error instanceof LoadFailure) {
+      await nalert(STRINGS.CANT_ACCES + error.subject + STRINGS.CHECK_NETWORK_CONN);
+    } else throw error;
+    return 'failed';
+  }
+}
+
+/** Lets the queue send until nothing waits. A write that the server refuses holds it up until the user cancels. */
+async function sendAll(signal: AbortSignal): Promise<void> {
+  const sent = new AbortController();
+  let most = 0;
+  const tell = async () => {
+    const left = Object.values(await uploads()).reduce((sum, count) => sum + count, 0);
+    most = Math.max(most, left);
+    if (left > 0 && !sent.signal.aborted) {
+      say(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
+    }
+  };
+  onQueue(() => void tell(), sent.signal);
+  try {
+    await tell();
+    while (await hasCalls()) {
+      if (!(await getIsOnline())) throw new RequestFailure('offline');
+      await pause(RETRY_SENDING, signal);
+    }
+  } finally {
+    sent.abort();
+  }
+}
