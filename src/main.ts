@@ -1,18 +1,26 @@
 /** Starts the client: the device it runs on, the deployment's settings, then its first page. */
+import { registerBuildings } from './buildings/register.ts';
 import { loadConfig } from './core/config.ts';
 import { TABLES } from './core/database.ts';
 import { openErrorLog } from './core/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
-import { registerPages, resetTo } from './kit/pages.ts';
+import { hasUnsavedInput } from './kit/drafts.ts';
+import { onTransition, pagesBelow } from './kit/pages.ts';
+import { startShell } from './shell/start.ts';
+import { registerSync } from './sync/register.ts';
 import { keepCurrent } from './updates.ts';
+import { registerWorkOrders } from './workorders/register.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
 openErrorLog();
-if (import.meta.env.PROD) void keepCurrent(() => false);
+// A fresh start loses the way back, so it waits until there is none.
+if (import.meta.env.PROD) void keepCurrent(() => hasUnsavedInput() || pagesBelow().length > 0);
 
+onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
 await loadConfig();
 
-registerPages({ pageStart: () => import('./start-page.ts') });
-await resetTo('pageStart');
-document.getElementById('pageLoadingIndicatorOnStart')!.remove();
+registerSync();
+registerBuildings();
+registerWorkOrders();
+await startShell();

@@ -109,7 +109,7 @@ function contentSecurityPolicy(hosts: readonly string[] = []): string {
     "form-action 'self'",
     "frame-ancestors 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types lit-html markup worker',
+    'trusted-types lit-html markup worker console',
   ].join('; ');
 }
 

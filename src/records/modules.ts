@@ -25,12 +25,13 @@ export interface Tile {
   readonly icon: TemplateResult;
   /** The first part of the ids of its two badges. */
   readonly badge: string;
-  open(): void | Promise<void>;
+  readonly open: () => unknown;
 }
 
 export interface Module {
   readonly name: ModuleName;
-  allowed(session: Session): boolean;
+  /** Whether the user may see it. */
+  readonly allowed: (session: Session) => boolean;
   readonly tile: Tile;
   /** The counter buckets of its queued writes. */
   readonly uploads: readonly string[];

@@ -46,8 +46,8 @@ export function onCounters(listener: (counters: Counters) => void, signal: Abort
     const counters = await refreshCounters();
     if (turn === latest && !signal.aborted) listener(counters);
   };
-  onQueue(renew, signal);
-  onSession(renew, signal);
+  onQueue(() => void renew(), signal);
+  onSession(() => void renew(), signal);
   onChanged((keys) => {
     if (keys.includes(downloadsKey(getPMO().id))) void renew();
   }, signal);

@@ -18,7 +18,7 @@ import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { forgetCredentials, type Credentials } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { countUnsent, showUnsent } from './unsent.ts';
+import { countUnsent, showUnsent } from '../unsent.ts';
 
 let stay = new AbortController();
 stay.abort();
@@ -46,12 +46,13 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   const isReady = smartLoadFromLogin();
   if (isAccepted) allowSending();
   else askUntilAnswered(logIn, AbortSignal.any([signal, accepted.signal]));
-  startPump();
-  showUnsent(signal);
 
   const mayEnter = await isReady;
   if (signal.aborted) return;
-  await (mayEnter ? resetTo('pageMenu') : leave());
+  if (!mayEnter) return leave();
+  startPump();
+  showUnsent(signal);
+  await resetTo('pageMenu');
 }
 
 /** Ends the stay on this device and, as soon as it can be told, on the server. */

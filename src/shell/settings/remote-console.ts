@@ -6,7 +6,7 @@ import { config } from '../../core/config.ts';
 import { exec } from '../../device/bridge.ts';
 
 const ID = 'remoteConsole';
-let policy: ReturnType<NonNullable<typeof window.trustedTypes>['createPolicy']> | undefined;
+let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
 
 export async function showRemoteConsole(isOn: boolean): Promise<void> {
   const shown = document.getElementById(ID);
@@ -28,6 +28,8 @@ export async function showRemoteConsole(isOn: boolean): Promise<void> {
   // The console finds this device by its id.
   const { uid } = await exec('Device', 'facts', []);
   const address = `${script}?${uid}`;
-  policy ??= window.trustedTypes?.createPolicy('console', { createScriptURL: (url) => url });
+  policy ??= window.trustedTypes?.createPolicy('console', {
+    createScriptURL: (url: string) => url,
+  });
   element.src = (policy?.createScriptURL(address) ?? address) as string;
 }

@@ -2,7 +2,7 @@
  * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of
  * its control. The support's switches last until log-out.
  */
-import { setMode } from '../../core/modes.ts';
+import { modes, setMode } from '../../core/modes.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
 import { commit, getKVs, setKV } from '../../core/store.ts';
@@ -50,7 +50,6 @@ export async function applySettings(): Promise<void> {
 export async function saveSetting(name: Setting, value: string): Promise<void> {
   await setKV(name, value);
   apply(name, value);
-  if (name === 'chkEmulateOffline') setOnline(value !== 'true');
   if (name === 'chkDebugging' && value !== 'true') await clearRequestLog();
 }
 
@@ -62,8 +61,11 @@ export async function resetSwitches(): Promise<void> {
 
 function apply(name: Setting, value: string): void {
   const isOn = value === 'true';
-  if (name === 'chkEmulateOffline') setMode('emulatedOffline', isOn);
   if (name === 'chkDebugging') setMode('chkDebugging', isOn);
+  if (name === 'chkEmulateOffline' && isOn !== modes.emulatedOffline) {
+    setMode('emulatedOffline', isOn);
+    setOnline(!isOn);
+  }
   if (name === 'chkJSConsole') {
     setMode('activateConsole', isOn);
     void showRemoteConsole(isOn);

@@ -1,0 +1,20 @@
+/** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
+import { confirm } from '../../core/alerts.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { countUnsent, sayUnsent } from '../unsent.ts';
+import { logOut } from './stay.ts';
+
+const OK = 2;
+const THEY_WAIT = 'They stay on this phone and are sent after your next login.';
+
+export async function askToLogOut(): Promise<void> {
+  await hasCalls(true);
+  const unsent = await countUnsent();
+  if (unsent > 0) {
+    const answer = await confirm(`${sayUnsent(unsent)}.\n${THEY_WAIT}`, STRINGS.CANCEL_OK_BUTTONS);
+    if (answer !== OK) return;
+  }
+  // What still runs for the user is stopped and stored here, while they are in.
+  await logOut();
+}

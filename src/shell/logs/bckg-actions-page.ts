@@ -1,0 +1,77 @@
+/** What was asked of the server while Debugging was on, the newest first. */
+import { html, render } from 'lit-html';
+import { config } from '../../core/config.ts';
+import { CONST } from '../../core/constants.ts';
+import {
+  clearRequestLog,
+  readRequestLog,
+  type LoggedRequest,
+} from '../../core/requests/request-log.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { goBackOne, type Visit } from '../../kit/pages.ts';
+import { row, type Badge } from '../../kit/views/rows.ts';
+import { empty, loading } from '../../kit/views/states.ts';
+import { pause } from '../../sync/engine/pause.ts';
+import { viewAction } from './bckg-actions-details-page.ts';
+import markup from './bckg-actions-page.html?raw';
+import { humanize } from './request-label.ts';
+
+export { markup };
+
+export function pageBckgActionsLoaded(): void {
+  bindEvent('btnBackToActivities2', 'click', goBackOne);
+  bindEvent('btnClearCache', 'click', async () => {
+    await clearRequestLog();
+    await draw();
+  });
+  bindEvent('btnSendCache', 'click', async () => {
+    await exec('Mail', 'compose', [
+      {
+        to: [config().supportEmail],
+        subject: 'Vantro Background Activities Log',
+        body: JSON.stringify(await readRequestLog()),
+      },
+    ]);
+  });
+  render(loading(), getDOM('baList'));
+}
+
+export async function pageBckgActionsShown({ signal }: Visit): Promise<void> {
+  for (;;) {
+    await draw();
+    await pause(CONST.TEN_SECONDS, signal);
+  }
+}
+
+async function draw(): Promise<void> {
+  const requests = (await readRequestLog()).toReversed();
+  render(
+    requests.length === 0
+      ? empty({ title: STRINGS.NO_BCKG_ACT })
+      : html`<ul class="rows">
+          ${requests.map((request) =>
+            row({
+              title: humanize(request.url),
+              lines: [`ID ${request.transactionId}`],
+              badges: [outcomeOf(request)],
+              when: [timeOf(request)],
+              open: () => viewAction(request),
+            }),
+          )}
+        </ul>`,
+    getDOM('baList'),
+  );
+}
+
+export function outcomeOf({ status, failureCause }: LoggedRequest): Badge {
+  if (status === CONST.STATUS_OK) return { label: String(status), tone: 'good' };
+  if (failureCause) return { label: failureCause, tone: 'bad' };
+  return status === undefined ? { label: 'Pending' } : { label: String(status), tone: 'bad' };
+}
+
+function timeOf({ startExecuting, endExecuting }: LoggedRequest): string {
+  if (endExecuting === undefined) return '';
+  return `${Math.round((endExecuting - startExecuting) / 100) / 10} seconds`;
+}

@@ -1,0 +1,42 @@
+/** The first loads that could not be finished, the newest first. */
+import { html, render } from 'lit-html';
+import { CONST } from '../../core/constants.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { goBackOne } from '../../kit/pages.ts';
+import { row } from '../../kit/views/rows.ts';
+import { empty, loading } from '../../kit/views/states.ts';
+import { failures } from '../../sync/login/failures.ts';
+import { viewFailure } from './init-sync-failures-details-page.ts';
+import markup from './init-sync-failures-page.html?raw';
+
+export { markup };
+
+export function pageInitSyncFailuresLoaded(): void {
+  bindEvent('btnBackToActivities3', 'click', goBackOne);
+  render(loading(), getDOM('isfList'));
+}
+
+/** None can be added while this page is open. */
+export async function pageInitSyncFailuresShown(): Promise<void> {
+  const newestFirst = (await failures.read()).toReversed();
+  render(
+    newestFirst.length === 0
+      ? empty({ title: STRINGS.NO_INIT_SYNC_FAILURES })
+      : html`<ul class="rows">
+          ${newestFirst.map((failure) =>
+            row({
+              title: failure.message,
+              lines: [`User Name ${failure.userName}`],
+              badges: [
+                failure.reason === CONST.PARSING_ERROR
+                  ? { label: 'Parsing Error', tone: 'bad' }
+                  : { label: 'Server Failure' },
+              ],
+              open: () => viewFailure(failure),
+            }),
+          )}
+        </ul>`,
+    getDOM('isfList'),
+  );
+}

@@ -1,0 +1,27 @@
+/** Makes the shell's pages known and brings the user to the first one. */
+import { restoreEndpoint } from '../core/endpoint.ts';
+import { registerPages, resetTo } from '../kit/pages.ts';
+import { registerTabs } from '../kit/tabs.ts';
+import { logInAgain } from './login/login.ts';
+import { applySettings } from './settings/settings.ts';
+
+export async function startShell(): Promise<void> {
+  registerPages({
+    pageLogin: () => import('./login/login-page.ts'),
+    pageMenu: () => import('./menu/menu-page.ts'),
+    pageSettings: () => import('./settings/settings-page.ts'),
+    pageActivities: () => import('./logs/activities-page.ts'),
+    pageQueueList: () => import('./logs/queue-list-page.ts'),
+    pageTransactionDetails: () => import('./logs/transaction-details-page.ts'),
+    pageBckgActions: () => import('./logs/bckg-actions-page.ts'),
+    pageBckgActionsDetails: () => import('./logs/bckg-actions-details-page.ts'),
+    pageInitSyncFailures: () => import('./logs/init-sync-failures-page.ts'),
+    pageInitSyncFailuresDetails: () => import('./logs/init-sync-failures-details-page.ts'),
+  });
+  registerTabs(
+    { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
+    { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
+  );
+  await Promise.all([restoreEndpoint(), applySettings()]);
+  if (!(await logInAgain())) await resetTo('pageLogin');
+}

@@ -1,3 +1,0 @@
-import markup from './start-page.html?raw';
-
-export { markup };
