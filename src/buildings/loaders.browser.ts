@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TABLES } from '../core/database.ts';
+import { setPMO } from '../core/session.ts';
+import { getKV, onChanged, setKV } from '../core/store.ts';
+import { provide } from '../device/bridge.ts';
+import { webServices } from '../device/web/services.ts';
+import { arrive } from '../sync/engine/presence.ts';
+import { startRun } from '../sync/engine/run.ts';
+import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
+import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
+
+/** Change code and name by id. */
+let buildings: Record<string, [code: number, name: string]>;
+let reads: string[];
+
+registerBelongings((id) => [`charges_${id}`]);
+
+beforeEach(async () => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  buildings = { 11: [1, 'Tower'], 12: [1, 'Annex'], 13: [1, 'Mill'] };
+  reads = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    const asked = new URL(url).searchParams;
+    const site = asked.get('id_site');
+    const updates = Object.entries(buildings).map(([id, [code]]) => ({
+      buildingId: Number(id),
+      hashCode: code,
+    }));
+    if (site) reads.push(site);
+    const reply = site
+      ? { data: [{ buildingId: site, buildingName: buildings[site]![1], ...RECORD }] }
+      : { hashcode: JSON.stringify(updates), data: updates };
+    return Object.defineProperty(Response.json(reply), 'url', { value: url });
+  });
+  await setPMO({ userId: 7, endpoint: 'server.example' });
+  arrive();
+});
+
+afterEach(() => vi.unstubAllGlobals());
+
+const RECORD = {
+  hasInspectionsModule: 'true',
+  hasMobileTimeTracking: false,
+  mobileTimeTrackingMinHrs: 1,
+  assignees: [{ id: 5, name: 'Ann', canSMS: 'true' }],
+  flags: [{ id: 1, name: 'Warranty' }],
+};
+
+const load = () =>
+  startRun('background', async (run) => {
+    await loadBuildings(run);
+    await loadBuilding(run);
+    await cacheLists(run);
+  });
+
+test('only a changed building is read again, and the summaries follow', async () => {
+  await load();
+  expect(reads).toEqual(['11', '12', '13']);
+  expect(await getPartialBuildingList('assignees')).toMatchObject([
+    {
+      buildingId: '11',
+      buildingName: 'Tower',
+      assignees: [{ id: '5', name: 'Ann', canSMS: true }],
+    },
+    { buildingId: '12' },
+    { buildingId: '13' },
+  ]);
+  expect(await getBuilding('12')).toMatchObject({
+    buildingName: 'Annex',
+    hasInspectionsModule: true,
+    mobileTimeTrackingMinHrs: 0,
+    flags: [{ name: '-- No Flag --' }, { id: '1', name: 'Warranty' }],
+    incidentTypes: [],
+  });
+
+  reads = [];
+  buildings[12] = [2, 'New Annex'];
+  await load();
+  expect(reads).toEqual(['12']);
+  const names = (await getPartialBuildingList('names')).map(({ buildingName }) => buildingName);
+  expect(names).toEqual(['Tower', 'New Annex', 'Mill']);
+  expect((await getFullBuildingList()).map(({ buildingName }) => buildingName)).toEqual(names);
+});
+
+test('nothing is written when nothing has changed', async () => {
+  await load();
+  const written: string[] = [];
+  const over = new AbortController();
+  onChanged((keys) => written.push(...keys), over.signal);
+  await load();
+  over.abort();
+  expect(written).toEqual([]);
+});
+
+test('with a building goes all that was kept of it, and only then', async () => {
+  await load();
+  await setKV('charges_11', 'rates');
+  await setKV('charges_12', 'rates');
+  delete buildings[11];
+  await load();
+  expect(await getBuilding('11')).toBeUndefined();
+  expect(await Promise.all([getKV('charges_11'), getKV('charges_12')])).toEqual(['', 'rates']);
+  expect(await getPartialBuildingList('names')).toHaveLength(2);
+
+  buildings = {};
+  await expect(startRun('screen', loadBuildings)).rejects.toMatchObject({
+    subject: 'Buildings Update.',
+  });
+  expect(await getPartialBuildingList('names')).toHaveLength(2);
+});
