@@ -65,6 +65,7 @@ const STEPS = [
   { name: 'loadGeneralPurposeQRs', background: true },
   { name: 'loadUDFLayout', background: true },
   { name: 'cacheLists', background: true, upgrade: true },
+  { name: 'loadUserPhoto', background: true, upgrade: true },
 ] as const satisfies readonly Step[];
 
 const loaders = new Map<StepName, Loader>();

@@ -1,0 +1,38 @@
+/** The photo of the user who is logged in: a plain file, read again only when its address changes. */
+import { exec } from '../../device/bridge.ts';
+import { getKVs } from '../../core/store.ts';
+import { codeKey } from '../../records/record-cache.ts';
+import type { Run } from '../engine/run.ts';
+
+/** Keeps where the file lies under `logged_user_<id>`, '' for a user without a photo. */
+export async function loadUserPhoto(run: Run): Promise<void> {
+  const { id, photoUrl, protocol, endpoint } = run.session;
+  const key = `logged_user_${id}`;
+  const [kept, keptFrom] = await getKVs([key, codeKey(key)]);
+  if (keptFrom === photoUrl) return;
+
+  let address = '';
+  if (photoUrl) {
+    const path = photoUrl.replace(/-fcode\d+-/, '');
+    const photo = await download(`${protocol}://${endpoint}${path}`, run.signal);
+    // Without an answer the last photo stays; no load fails for it.
+    if (!photo) return;
+    const bytes = new Uint8Array(await photo.arrayBuffer());
+    address = await exec('Files', 'write', [key, bytes, photo.type]);
+  }
+  await run.store([
+    [key, address],
+    [codeKey(key), photoUrl],
+  ]);
+  if (kept) await exec('Files', 'remove', [kept]);
+}
+
+async function download(url: string, signal: AbortSignal): Promise<Blob | undefined> {
+  try {
+    const answer = await fetch(url, { signal });
+    return answer.ok ? await answer.blob() : undefined;
+  } catch {
+    signal.throwIfAborted();
+    return undefined;
+  }
+}
