@@ -50,6 +50,8 @@ export class Draft<T extends object> {
       open.delete(this);
       this.#keep();
     });
+    // A reload still leaves time to write before it begins, but none once the page is hidden.
+    addEventListener('beforeunload', () => this.#keep(), { signal });
     document.addEventListener('visibilitychange', () => this.#keep(), { signal });
   }
 

@@ -28,21 +28,22 @@ export function showSending(now: { readonly isOffline: boolean; readonly waiting
 }
 
 function draw(): void {
-  const { isOffline, waiting } = state;
-  const changes = waiting === 1 ? '1 change' : `${waiting} changes`;
-  const rest =
-    waiting > 0 ? `${changes} saved on this phone, waiting to be sent` : 'You can go on working';
   render(
     html`${said ? html`<p class="said">${icon('check')}${said}</p>` : nothing}
     ${
-      isOffline || waiting > 0
-        ? html`<p class="sending">
-            ${icon(isOffline ? 'offline' : 'upload')}${isOffline ? 'Offline. ' : ''}${rest}
-          </p>`
+      state.isOffline || state.waiting > 0
+        ? html`<p class="sending">${icon(state.isOffline ? 'offline' : 'upload')}${words()}</p>`
         : nothing
     }`,
     newsLine,
   );
+}
+
+function words(): string {
+  const { isOffline, waiting } = state;
+  if (waiting === 0) return 'Offline. You can go on working';
+  const changes = waiting === 1 ? '1 change' : `${waiting} changes`;
+  return isOffline ? `Offline. ${changes} saved on this phone` : `${changes} waiting to be sent`;
 }
 
 newsLine.setAttribute('role', 'status');

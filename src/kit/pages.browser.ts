@@ -20,7 +20,7 @@ function page(id: PageId, load = Promise.resolve()) {
   return async (): Promise<{ markup: string }> => {
     await load;
     return {
-      markup: `<h1>${id}</h1><button id="${id}Button">Go</button><p style="height: 3000px"></p>`,
+      markup: `<h1>${id}</h1><button class="back">Back</button><button id="${id}Button">Go</button><p style="height: 3000px"></p>`,
       [`${id}Shown`]: (visit: Visit) => void visits.push({ page: id, visit }),
     };
   };
@@ -159,7 +159,8 @@ test('Going back finds the page as it was left', async () => {
   button.focus();
   menu.scrollTop = 700;
   await transition('pageList');
-  await goBackOne();
+  expect(document.activeElement).toBe(document.querySelector('#pageList h1'));
+  document.querySelector<HTMLElement>('#pageList .back')!.click();
   expect(menu.scrollTop).toBe(700);
   expect(document.activeElement).toBe(button);
 });

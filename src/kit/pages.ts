@@ -5,6 +5,7 @@
  */
 import { Listeners } from '../core/listeners.ts';
 import { exec } from '../device/bridge.ts';
+import { bindEvent } from './controls/binding.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
@@ -195,6 +196,11 @@ async function build(id: PageId): Promise<OpenPage> {
   element.hidden = true;
   element.append(fragment(module.markup));
   pageRoom.append(element);
+  // Where reading starts when the page comes on screen.
+  element.querySelector('h1')?.setAttribute('tabindex', '-1');
+  for (const button of element.querySelectorAll<HTMLElement>('.back')) {
+    bindEvent(button, 'click', goBackOne);
+  }
   const page: OpenPage = { element, shown: module[`${id}Shown`], scrolled: 0, focused: null };
   try {
     module[`${id}Loaded`]?.(element);

@@ -31,7 +31,7 @@ export function duration({ id, label, minutes, change }: Duration): TemplateResu
     @change=${change ? (event: Event) => change(read(event.currentTarget as HTMLElement)) : nothing}
   >
     <legend>${label}</legend>
-    ${part('h', 'Hours', minutes && Math.floor(minutes / 60))}
+    ${part('h', 'Hours', minutes && (Math.floor(minutes / 60) || undefined))}
     ${part('min', 'Minutes', minutes && minutes % 60)}
   </fieldset>`;
 }

@@ -21,9 +21,9 @@ export function pageSectionsLoaded(): void {
     html`<li class="row">
         <span class="row-what">
           <span class="row-title">Acknowledged</span>
-          <span class="badges">${waiting()}</span>
         </span>
         <span class="row-when"><span>08/15/2026</span><span>09:12 AM</span></span>
+        <span class="badges">${waiting()}</span>
       </li>
       <li class="row">
         <span class="row-what">

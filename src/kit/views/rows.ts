@@ -38,9 +38,9 @@ export function row({ id, title, lines, when, badges, isCritical, open }: Row): 
       <span class="row-what">
         <span class="row-title">${title}</span>
         ${lines?.map((line) => (line ? html`<span>${line}</span>` : nothing))}
-        ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}
       </span>
       ${when ? html`<span class="row-when">${when.map((line) => html`<span>${line}</span>`)}</span>` : nothing}
+      ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}
     </button>
   </li>`;
 }

@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { jumpTo, pagesBelow, registerPages, resetTo, type PageId } from './pages.ts';
+import { registerTabs } from './tabs.ts';
+
+const page = () => Promise.resolve({ markup: '<h1>Page</h1>' });
+
+registerPages({
+  pageLogin: page,
+  pageMenu: page,
+  pageMyTasks: page,
+  pageSettings: page,
+  pageWOEdit: page,
+});
+registerTabs(
+  { id: 'tabMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
+  { id: 'tabTasks', page: 'pageMyTasks', label: 'My Tasks', icon: 'task' },
+  { id: 'tabSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
+);
+
+test.each<[string, [...PageId[], PageId], string, PageId[]]>([
+  [
+    'A tab is put on the way back',
+    ['pageMenu', 'pageWOEdit'],
+    'tabTasks',
+    ['pageMenu', 'pageWOEdit'],
+  ],
+  ['A tab takes the place of another', ['pageMenu', 'pageSettings'], 'tabTasks', ['pageMenu']],
+  [
+    'A tab below is gone back to',
+    ['pageMenu', 'pageMyTasks', 'pageWOEdit'],
+    'tabTasks',
+    ['pageMenu'],
+  ],
+  ['Home forgets the way back', ['pageMenu', 'pageMyTasks', 'pageWOEdit'], 'tabMain', []],
+])('%s', async (_case, way, id, below) => {
+  await jumpTo(...way);
+  const tab = document.getElementById(id)!;
+  tab.click();
+  await vi.waitFor(() => expect(tab.ariaCurrent).toBe('page'));
+  expect(pagesBelow()).toEqual(below);
+});
+
+test('There are no tabs before the user is in', async () => {
+  await resetTo('pageMenu');
+  expect(document.getElementById('mainTileMenu')!.checkVisibility()).toBe(true);
+  await resetTo('pageLogin');
+  expect(document.getElementById('mainTileMenu')!.checkVisibility()).toBe(false);
+});
