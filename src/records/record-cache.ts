@@ -94,15 +94,18 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     return decodeReply(await getKV(kind.key(await currentId(id))));
   }
 
-  /** The steps that change a record, as it is stored at that moment, and its rows. */
-  async function change(id: string, change: (stored: T) => T): Promise<Changes> {
+  /**
+   * The steps that change a record, as it is stored at that moment, and its rows. One that has left
+   * the device while it was on screen is changed as it was `shown`.
+   */
+  async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Changes> {
     const now = await currentId(id);
     let changed: T | undefined;
     return [
       [
         kind.key(now),
         (reply) => {
-          const stored = decodeReply(reply);
+          const stored = decodeReply(reply) ?? shown;
           changed = stored && change(stored);
           return changed
             ? JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [changed] })

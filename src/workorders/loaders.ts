@@ -24,7 +24,7 @@ import {
   type Outcome,
   type Row,
 } from '../sync/engine/delta.ts';
-import { startRun, type Run } from '../sync/engine/run.ts';
+import { LoadFailure, startRun, wasEnded, type Run } from '../sync/engine/run.ts';
 import { upToDate, type ListName } from '../sync/on-demand/lists.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 import { decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';
@@ -104,22 +104,44 @@ function decodeOrders({ data }: Fields): WorkOrder[] | undefined {
   return Array.isArray(data) ? list(data, decodeWorkOrder) : undefined;
 }
 
+const renewing = new Map<string, Promise<Outcome>>();
+
 /**
- * Renews a list for the screen that shows it. Nothing is asked of the server while writes wait, when
- * it was asked a moment ago, or in ON-DEMAND mode, where the user asks for a refresh.
+ * Renews a list that the user is looking at. Nothing is asked of the server while writes wait, when
+ * it was asked a moment ago, or in ON-DEMAND mode, where the user asks for a refresh; without an
+ * answer the stored list stays. What has begun goes on when they turn to another page.
  */
-export async function updateViaReqWithOffline(
-  source: WorkOrderList,
-  signal: AbortSignal,
-): Promise<Outcome> {
+export function updateViaReqWithOffline(source: WorkOrderList): Promise<Outcome> {
+  const { key } = source.rows;
+  const outcome = renewing.get(key) ?? renew(source).finally(() => renewing.delete(key));
+  renewing.set(key, outcome);
+  return outcome;
+}
+
+async function renew(source: WorkOrderList): Promise<Outcome> {
   const gate = source.rows.key;
   if (getPMO().syncMode === 'ON-DEMAND' || !canStartLoad(gate) || (await hasCalls())) return 'kept';
   canStartLoad(gate, false);
   try {
-    return await startRun('screen', (run) => load(run, source), { signal });
+    return await startRun('screen', (run) => load(run, source));
+  } catch (error) {
+    if (error instanceof LoadFailure || wasEnded(error)) return 'kept';
+    throw error;
   } finally {
     canStartLoad(gate, true);
   }
+}
+
+/** Reads all work orders of the user's lists anew, whatever is stored of them. */
+export function reloadWorkOrders(signal: AbortSignal): Promise<void> {
+  return startRun(
+    'resync',
+    async (run) => {
+      await loadWorkOrders(run);
+      if (!run.session.vendorEmployee) await loadWorkOrders2(run);
+    },
+    { signal },
+  );
 }
 
 /**

@@ -1,12 +1,35 @@
 /** Makes the work orders known to the rest of the client. */
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import type { StoredList } from '../records/record-cache.ts';
 import { registerLoaders } from '../sync/engine/steps.ts';
 import { registerIds } from '../sync/on-demand/lists.ts';
-import type { StoredList } from '../records/record-cache.ts';
 import { loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders } from './repository.ts';
 import type { WorkOrderRow } from './work-order.ts';
 
 export function registerWorkOrders(): void {
+  registerPages({
+    pageWorkOrders: () => import('./menu/work-orders-page.ts'),
+    pageWOList: () => import('./list/wo-list-page.ts'),
+    pageWOEdit: () => import('./editor/wo-edit-page.ts'),
+    pageAddCommentHold: () => import('./editor/add-comment-hold-page.ts'),
+  });
+  const counters = ['workorders', 'workorders_unassigned'];
+  registerModule({
+    name: 'workorders',
+    allowed: ({ showWO }) => showWO,
+    tile: {
+      id: 'liWorkOrders',
+      label: 'Work Orders',
+      icon: icon('wrench'),
+      badge: 'workorders',
+      open: async () => void (await transition('pageWorkOrders')),
+    },
+    uploads: counters,
+    downloads: counters,
+  });
   registerLoaders({ loadWorkOrders, loadWorkOrders2 });
   registerIds({
     workorders: () => idsOf(myWorkOrders),

@@ -3,10 +3,10 @@
  * others that the server sent stay on the record as they came, so that keeping it loses nothing.
  */
 import { flag, id, list, record, text, type Fields } from '../core/decode.ts';
+import { decodeHistoryEntry } from '../records/history.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;
 export type Target = ReturnType<typeof target>;
-export type HistoryEntry = ReturnType<typeof historyEntry>;
 export type WorkOrder = ReturnType<typeof decodeWorkOrder>;
 
 export function decodeRow(value: unknown) {
@@ -82,7 +82,7 @@ export function decodeWorkOrder(value: unknown) {
     estimateOpen: flag(fields['estimateOpen']),
     /** Its details can't be edited; nor can those of a record that doesn't say. */
     isResourceRequest: flag(fields['isResourceRequest'] ?? true),
-    history: list(fields['history'], historyEntry),
+    history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
   } as const;
   return over(fields, known);
@@ -108,9 +108,4 @@ function target(value: unknown) {
     hasBeenMet: flag(fields['hasBeenMet']),
     overDue: flag(fields['overDue']),
   });
-}
-
-function historyEntry(value: unknown) {
-  const fields = record(value);
-  return over(fields, texts(fields, 'details', 'notifications', 'dateCreated', 'createdBy'));
 }

@@ -90,6 +90,9 @@ export const GENERIC = {
   RATE_APP: 'If you enjoy Vantro, please take a moment to rate it. We appreciate your support!',
 
   // Lists and records.
+  NOT_SAVED_FULL:
+    'This device has no room left, so your change is not saved. Free some space and try again.',
+  NOT_SAVED_FAILED: 'Your change could not be saved on this device. Please try again.',
   ONLINE_MESSAGE: 'Top 50 shown here, more items available on web portal',
   NONE_FOUND: 'None Found',
   TASK_CHANGED: 'Your data is no longer current. Please refresh the application.',

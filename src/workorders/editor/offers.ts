@@ -6,8 +6,15 @@ import type { Session } from '../../core/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { WorkOrder } from '../work-order.ts';
 
-/** What the editor asks for first, in place of everything that has to wait for it. */
-export type NextStep = 'acknowledge' | 'arrive' | 'resolveHold' | 'scheduled' | undefined;
+/** What a work order asks for before it can be worked on. */
+export type NextStep =
+  | 'scheduled'
+  | 'acknowledge'
+  /** A held one goes on where it stopped. */
+  | 'resolveToAcknowledge'
+  | 'arrive'
+  | 'resolveToArrive'
+  | undefined;
 
 export interface Offers {
   readonly nextStep: NextStep;
@@ -29,9 +36,9 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
   function nextStep(): NextStep {
     if (order.status === 'Scheduled') return 'scheduled';
     if (ENDED.includes(order.status) || !isWorkable) return undefined;
-    if (!awaitsAcknowledgement && !awaitsArrival) return undefined;
-    if (order.isHeld) return 'resolveHold';
-    return awaitsAcknowledgement ? 'acknowledge' : 'arrive';
+    if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
+    if (awaitsArrival) return order.isHeld ? 'resolveToArrive' : 'arrive';
+    return undefined;
   }
 
   return {

@@ -1,0 +1,58 @@
+/**
+ * A record on screen is never older than it has to be. It is shown at once as the device has it,
+ * and again whenever that copy changes; the server is asked when it opens and each time when all
+ * unsent changes have arrived there.
+ */
+import { onQueue } from '../core/queue/queue.ts';
+import { RequestFailure } from '../core/requests/failure.ts';
+import { onChanged } from '../core/store.ts';
+
+interface Source<T> {
+  /** Where a record is kept. */
+  key(id: string): string;
+  read(id: string): Promise<T | undefined>;
+  /** Reads it anew from the server, unless what is stored is newer. */
+  renew(id: string, signal: AbortSignal): Promise<unknown>;
+}
+
+/**
+ * Shows the record until the signal ends: undefined first when the device doesn't have it. Done once
+ * the server was asked; what was not shown by then can't be had now.
+ */
+export async function follow<T extends { readonly serviceRequestId: string }>(
+  { key, read, renew }: Source<T>,
+  id: string,
+  show: (record: T | undefined) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  // A record that a phone created gets its real id while it is open.
+  let keys: readonly string[] = [];
+  let latest = 0;
+
+  async function draw(): Promise<void> {
+    const turn = (latest += 1);
+    const record = await read(id);
+    if (turn !== latest || signal.aborted) return;
+    // One that has left the device stays readable for whoever has it open.
+    if (!record && keys.length > 0) return;
+    keys = [key(id), key(record?.serviceRequestId ?? id)];
+    show(record);
+  }
+
+  async function ask(): Promise<void> {
+    try {
+      await renew(id, signal);
+    } catch (error) {
+      if (!(error instanceof RequestFailure) && !signal.aborted) throw error;
+    }
+  }
+
+  onChanged((changed) => {
+    if (keys.some((one) => changed.includes(one))) void draw();
+  }, signal);
+  onQueue(({ type }) => {
+    if (type === 'drained') void ask();
+  }, signal);
+  await draw();
+  await ask();
+}

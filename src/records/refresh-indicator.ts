@@ -1,0 +1,40 @@
+/**
+ * What the user sees while they decide when to synchronize: how much waits on either side, and the
+ * sign in a page's header that turns red with it and sends and fetches it all when tapped.
+ */
+import { html, render, type TemplateResult } from 'lit-html';
+import { getPMO } from '../core/session.ts';
+import { bindEvent, getDOM } from '../kit/controls/binding.ts';
+import { icon } from '../kit/views/icons.ts';
+import { indicator, type Counters } from '../sync/counters.ts';
+import { checkForServerUpdates } from '../sync/on-demand/check.ts';
+import type { ModuleName } from './modules.ts';
+
+export function bindRefreshIndicator(id: string, module: ModuleName): void {
+  render(icon('refresh'), getDOM(id));
+  bindEvent(id, 'click', () =>
+    checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true }),
+  );
+}
+
+export function showRefreshIndicator(id: string, module: ModuleName, counters: Counters): void {
+  const state = indicator(counters, getPMO(), module);
+  const sign = getDOM(id);
+  sign.hidden = state === 'hidden';
+  sign.classList.toggle('changes', state === 'changes');
+}
+
+/** Two badges, each there only when something waits. Their ids begin with `name`. */
+export function waitingBadges(
+  name: string,
+  { uploads, downloads }: { readonly uploads: number; readonly downloads: number },
+): TemplateResult {
+  return html`${count(`${name}_upload`, 'upload', 'to send', uploads)}
+  ${count(`${name}_download`, 'download', 'to fetch', downloads)}`;
+}
+
+function count(id: string, sign: 'upload' | 'download', meaning: string, number: number) {
+  return html`<span class="badge" id=${id} ?hidden=${number === 0}>
+    ${icon(sign)}<span id="${id}_counter">${number}</span><span class="unseen">${meaning}</span>
+  </span>`;
+}

@@ -1,0 +1,80 @@
+/**
+ * The one road of a change to a record. An editor says what the server is to be told and how the
+ * record changes; both are kept in one transaction, with the record's rows in lists and a line on
+ * top of its history. Only then is the change saved; it will be sent, however long that takes.
+ */
+import { nalert } from '../core/alerts.ts';
+import { makeCall } from '../core/queue/queue.ts';
+import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
+import type { Changes } from '../core/store.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { StorageFailure } from '../device/services.ts';
+import { pendingEntry, type HistoryEntry } from './history.ts';
+import { refer, type Reference } from './reference.ts';
+
+interface Editable {
+  readonly buildingId: string;
+  readonly history: readonly HistoryEntry[];
+}
+
+/** What the road has to know of a kind of record. */
+export interface EditableKind<T extends Editable> {
+  /** The server's name for changes of its records: `UpdateWO`. */
+  readonly subTT: string;
+  /** Where unsent changes are counted. */
+  bucket(record: T): Bucket;
+  reference(record: T): Reference;
+  /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
+  change(record: T, change: (stored: T) => T): Promise<Changes>;
+}
+
+export interface Write<T extends Editable> {
+  /** What the server is told; `fsbmt` names the action. */
+  readonly parameters: Parameters;
+  /** Other records that it is about. */
+  readonly references?: readonly Reference[];
+  /** Changes the record as the server will. */
+  readonly change?: (record: T, at: Date) => T;
+  /** The line of the history until the server has its own. */
+  readonly pending: string;
+}
+
+/**
+ * Saves a write, or several of which each follows on the one before; `alongside` is kept with them.
+ * False when the device couldn't keep it: nothing has changed then, and the user knows.
+ */
+export async function save<T extends Editable>(
+  kind: EditableKind<T>,
+  record: T,
+  writes: Write<T> | readonly Write<T>[],
+  alongside: Changes = [],
+): Promise<boolean> {
+  const at = new Date();
+  const all: readonly Write<T>[] = Array.isArray(writes) ? writes : [writes];
+  const calls = all.map(({ parameters, references = [] }) =>
+    getPropsReq(
+      {
+        subTT: kind.subTT,
+        ...parameters,
+        ...refer(kind.reference(record), ...references),
+        id_site: record.buildingId,
+        tz: at.getTime(),
+      },
+      { module_name: kind.bucket(record) },
+    ),
+  );
+  const steps = await kind.change(record, (stored) =>
+    all.reduce((changed, { change, pending }) => {
+      const next = change?.(changed, at) ?? changed;
+      return { ...next, history: [pendingEntry(pending, at), ...next.history] };
+    }, stored),
+  );
+  try {
+    await makeCall(calls, [...steps, ...alongside]);
+    return true;
+  } catch (error) {
+    if (!(error instanceof StorageFailure)) throw error;
+    await nalert(error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED);
+    return false;
+  }
+}

@@ -1,0 +1,49 @@
+/** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
+import { render } from 'lit-html';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { goBackOne, holdBack, transition, type Visit } from '../../kit/pages.ts';
+import markup from './add-comment-hold-page.html?raw';
+import { putOnHold, resolveHold } from './changes.ts';
+import { commentFields, NO_COMMENT, takeComment } from './comment-fields.ts';
+import { askedHold } from './hold.ts';
+
+export { markup };
+
+const MODES = {
+  hold: { title: 'Put on Hold', isRequired: true, change: putOnHold },
+  resolve: { title: 'Resolve Hold', isRequired: false, change: resolveHold },
+};
+
+const IDS = {
+  quickReply: 'ddQuickReply2',
+  quickReplyHolder: 'ddQuickReply2Holder',
+  text: 'txtStatusComment',
+  isInternal: 'chkStatusKeepInternal',
+  isInternalHolder: 'statusKeepInternalWrap',
+};
+
+export function pageAddCommentHoldLoaded(): void {
+  bindEvent('btnBackFromAddCommentForHoldPage', 'click', goBackOne);
+}
+
+export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> {
+  const { mode, scene, editor, isCritical } = askedHold();
+  const { title, isRequired, change } = MODES[mode];
+  getDOM('addCommentPageForHoldTitle').textContent = title;
+  getDOM('lblAddCommentForHoldPageAction').textContent = title;
+
+  const typed = await draft(`${editor.draftKey}_${mode}`, NO_COMMENT, signal);
+  render(commentFields(IDS, typed, scene, isRequired), getDOM('holdFields'));
+  holdBack(async () => {
+    await typed.discard();
+    return true;
+  }, signal);
+
+  bindEvent('btnAddCommentForHoldPageAction', 'click', async () => {
+    const comment = await takeComment(typed, scene, isRequired);
+    if (!comment || !(await editor.save(change(comment, isCritical), [typed.removal]))) return;
+    await typed.discard();
+    await transition('pageWOEdit', { backwards: true });
+  });
+}

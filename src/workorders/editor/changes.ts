@@ -1,0 +1,89 @@
+/**
+ * All that can be done with a work order here: what the server is told, how the record changes with
+ * it, and what the history says until the server has answered.
+ */
+import { dateToQor } from '../../core/dates.ts';
+import type { Named } from '../../core/decode.ts';
+import type { Session } from '../../core/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Write } from '../../records/save.ts';
+import type { WorkOrder } from '../work-order.ts';
+
+type Change = Write<WorkOrder>;
+
+export const acknowledge = ({ mustArrive }: Session): Change => ({
+  parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
+  change: (order, at) => ({
+    ...order,
+    hasAcknowledged: true,
+    acknowledged: dateToQor(at),
+    arrivalRequired: order.arrivalRequired || mustArrive,
+  }),
+  pending: STRINGS.ACK2_PENDING,
+});
+
+export const arrive = (): Change => ({
+  parameters: { md: 'e', fsbmt: 'submitArrival' },
+  change: (order, at) => ({ ...order, hasArrived: true, arrived: dateToQor(at) }),
+  pending: STRINGS.ARR_PENDING,
+});
+
+/** A comment as it is sent. */
+export interface Comment {
+  readonly comment: string;
+  /** Whether it is kept from the tenant. */
+  readonly isInternal: boolean;
+}
+
+export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Change => ({
+  parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
+  pending: `Comment "${comment}" pending`,
+});
+
+export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean): Change => ({
+  parameters: {
+    fsbmt: 'submitStartHold',
+    comment,
+    commentPMO: isInternal,
+    prm_alert: isCritical || '',
+  },
+  change: (order) => ({ ...order, alert: isCritical, isHeld: true, status: 'Open/On-Hold' }),
+  pending: STRINGS.PUT_TASK_ON_HOLD,
+});
+
+/** Without a word about Critical it stays as it is. */
+export const resolveHold = (
+  { comment, isInternal }: Comment = { comment: '', isInternal: false },
+  isCritical?: boolean,
+): Change => ({
+  parameters: {
+    fsbmt: 'submitEndHold',
+    comment,
+    commentPMO: isInternal,
+    ...(isCritical !== undefined && { prm_alert: isCritical || '' }),
+  },
+  change: (order) => ({
+    ...order,
+    alert: isCritical ?? order.alert,
+    isHeld: false,
+    status: 'Open',
+  }),
+  pending: STRINGS.RESOLVED_HOLD_PENDNIG,
+});
+
+export const setFlag = (flag: Named, isCritical: boolean): Change => ({
+  parameters: {
+    fsbmt: 'submitChangeStatus',
+    md: 'e',
+    flag: flag.id,
+    prm_alert: isCritical || '',
+  },
+  change: (order) => ({ ...order, flagSelected: flag.id, alert: isCritical }),
+  pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
+});
+
+export const saveDetails = (details: string): Change => ({
+  parameters: { fsbmt: 'submitSaveDetails', prm_details: details },
+  change: (order) => ({ ...order, details }),
+  pending: STRINGS.DETAILS_CHANGES_PENDING,
+});

@@ -1,0 +1,38 @@
+/** In the place of a work order that the device doesn't have and the server doesn't give. */
+import { html, type TemplateResult } from 'lit-html';
+import { nalert } from '../../core/alerts.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/support-mail.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { LoadFailure } from '../../sync/engine/run.ts';
+import { reloadWorkOrders } from '../loaders.ts';
+
+/** `reopen` comes after all work orders were read anew. */
+export function missing(reopen: () => unknown, signal: AbortSignal): TemplateResult {
+  async function reload(): Promise<void> {
+    if (!(await getIsOnline()) || !(await isReloaded())) await nalert(STRINGS.RELOAD_DATA_ONLINE);
+    else await reopen();
+  }
+  async function isReloaded(): Promise<boolean> {
+    try {
+      await reloadWorkOrders(signal);
+      return true;
+    } catch (error) {
+      if (error instanceof LoadFailure) return false;
+      throw error;
+    }
+  }
+  const sendLog = async () =>
+    generateErrorLogAndSendbyEmail((await getCalls()).map(({ call }) => call));
+
+  return html`<div id="woError" class="message failed" role="alert">
+    ${icon('warning')}
+    <strong>Oops! Something went wrong.</strong>
+    <p>This work order is not on your device. Reload your data to get it from the server.</p>
+    <button id="btnReloadWOData" class="main" @click=${tap(reload)}>Reload Data</button>
+    <button id="btnSendLog2" class="plain" @click=${tap(sendLog)}>Send Log</button>
+  </div>`;
+}

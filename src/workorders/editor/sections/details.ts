@@ -1,0 +1,144 @@
+/** The facts of a work order, and its description, which some users may edit. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { nalert } from '../../../core/alerts.ts';
+import { formatDt } from '../../../core/dates.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import { badge } from '../../../kit/views/rows.ts';
+import { isPlaceholder } from '../../../records/reference.ts';
+import { isPast } from '../../badges.ts';
+import type { Target, WorkOrder } from '../../work-order.ts';
+import { saveDetails } from '../changes.ts';
+import { offersOf } from '../offers.ts';
+import type { Editor, Scene } from '../section.ts';
+import { dialled } from './phone-link.ts';
+
+/** In characters. */
+const LONGEST_DETAILS = 4000;
+
+export async function detailsSection({ draftKey, signal, save, redraw }: Editor) {
+  /** Null while the text is as the record has it. */
+  const typed = await draft(`${draftKey}_details`, { text: null as string | null }, signal);
+  let showsAddress = false;
+
+  async function saveText(order: WorkOrder): Promise<void> {
+    const text = (typed.value.text ?? order.details).trim();
+    if (!text) {
+      await nalert(STRINGS.ENTER_DETAILS);
+      return;
+    }
+    if (!(await save(saveDetails(text), [typed.removal]))) return;
+    await typed.discard();
+    redraw();
+    say('Details saved');
+  }
+
+  function where({ order, session, building }: Scene) {
+    const address = building && addressOf(building.buildingAddress);
+    const toggle = () => {
+      showsAddress = !showsAddress;
+      redraw();
+    };
+    const name = html`<button class="plain" aria-expanded=${showsAddress} @click=${toggle}>
+      ${order.buildingName}
+    </button>`;
+    return [
+      fact(STRINGS.BUILDING_NAME, address ? name : order.buildingName),
+      showsAddress ? fact(STRINGS.BUILDING_ADDRESS, address, 'bAdr') : nothing,
+      fact(session.referToFloorAs, order.floor),
+      fact(STRINGS.SUITE, order.suite),
+      fact(STRINGS.LOCATION, order.location),
+      fact(STRINGS.PHONE, phone(order.phoneAddress)),
+    ];
+  }
+
+  function description(order: WorkOrder) {
+    return html`<label class="field">
+        ${STRINGS.DETAILS}
+        <textarea
+          id="txtDetails"
+          rows="7"
+          maxlength=${LONGEST_DETAILS}
+          .value=${live(typed.value.text ?? order.details)}
+          @input=${({ target }: Event) => {
+            const { value } = target as HTMLTextAreaElement;
+            typed.change({ text: value === order.details ? null : value });
+          }}
+        ></textarea>
+      </label>
+      <button id="btnSaveDetails" @click=${tap(() => saveText(order))}>Save Details</button>`;
+  }
+
+  return (scene: Scene) => {
+    const { order, session, now } = scene;
+    const { editDetails } = offersOf(order, session);
+    const groups = [
+      [
+        fact(STRINGS.CONTACT, order.contact),
+        fact(
+          STRINGS.REQUEST,
+          isPlaceholder(order.serviceRequestId) ? '' : `#${order.serviceRequestId}`,
+        ),
+        fact(
+          STRINGS.STATUS,
+          order.isHeld ? badge({ label: order.status, icon: 'hold' }) : order.status,
+        ),
+        fact(STRINGS.SERVICE_LEVEL, /^none$/i.test(order.serviceLevel) ? '' : order.serviceLevel),
+      ],
+      where(scene),
+      [
+        fact(STRINGS.ASSIGNED_TO, order.assignedTo),
+        fact(STRINGS.ACKNOWLEDGED, formatDt(order.acknowledged)),
+        fact(STRINGS.DATE_CREATED, formatDt(order.dateCreated)),
+      ],
+      order.targetThresholdArray.map((target) =>
+        fact(`Must ${target.requirement} By`, due(target, order.isHeld, now)),
+      ),
+      [
+        fact(STRINGS.ISSUE_TYPE, order.categoryIssue),
+        editDetails ? nothing : fact(STRINGS.DETAILS, order.details),
+      ],
+    ];
+    return html`<details id="liDetails" open>
+      <summary><h3>Details</h3></summary>
+      <div class="fields">
+        <div id="detailsList">${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}</div>
+        ${editDetails ? description(order) : nothing}
+      </div>
+    </details>`;
+  };
+}
+
+/** Left out when there is nothing to say. */
+function fact(caption: string, value: unknown, id?: string) {
+  if (!value) return nothing;
+  return html`<div id=${id ?? nothing}>
+    <dt>${caption}</dt>
+    <dd>${value}</dd>
+  </div>`;
+}
+
+/** A held work order has no dates to keep until it goes on. */
+function due(target: Target, isHeld: boolean, now: number) {
+  if (isHeld) return 'TBD';
+  const date = formatDt(target.dueDate);
+  const isLate = target.overDue || (!target.hasBeenMet && isPast(target, now));
+  return isLate ? badge({ label: `${date}, overdue`, icon: 'alarm', tone: 'bad' }) : date;
+}
+
+function addressOf({
+  street,
+  city,
+  state,
+  zip,
+}: Record<'street' | 'city' | 'state' | 'zip', string>) {
+  return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
+}
+
+function phone(text: string) {
+  const number = dialled(text);
+  return number ? html`<a href="tel:${number}">${text}</a>` : text;
+}

@@ -1,0 +1,45 @@
+/** The one thing that a work order asks for next: acknowledging it, arriving, or taking it up again. */
+import { html, nothing } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { icon } from '../../../kit/views/icons.ts';
+import { acknowledge, arrive, resolveHold } from '../changes.ts';
+import { offersOf } from '../offers.ts';
+import type { Editor, Scene } from '../section.ts';
+
+/** Says when a scheduled work order is to be done; nothing is asked for before that. */
+export function scheduled({ order, session }: Scene) {
+  if (offersOf(order, session).nextStep !== 'scheduled') return nothing;
+  const { scheduledDate } = order;
+  return html`<p id="liScheduled" class="notice">
+    ${icon('plan')}
+    <span id="scheduled_message"
+      >${scheduledDate ? STRINGS.SHEDULED1 + scheduledDate : STRINGS.SHEDULED2}</span
+    >
+  </p>`;
+}
+
+const PANES = {
+  acknowledge: ['liAcknowledge', 'btnSubmitAcknowledge', 'Acknowledge', acknowledge],
+  resolveToAcknowledge: ['liAcknowledge', 'btnRemoveHold1', 'Resolve Hold', () => resolveHold()],
+  arrive: ['liArrive', 'btnSubmitArrive', 'Arrive', arrive],
+  resolveToArrive: ['liArrive', 'btnResolveHoldTop', 'Resolve Hold', () => resolveHold()],
+} as const;
+
+export function nextStep({ save }: Editor) {
+  return ({ order, session }: Scene) => {
+    const step = offersOf(order, session).nextStep;
+    if (!step || step === 'scheduled') return nothing;
+    const [pane, button, label, change] = PANES[step];
+    // A button of its own for each step: a second tap must not take the one that comes up under it.
+    return keyed(
+      step,
+      html`<div id=${pane}>
+        <button id=${button} class="main" @click=${tap(() => save(change(session)))}>
+          ${label}
+        </button>
+      </div>`,
+    );
+  };
+}
