@@ -29,8 +29,8 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 }
 
 /** Marks what is kept on this phone and not yet sent. */
-export const waiting = (): TemplateResult =>
-  badge({ label: 'Waiting to be sent', icon: 'wait', tone: 'warn' });
+export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
+export const waiting = (): TemplateResult => badge(WAITING);
 
 export function row({ id, title, lines, when, badges, isCritical, open }: Row): TemplateResult {
   return html`<li>
