@@ -54,13 +54,13 @@ test('what nobody handled reaches the log', async () => {
   openDatabase();
   const stray = new Error('nobody handled this');
   dispatchEvent(new ErrorEvent('error', { error: stray }));
-  dispatchEvent(
-    new PromiseRejectionEvent('unhandledrejection', {
-      promise: Promise.resolve(),
-      reason: new Error('nor this'),
-    }),
-  );
+  for (const reason of [new Error('nor this'), AbortSignal.abort().reason as unknown]) {
+    dispatchEvent(
+      new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }),
+    );
+  }
   const log = await readErrorLog();
   expect(log).toContain('nobody handled this');
   expect(log).toContain('nor this');
+  expect(log).not.toContain('AbortError');
 });

@@ -48,7 +48,10 @@ export function openErrorLog(): void {
       },
     ),
   );
-  addEventListener('unhandledrejection', (event) => logError(event.reason));
+  addEventListener('unhandledrejection', ({ reason }) => {
+    // Work that ended with its page is no error.
+    if (!(reason instanceof DOMException && reason.name === 'AbortError')) logError(reason);
+  });
   write();
 }
 

@@ -228,13 +228,9 @@ function enter(page: OpenPage, backwards: boolean): void {
   (target as HTMLElement | null)?.focus({ preventScroll: true });
 }
 
+/** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
 async function begin(page: OpenPage, visit: Visit): Promise<void> {
-  try {
-    await page.shown?.(visit);
-  } catch (error) {
-    // What the page started may end with it.
-    if (error !== visit.signal.reason) throw error;
-  }
+  await page.shown?.(visit);
 }
 
 onPhoneBack(() => void goBackOne());
