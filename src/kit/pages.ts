@@ -8,6 +8,7 @@ import { exec } from '../device/bridge.ts';
 import { bindEvent } from './controls/binding.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
+import { say } from './news.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
 export type PageId = `page${string}`;
@@ -39,9 +40,9 @@ export type PageModule<Id extends PageId, Exports = unknown> = {
 interface OpenPage {
   readonly element: HTMLElement;
   readonly shown: ((visit: Visit) => void | Promise<void>) | undefined;
-  /** Where the user left it. */
+  /** Where the user left it, and by which control. */
   scrolled: number;
-  focused: Element | null;
+  leftBy: HTMLElement | null;
 }
 
 type Question = () => boolean | Promise<boolean>;
@@ -185,7 +186,10 @@ async function move(
 async function build(id: PageId): Promise<OpenPage> {
   const load = known.get(id);
   if (!load) throw new Error(`No page is registered as ${id}.`);
-  const module = await load();
+  const module = await load().catch((error: unknown) => {
+    say('This page could not be fetched. Please try again once you are online.');
+    throw error;
+  });
   // Asked for twice at the same time, it is built once.
   const built = open.get(id);
   if (built) return built;
@@ -201,7 +205,7 @@ async function build(id: PageId): Promise<OpenPage> {
   for (const button of element.querySelectorAll<HTMLElement>('.back')) {
     bindEvent(button, 'click', goBackOne);
   }
-  const page: OpenPage = { element, shown: module[`${id}Shown`], scrolled: 0, focused: null };
+  const page: OpenPage = { element, shown: module[`${id}Shown`], scrolled: 0, leftBy: null };
   try {
     module[`${id}Loaded`]?.(element);
   } catch (error) {
@@ -214,7 +218,7 @@ async function build(id: PageId): Promise<OpenPage> {
 
 function leave(page: OpenPage): void {
   page.scrolled = page.element.scrollTop;
-  page.focused = document.activeElement;
+  page.leftBy = document.activeElement?.closest<HTMLElement>('button, a') ?? null;
   page.element.hidden = true;
 }
 
@@ -223,9 +227,9 @@ function enter(page: OpenPage, backwards: boolean): void {
   element.dataset.came = backwards ? 'back' : 'on';
   element.hidden = false;
   element.scrollTop = backwards ? page.scrolled : 0;
-  const target =
-    backwards && element.contains(page.focused) ? page.focused : element.querySelector('h1');
-  (target as HTMLElement | null)?.focus({ preventScroll: true });
+  const isBack = backwards && element.contains(page.leftBy);
+  const start = isBack ? page.leftBy : element.querySelector('h1');
+  start?.focus({ preventScroll: true });
 }
 
 /** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
