@@ -4,6 +4,7 @@ import { expect, test } from './journey.ts';
 
 const TECH = 'tech@example.com';
 const MANAGER = 'manager@example.com';
+const ON_DEMAND = 'ondemand@example.com';
 
 async function logIn(page: Page, user: string): Promise<void> {
   await page.getByLabel('Username').fill(user);
@@ -31,16 +32,102 @@ function readRecords({ journal }: Organization, from = 0): string[] {
     });
 }
 
+/** What the device holds under the keys that begin so. */
+const stored = (page: Page, prefix: string) =>
+  page.evaluate(async (start) => {
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const opening = indexedDB.open('vantro');
+      opening.addEventListener('success', () => resolve(opening.result));
+    });
+    const reading = database.transaction('values').objectStore('values').getAllKeys();
+    await new Promise((resolve) => reading.addEventListener('success', resolve));
+    database.close();
+    return reading.result.map(String).filter((key) => key.startsWith(start));
+  }, prefix);
+
+test('another user who logs in during a load gets their own data only', async ({ page, site }) => {
+  const { organization } = site;
+  await page.goto('/');
+  const slow = organization.fail('WOList', { delay: 100 });
+  await logIn(page, TECH);
+  await expect(status(page)).toContainText('work order');
+  await page.getByRole('button', { name: 'Back to Log In' }).click();
+  await page.getByLabel('Username').fill('');
+  const before = organization.journal.length;
+  await logIn(page, MANAGER);
+  await goOn(page);
+  slow();
+
+  const later = organization.journal.slice(before);
+  const ownCalls = later.slice(later.findIndex(({ name }) => name === 'login') + 1);
+  expect(new Set(ownCalls.map(({ user }) => user))).toEqual(new Set([MANAGER]));
+  const orders = organization.workOrdersOf(MANAGER).map(({ id }) => `wo_502_${id}`);
+  expect(await stored(page, 'wo_502_')).toEqual(expect.arrayContaining(orders));
+  const foreign = organization.workOrdersOf(TECH).map(({ id }) => `wo_502_${id}`);
+  expect((await stored(page, 'wo_502_')).filter((key) => foreign.includes(key))).toEqual([]);
+});
+
+/** Taps the menu's refresh indicator; done when it rests again. */
+async function refresh(page: Page): Promise<void> {
+  const indicator = page.locator('#refreshIndicatorMenu');
+  await indicator.click();
+  await expect(indicator).not.toHaveAttribute('aria-busy');
+}
+
+test.describe('with 500 work orders', () => {
+  test.use({ organizationOptions: { own: 500 } });
+
+  test('a refresh reads the one that has changed', async ({ page, site }) => {
+    const { organization } = site;
+    await page.goto('/');
+    await logIn(page, TECH);
+    await goOn(page);
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await page.getByLabel('On-demand Synchronization').check();
+    await page.getByRole('button', { name: 'Menu' }).click();
+
+    const order = organization.workOrdersOf(TECH)[250]!;
+    organization.changeWorkOrder(order.id, (one) => (one.details = 'The boiler leaks'));
+    const before = organization.journal.length;
+    await refresh(page);
+    expect(readRecords(organization, before)).toEqual([`WOList ${order.id}`]);
+  });
+});
+
+test('a refresh that fails half-way says so, and the next one reads the rest', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.goto('/');
+  await logIn(page, ON_DEMAND);
+  await goOn(page);
+  const orders = organization.workOrdersOf(ON_DEMAND);
+  for (const { id } of orders) organization.changeWorkOrder(id, (one) => (one.critical = true));
+  const last = String(orders.at(-1)!.id);
+  organization.fail(({ parameters }) => parameters.get('sr') === last, { status: 500 }, 1);
+  const before = organization.journal.length;
+  const refreshed = refresh(page);
+  await expect(page.getByText('Cannot access Work Orders.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await refreshed;
+
+  await refresh(page);
+  const read = readRecords(organization, before);
+  expect(read.toSorted()).toEqual(orders.map(({ id }) => `WOList ${id}`).toSorted());
+});
+
 test.describe('in a large organization', () => {
   test.use({ organizationOptions: LARGE });
 
   test('a first load that was cut off goes on where it stopped', async ({ page, site }) => {
     test.slow();
     const { organization } = site;
+    let calls = 0;
+    const isCutOff = () => (calls += 1) > 1500;
+    const restore = organization.fail(isCutOff, 'no connection');
     await page.goto('/');
     await logIn(page, TECH);
-    await expect(status(page)).toHaveText(/unassigned work order 9\d\d\/2000/, { timeout: 60_000 });
-    const restore = organization.fail(() => true, 'no connection');
     await expect(page.getByText('No connection to the server')).toBeVisible({ timeout: 30_000 });
 
     await page.reload();
