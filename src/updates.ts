@@ -7,7 +7,7 @@ const CHECK_EVERY = 5000;
 const typed = new Set<HTMLInputElement>();
 let touched = 0;
 
-/** `isBusy` tells of whatever else a fresh start would spoil, such as a running load. */
+/** `isBusy` tells of whatever else a fresh start would spoil. */
 export async function keepCurrent(isBusy: () => boolean): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
   for (const touch of ['pointerdown', 'keydown']) {
