@@ -1,9 +1,10 @@
 /** The first page that a user ever sees. */
+import { html, render } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
 import { config } from '../../core/config.ts';
 import { VERSION } from '../../core/constants.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
 import { storedCredentials } from './credentials.ts';
 import { bindEndpointChange } from './endpoint-change.ts';
 import { explain, logIn } from './login.ts';
@@ -14,6 +15,7 @@ export { markup };
 
 export function pageLoginLoaded(): void {
   const { supportPhone, supportEmail } = config();
+  render(html`${icon('lock')}LOGIN`, getDOM('h2login'));
   setLink('lnkSupportPhone', 'tel:', supportPhone);
   setLink('lnkSupportEmail', 'mailto:', supportEmail);
   getDOM('divVersion').textContent = `Version: ${VERSION}`;
@@ -46,8 +48,6 @@ async function attemptLogin(): Promise<void> {
     await logIn(typed, (isFlushing) => show('flushingOldUser', isFlushing));
   } catch (error) {
     await nalert(await explain(error, typed));
-    // The user may just have switched the network on.
-    void getIsOnline(true);
   }
 }
 

@@ -1,7 +1,7 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
 import { nalert } from '../../core/alerts.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { clearPMO, setPMO } from '../../core/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { resetSwitches } from '../settings/settings.ts';
@@ -30,7 +30,8 @@ export async function logIn(
   typed: Credentials,
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<void> {
-  if (!(await getIsOnline())) throw new RequestFailure('offline');
+  // Who taps again may just have found a network.
+  if (!(await getIsOnline(!isOnline()))) throw new RequestFailure('offline');
   const kept = await storedCredentials();
   if (kept?.user === typed.user && kept.password === typed.password && (await logInAgain())) return;
 

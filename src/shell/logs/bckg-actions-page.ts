@@ -13,9 +13,9 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import { row, type Badge } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { pause } from '../../sync/engine/pause.ts';
 import { viewAction } from './bckg-actions-details-page.ts';
 import markup from './bckg-actions-page.html?raw';
+import { keepDrawing } from './keep-drawing.ts';
 import { humanize } from './request-label.ts';
 
 export { markup };
@@ -39,10 +39,7 @@ export function pageBckgActionsLoaded(): void {
 }
 
 export async function pageBckgActionsShown({ signal }: Visit): Promise<void> {
-  for (;;) {
-    await draw();
-    await pause(CONST.TEN_SECONDS, signal);
-  }
+  await keepDrawing(draw, CONST.TEN_SECONDS, signal);
 }
 
 async function draw(): Promise<void> {

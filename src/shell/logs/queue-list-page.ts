@@ -8,8 +8,8 @@ import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { pause } from '../../sync/engine/pause.ts';
 import { sayUnsent } from '../unsent.ts';
+import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
 import { nameOf, viewTransaction } from './transaction-details-page.ts';
 
@@ -23,10 +23,7 @@ export function pageQueueListLoaded(): void {
 }
 
 export async function pageQueueListShown({ signal }: Visit): Promise<void> {
-  for (;;) {
-    await draw();
-    await pause(CONST.THREE_SECONDS, signal);
-  }
+  await keepDrawing(draw, CONST.THREE_SECONDS, signal);
 }
 
 async function draw(): Promise<void> {

@@ -8,7 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { arrive, leave } from '../engine/presence.ts';
 import { idsOf } from '../on-demand/lists.ts';
-import { synchronize } from '../on-demand/mode.ts';
+import { openNetwork, synchronize } from '../on-demand/mode.ts';
 import { loadInBackground, versionKey, type WatchedKind } from './load-everything.ts';
 
 /**
@@ -17,10 +17,9 @@ import { loadInBackground, versionKey, type WatchedKind } from './load-everythin
  * False when they stay at the login page.
  */
 export async function smartLoadFromLogin(): Promise<boolean> {
-  const here = arrive();
+  synchronize(arrive());
   const kind = await decide();
-  if (kind !== 'background' && !(await watch(kind))) return false;
-  synchronize(here);
+  if (kind !== 'background' && !(await openNetwork(() => watch(kind)))) return false;
   if (kind === 'background') void loadInBackground();
   return true;
 }

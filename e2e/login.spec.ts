@@ -1,0 +1,130 @@
+/** Into the client and out of it: online, offline, for several users of one phone, at several servers. */
+import type { Page } from '@playwright/test';
+import { expect, test, TestSite } from './journey.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+
+const TECH = 'tech@example.com';
+
+const menu = (page: Page) => page.locator('#pageMenu');
+
+test('a first login loads the data, and from then on the client opens inside', async ({
+  page,
+  site,
+}) => {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version includes bug fixes and performance improvements.');
+  await expect(menu(page)).toContainText('Welcome Marcus Hale');
+  await page.evaluate(() => navigator.serviceWorker.ready);
+
+  // The login page is not even built.
+  await page.reload();
+  await expect(menu(page)).toBeVisible();
+  await expect(page.locator('#pageLogin')).toHaveCount(0);
+
+  site.stop();
+  await page.reload();
+  await expect(menu(page)).toContainText('Welcome Marcus Hale');
+  await expect(page.locator('#pageLogin')).toHaveCount(0);
+});
+
+test('a wrong password lets nobody in', async ({ page }) => {
+  await page.goto('/');
+  const login = new LoginScreen(page);
+  await login.logIn(TECH, 'wrong');
+  await answer(page, 'The username or password is not correct.');
+  await expect(login.user).toHaveValue(TECH);
+  await expect(login.button).toBeEnabled();
+  await page.reload();
+  await expect(login.button).toBeVisible();
+});
+
+test('the login button asks for a network', async ({ page, site }) => {
+  await page.goto('/');
+  const login = new LoginScreen(page);
+  await expect(login.button).toBeVisible();
+  site.stop();
+  await login.logIn(TECH);
+  await answer(page, 'Offline mode cannot be accessed until an online sync has occurred.');
+  await site.start();
+  await login.button.click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(menu(page)).toBeVisible();
+});
+
+test('who got in offline is out again when the server refuses the password', async ({
+  page,
+  site,
+}) => {
+  await page.clock.install();
+  await page.goto('/');
+  const login = new LoginScreen(page);
+  await login.logInFirst(TECH);
+  await answer(page, 'This version');
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  site.stop();
+  await page.reload();
+  await expect(menu(page)).toBeVisible();
+
+  site.organization.changePassword(TECH, 'new');
+  await site.start();
+  await page.clock.runFor('00:30');
+  await answer(page, 'The username or password is not correct.');
+  await expect(login.button).toBeVisible();
+  await expect(login.password).toHaveValue('');
+
+  await login.logIn(TECH, 'new');
+  await expect(menu(page)).toBeVisible();
+});
+
+test('log-out leads back to the login page, for good', async ({ page, site }) => {
+  await page.goto('/');
+  const login = new LoginScreen(page);
+  await login.logInFirst(TECH);
+  await answer(page, 'This version');
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(login.button).toBeVisible();
+  await expect(login.user).toHaveValue('');
+  await expect.poll(() => site.organization.journal.at(-1)?.name).toBe('logout');
+  await page.reload();
+  await expect(login.button).toBeVisible();
+});
+
+test.describe('with several servers', () => {
+  test.use({ serviceWorkers: 'block' });
+
+  test('support can point the client at another one, where its data starts anew', async ({
+    page,
+    site,
+  }) => {
+    const other = new TestSite({ seed: 2 });
+    await other.start();
+    const endpoints = [site.address, other.address];
+    await page.route('**/config.json', (route) =>
+      route.fulfill({ json: { defaultEndpoint: site.address, endpoints } }),
+    );
+    await page.goto('/');
+    const login = new LoginScreen(page);
+    await login.logInFirst(TECH);
+    await answer(page, 'This version');
+    await page.getByRole('button', { name: 'Log Out' }).click();
+
+    await login.chooseEndpoint(other.address);
+    await login.logInFirst(TECH);
+    await expect(menu(page)).toBeVisible();
+    expect(other.organization.journal.some(({ name }) => name === 'GetBuildingList')).toBe(true);
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await expect(page.getByText(`Endpoint : ${other.address}`)).toBeVisible();
+
+    // The choice outlives a restart.
+    await page.reload();
+    await expect(menu(page)).toBeVisible();
+    await page.getByRole('button', { name: 'Log Out' }).click();
+    await page.reload();
+    await login.logIn(TECH);
+    await expect(menu(page)).toBeVisible();
+    expect(other.organization.journal.at(-1)?.user).toBe(TECH);
+    other.stop();
+  });
+});

@@ -1,0 +1,52 @@
+/** What a user sets for the device, and what the support finds there. */
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await answer(page, 'This version');
+});
+
+const tab = (page: Page, name: string) =>
+  page.getByRole('navigation').getByRole('button', { name });
+
+test('the user decides whether data is exchanged on demand', async ({ page }) => {
+  const refresh = page.getByRole('button', { name: 'Refresh' });
+  const onDemand = page.getByLabel('On-demand Synchronization');
+  await expect(refresh).toBeHidden();
+
+  await tab(page, 'Settings').click();
+  await onDemand.check();
+  await tab(page, 'Menu').click();
+  await expect(refresh).toBeVisible();
+
+  await page.reload();
+  await expect(refresh).toBeVisible();
+  await tab(page, 'Settings').click();
+  await expect(onDemand).toBeChecked();
+  await onDemand.uncheck();
+  await tab(page, 'Menu').click();
+  await expect(refresh).toBeHidden();
+});
+
+test('five taps on the title open the way to the logs', async ({ page }) => {
+  await tab(page, 'Settings').click();
+  await page.getByLabel('Debugging', { exact: true }).check();
+  const queue = page.getByRole('button', { name: 'View Queue' });
+  await expect(queue).toBeVisible();
+  await page.getByLabel('Debugging', { exact: true }).uncheck();
+  await expect(queue).toBeHidden();
+
+  await page.getByRole('heading', { name: 'My Settings' }).click({ clickCount: 4 });
+  await expect(queue).toBeHidden();
+  await page.getByRole('heading', { name: 'My Settings' }).click();
+  await queue.click();
+  await page.getByRole('button', { name: 'Transaction Queue' }).click();
+  await expect(page.getByText('Queue is empty')).toBeVisible();
+  await page.goBack();
+  await page.getByRole('button', { name: 'Initial Sync Logs' }).click();
+  await expect(page.getByText('No Initial Sync Failures')).toBeVisible();
+});

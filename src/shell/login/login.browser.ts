@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TABLES } from '../../core/database.ts';
+import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/requests/builders.ts';
+import { setOnline } from '../../core/requests/online.ts';
+import { clearPMO, getPMO } from '../../core/session.ts';
+import { getKV, setKV } from '../../core/store.ts';
+import { exec, provide } from '../../device/bridge.ts';
+import type { Dialogs } from '../../device/services.ts';
+import { webServices } from '../../device/web/services.ts';
+import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
+import { registerIds } from '../../sync/on-demand/lists.ts';
+import { versionKey } from '../../sync/login/load-everything.ts';
+import { VERSION } from '../../core/constants.ts';
+import { storedCredentials } from './credentials.ts';
+import { askToLogOut } from './log-out.ts';
+import { logIn, logInAgain } from './login.ts';
+import { logOut } from './stay.ts';
+
+const ANN = { user: 'ann@example.com', password: 'secret' };
+
+/** What the server is asked, by whose token, and what it says to a login. */
+let asked: string[];
+let answerLogin: (form: URLSearchParams) => object | Promise<object>;
+let online: boolean;
+let said: string[];
+
+const dialogs: Dialogs = {
+  async alert(text) {
+    said.push(text);
+  },
+  async confirm(text) {
+    said.push(text);
+    return 2;
+  },
+  dismiss: async () => false,
+};
+
+async function serve(url: string, { headers, body }: RequestInit): Promise<Response> {
+  if (!online) throw new TypeError('no network');
+  const call = new URL(url);
+  const form = new URLSearchParams(body as string);
+  const isLogin = call.pathname.endsWith('/login');
+  const name = isLogin ? 'login' : form.has('logout') ? 'logout' : form.get('comment');
+  if (name) asked.push(`${new Headers(headers).get('QTOK')} ${name}`);
+  const reply = isLogin ? await answerLogin(form) : { success: true };
+  return Object.defineProperty(new Response(JSON.stringify(reply)), 'url', { value: url });
+}
+
+const session = (id: number, more = {}) => ({
+  success: true,
+  userId: id,
+  endpoint: 'server.example',
+  QTOK: `token${id}`,
+  ...more,
+});
+
+registerPages({
+  pageLogin: async () => ({ markup: '<h1>Login</h1>' }),
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageLoading: async () => ({ markup: '<h1>Loading</h1>' }),
+});
+registerIds({ buildings: async () => ['1'] });
+
+beforeEach(async () => {
+  provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });
+  vi.stubGlobal('fetch', serve);
+  asked = [];
+  said = [];
+  online = true;
+  answerLogin = () => session(7);
+  setOnline(true);
+  // The data of these users are on the device.
+  for (const id of ['7', '8']) await setKV(versionKey(id), VERSION);
+  await resetTo('pageLogin');
+});
+
+afterEach(async () => {
+  online = true;
+  if (currentPage() === 'pageMenu') await logOut();
+  await hasCalls(true);
+  clearPMO();
+  vi.unstubAllGlobals();
+});
+
+const comment = (text: string) =>
+  makeCall(getPropsReq({ subTT: 'UpdateWO', comment: text }, { module_name: 'workorders' }));
+const nothing = () => {};
+/** Long enough for what must not happen. */
+const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));
+
+/** The client is closed and opened again. */
+async function openAgain(): Promise<boolean> {
+  clearPMO();
+  return logInAgain();
+}
+
+test('own unsent work holds nobody back, and goes out once the login is accepted', async () => {
+  await logIn(ANN, nothing);
+  online = false;
+  await comment('offline');
+  asked = [];
+  expect(await openAgain()).toBe(true);
+  expect(currentPage()).toBe('pageMenu');
+  online = true;
+  dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(asked).toEqual(['token7 login', 'token7 offline']));
+});
+
+test('an answer that comes after the log-out changes nothing', async () => {
+  await logIn(ANN, nothing);
+  const late = Promise.withResolvers<object>();
+  answerLogin = () => late.promise;
+  await openAgain();
+  await vi.waitFor(() => expect(asked).toContain('token7 login'));
+  await logOut();
+  late.resolve(session(7, { name: 'Late' }));
+  await aMoment();
+  expect(getPMO().username).not.toBe('Late');
+  expect(await storedCredentials()).toBeUndefined();
+  expect(currentPage()).toBe('pageLogin');
+});
+
+test('the token goes with its user, unless something of theirs waits', async () => {
+  const token = () => exec('Vault', 'getSecret', ['QTOK server.example 7']);
+  await logIn(ANN, nothing);
+  expect(await token()).toBe('token7');
+  await askToLogOut();
+  await vi.waitFor(async () => expect(await token()).toBe(''));
+  expect(asked.at(-1)).toBe('token7 logout');
+  expect(said).toEqual([]);
+
+  await logIn(ANN, nothing);
+  online = false;
+  await comment('unsent');
+  await askToLogOut();
+  expect(said).toEqual([expect.stringMatching(/^You have 1 transaction in the queue\./)]);
+  expect(currentPage()).toBe('pageLogin');
+  expect(await token()).toBe('token7');
+});
+
+test('each user keeps their own way of synchronizing', async () => {
+  await setKV('chkSyncModeValue7', 'ON-DEMAND');
+  await logIn(ANN, nothing);
+  expect(getPMO().syncMode).toBe('ON-DEMAND');
+  await logOut();
+  answerLogin = () => session(8);
+  await logIn({ user: 'bob@example.com', password: 'secret' }, nothing);
+  expect(getPMO().syncMode).toBe('AUTO');
+});
+
+test('on demand nothing goes out at a login that was not asked for', async () => {
+  answerLogin = () => session(7, { manualSyncEnabled: true });
+  await logIn(ANN, nothing);
+  await comment('kept back');
+  await openAgain();
+  await aMoment();
+  await logOut();
+  await logIn(ANN, nothing);
+  await aMoment();
+  expect(asked).not.toContain('token7 kept back');
+});
+
+test('a user of the same number at another server starts with nothing', async () => {
+  await logIn(ANN, nothing);
+  await setKV('myWorkOrders7', 'of the first server');
+  await setKV('ddPhotoDownload', 'none');
+  await logOut();
+
+  answerLogin = () => session(7, { endpoint: 'other.example' });
+  // Their first load waits for its page.
+  void logIn(ANN, nothing);
+  await vi.waitFor(async () => expect(await getKV('myWorkOrders7')).toBe(''));
+  expect(getPMO().endpoint).toBe('other.example');
+  expect(await getKV('ddPhotoDownload')).toBe('none');
+  await logOut();
+
+  answerLogin = () => session(7);
+  await logIn(ANN, nothing);
+  expect(await getKV('myWorkOrders7')).toBe('of the first server');
+});

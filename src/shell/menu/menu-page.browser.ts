@@ -1,0 +1,94 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { VERSION } from '../../core/constants.ts';
+import { TABLES } from '../../core/database.ts';
+import { makeCall } from '../../core/queue/queue.ts';
+import { letIn } from '../../core/queue/users.ts';
+import { getPropsReq, type Bucket } from '../../core/requests/builders.ts';
+import { setPMO, type Session } from '../../core/session.ts';
+import { commit, setKV } from '../../core/store.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { registerPages, resetTo } from '../../kit/pages.ts';
+import { icon, type IconName } from '../../kit/views/icons.ts';
+import { registerModule, type ModuleName } from '../../records/modules.ts';
+import { countDownloads } from '../../sync/counters.ts';
+
+const opened = vi.fn();
+
+function module(
+  name: ModuleName,
+  label: string,
+  sign: IconName,
+  allowed: (session: Session) => boolean,
+  uploads: readonly Bucket[] = [name],
+): void {
+  registerModule({
+    name,
+    allowed,
+    tile: { id: `li-${name}`, label, icon: icon(sign), badge: name, open: () => opened(name) },
+    uploads,
+    downloads: uploads,
+  });
+}
+
+beforeAll(() => {
+  registerPages({ pageMenu: () => import('./menu-page.ts') });
+  // Registered in any order, shown in the menu's own.
+  module('timecards', 'Time Cards', 'timeCard', ({ showTimeCards }) => showTimeCards);
+  module('workorders', 'Work Orders', 'wrench', ({ showWO }) => showWO, [
+    'workorders',
+    'workorders_unassigned',
+  ]);
+  module('incidents', 'Incidents', 'warning', ({ showIncidents }) => showIncidents);
+});
+
+beforeEach(() => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
+});
+
+async function openMenu(reply: object): Promise<void> {
+  await setPMO({ userId: 7, name: 'Ann Lee', endpoint: 'server.example', ...reply });
+  await letIn({ login: 'ann', logIn: async () => false });
+  await setKV('whatIsNewVersion', VERSION);
+  await resetTo('pageMenu');
+}
+
+const write = (bucket: Bucket) =>
+  makeCall(getPropsReq({ subTT: 'Update' }, { module_name: bucket }));
+
+const tiles = () =>
+  [...document.querySelectorAll('.tile')].map((tile) =>
+    (tile as HTMLElement).innerText.replaceAll(/\s+/g, ' ').trim(),
+  );
+
+test('only what the user may use is there, and nothing counts while all goes by itself', async () => {
+  await openMenu({ showWO: 'true', userCanSubmitTimeCards: 1 });
+  await write('workorders');
+  await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders', 'Time Cards']));
+  expect(document.getElementById('loggedUserName')!.textContent).toBe('Ann Lee');
+  await expect.element(page.getByRole('button', { name: 'Refresh' })).not.toBeInTheDocument();
+});
+
+test('on demand the tiles say what waits on either side', async () => {
+  await openMenu({ showWO: true, showIncidents: true, manualSyncEnabled: true });
+  const indicator = document.getElementById('refreshIndicatorMenu')!;
+  await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders', 'Incidents']));
+  expect(indicator.checkVisibility()).toBe(true);
+  expect(indicator.classList).not.toContain('changes');
+
+  // What waits for a module that the user can't see is not their concern.
+  await write('timecards');
+  await commit([countDownloads('7', { timecards: 4 })]);
+  await write('workorders');
+  await write('workorders_unassigned');
+  await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders 2 to send', 'Incidents']));
+  expect(indicator.classList).toContain('changes');
+
+  await commit([countDownloads('7', { workorders_unassigned: 3, incidents: 0 })]);
+  await commit([countDownloads('8', { incidents: 9 })]);
+  await vi.waitFor(() =>
+    expect(tiles()).toEqual(['Work Orders 2 to send 3 to fetch', 'Incidents']),
+  );
+});

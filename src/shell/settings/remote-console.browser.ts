@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { loadConfig } from '../../core/config.ts';
+import { TABLES } from '../../core/database.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { showRemoteConsole } from './remote-console.ts';
+
+const SCRIPT = 'https://console.example/console.js';
+
+beforeEach(() => provide(webServices({ database: crypto.randomUUID(), tables: TABLES })));
+
+async function configure(remoteConsole: object): Promise<void> {
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ remoteConsole })));
+  await loadConfig();
+  vi.unstubAllGlobals();
+}
+
+const loaded = () => document.querySelector<HTMLScriptElement>('#remoteConsole');
+
+test.each([
+  ['nothing is configured', {}],
+  [
+    'the address is not secure',
+    { script: 'http://console.example/console.js', digest: 'sha384-A' },
+  ],
+  ['the digest is missing', { script: SCRIPT }],
+])('loads nothing when %s', async (_, remoteConsole) => {
+  await configure(remoteConsole);
+  await showRemoteConsole(true);
+  expect(loaded()).toBeNull();
+});
+
+test('runs only the script that has the configured digest, until it is switched off', async () => {
+  await configure({ script: SCRIPT, digest: 'sha384-A' });
+  await showRemoteConsole(true);
+  expect(loaded()).toMatchObject({ integrity: 'sha384-A', crossOrigin: 'anonymous' });
+  expect(loaded()!.src).toMatch(/^https:\/\/console\.example\/console\.js\?[\w-]+$/);
+  await showRemoteConsole(false);
+  expect(loaded()).toBeNull();
+});
