@@ -9,15 +9,20 @@ import { icon } from '../kit/views/icons.ts';
 import { indicator, type Counters } from '../sync/counters.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 import type { ModuleName } from './modules.ts';
+import './refresh-indicator.css';
 
-export function bindRefreshIndicator(id: string, module: ModuleName): void {
+export function bindRefreshIndicator(id: string, module: ModuleName | 'all'): void {
   render(icon('refresh'), getDOM(id));
   bindEvent(id, 'click', () =>
     checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true }),
   );
 }
 
-export function showRefreshIndicator(id: string, module: ModuleName, counters: Counters): void {
+export function showRefreshIndicator(
+  id: string,
+  module: ModuleName | 'all',
+  counters: Counters,
+): void {
   const state = indicator(counters, getPMO(), module);
   const sign = getDOM(id);
   sign.hidden = state === 'hidden';
