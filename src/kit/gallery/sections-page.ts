@@ -6,7 +6,7 @@ import { draft } from '../drafts.ts';
 import { say } from '../news.ts';
 import { holdBack, type Visit } from '../pages.ts';
 import { icon } from '../views/icons.ts';
-import { waiting } from '../views/rows.ts';
+import { badge, WAITING } from '../views/rows.ts';
 import markup from './sections-page.html?raw';
 
 export { markup };
@@ -23,7 +23,7 @@ export function pageSectionsLoaded(): void {
           <span class="row-title">Acknowledged</span>
         </span>
         <span class="row-when"><span>08/15/2026</span><span>09:12 AM</span></span>
-        <span class="badges">${waiting()}</span>
+        <span class="badges">${badge(WAITING)}</span>
       </li>
       <li class="row">
         <span class="row-what">

@@ -1,5 +1,5 @@
 /** The client's own signs: strokes on a grid of 24, in the color of the text beside them. */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 
 export const ICONS = {
   add: 'M12 5v14M5 12h14',
@@ -69,13 +69,11 @@ export type IconName = keyof typeof ICONS;
 
 /** A sign of its own needs a label; beside its word it needs none. */
 export function icon(name: IconName, label?: string): TemplateResult {
-  return html`<svg
-    class="icon"
-    viewBox="0 0 24 24"
-    role=${label ? 'img' : nothing}
-    aria-label=${label ?? nothing}
-    aria-hidden=${label ? nothing : 'true'}
-  >
-    <path d=${ICONS[name]}></path>
-  </svg>`;
+  return label
+    ? html`<svg class="icon" viewBox="0 0 24 24" role="img" aria-label=${label}>
+        <path d=${ICONS[name]}></path>
+      </svg>`
+    : html`<svg class="icon" viewBox="0 0 24 24" aria-hidden="true">
+        <path d=${ICONS[name]}></path>
+      </svg>`;
 }

@@ -30,16 +30,15 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
-export const waiting = (): TemplateResult => badge(WAITING);
 
 export function row({ id, title, lines, when, badges, isCritical, open }: Row): TemplateResult {
   return html`<li>
     <button id=${id ?? nothing} class="row ${isCritical ? 'critical' : ''}" @click=${tap(open)}>
       <span class="row-what">
         <span class="row-title">${title}</span>
-        ${lines?.map((line) => (line ? html`<span>${line}</span>` : nothing))}
+        <span class="lines">${lines?.filter(Boolean).join('\n')}</span>
       </span>
-      ${when ? html`<span class="row-when">${when.map((line) => html`<span>${line}</span>`)}</span>` : nothing}
+      <span class="row-when lines">${when?.join('\n')}</span>
       ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}
     </button>
   </li>`;
