@@ -9,10 +9,10 @@ import { onChanged } from '../core/store.ts';
 
 interface Source<T> {
   /** Where a record is kept. */
-  key(id: string): string;
-  read(id: string): Promise<T | undefined>;
+  readonly key: (id: string) => string;
+  readonly read: (id: string) => Promise<T | undefined>;
   /** Reads it anew from the server, unless what is stored is newer. */
-  renew(id: string, signal: AbortSignal): Promise<unknown>;
+  readonly renew: (id: string, signal: AbortSignal) => Promise<unknown>;
 }
 
 /**

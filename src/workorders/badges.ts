@@ -9,7 +9,7 @@ export function badgesOf(
 ): Badge[] {
   const next = row.targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
   return [
-    ...(mustAcknowledge && !row.hasAcknowledged ? [{ label: 'New', icon: 'info' } as const] : []),
+    ...(mustAcknowledge && !row.hasAcknowledged ? [{ label: 'New' }] : []),
     ...(row.alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
     ...(row.isHeld ? [{ label: 'On Hold', icon: 'hold' } as const] : []),
     ...(next ? [promise(next, now)] : []),

@@ -25,7 +25,9 @@ export function registerWorkOrders(): void {
       label: 'Work Orders',
       icon: icon('wrench'),
       badge: 'workorders',
-      open: async () => void (await transition('pageWorkOrders')),
+      async open() {
+        await transition('pageWorkOrders');
+      },
     },
     uploads: counters,
     downloads: counters,

@@ -11,6 +11,13 @@ import type { WorkOrder } from '../work-order.ts';
 
 type Change = Write<WorkOrder>;
 
+/** The promises that this step keeps no longer wait for anybody. */
+function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targetThresholdArray'] {
+  return order.targetThresholdArray.map((target) =>
+    target.requirement.toLowerCase().startsWith(step) ? { ...target, hasBeenMet: true } : target,
+  );
+}
+
 export const acknowledge = ({ mustArrive }: Session): Change => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
   change: (order, at) => ({
@@ -18,13 +25,19 @@ export const acknowledge = ({ mustArrive }: Session): Change => ({
     hasAcknowledged: true,
     acknowledged: dateToQor(at),
     arrivalRequired: order.arrivalRequired || mustArrive,
+    targetThresholdArray: met(order, 'acknowledge'),
   }),
   pending: STRINGS.ACK2_PENDING,
 });
 
 export const arrive = (): Change => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
-  change: (order, at) => ({ ...order, hasArrived: true, arrived: dateToQor(at) }),
+  change: (order, at) => ({
+    ...order,
+    hasArrived: true,
+    arrived: dateToQor(at),
+    targetThresholdArray: met(order, 'arrive'),
+  }),
   pending: STRINGS.ARR_PENDING,
 });
 
@@ -37,7 +50,7 @@ export interface Comment {
 
 export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Change => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
-  pending: `Comment "${comment}" pending`,
+  pending: `Comment "${comment.trim()}" pending`,
 });
 
 export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean): Change => ({

@@ -54,7 +54,7 @@ export async function editWorkOrder(
       save: (writes, alongside) => saveWorkOrder(shown!.order, writes, alongside),
       redraw,
     };
-    return Promise.all([nextStep, ...SECTIONS].map((make) => make(editor)));
+    return Promise.all([nextStep, ...SECTIONS].map(async (make) => make(editor)));
   }
 
   async function show(order: WorkOrder | undefined): Promise<void> {

@@ -28,12 +28,12 @@ export interface Editor {
   /** Names what the user has typed for this work order. */
   readonly draftKey: string;
   /** Saves a change of the work order on screen. False when the device couldn't keep it; the user knows. */
-  save(
+  readonly save: (
     writes: Write<WorkOrder> | readonly Write<WorkOrder>[],
     alongside?: Changes,
-  ): Promise<boolean>;
+  ) => Promise<boolean>;
   /** For a section whose own state has changed. */
-  redraw(): void;
+  readonly redraw: () => void;
 }
 
 export type MakeSection = (editor: Editor) => Section<Scene> | Promise<Section<Scene>>;

@@ -1,6 +1,6 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
 import { formatDate, formatTime, parseQorDate } from '../../core/dates.ts';
-import { row } from '../../kit/views/rows.ts';
+import { row, WAITING } from '../../kit/views/rows.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { badgesOf } from '../badges.ts';
 import { openWorkOrder } from '../editor/open.ts';
@@ -22,10 +22,7 @@ export function listRow(order: WorkOrderRow, place: number, scene: Scene) {
     title: order.categoryIssue,
     lines: [order.buildingName, placeOf(order), order.contactOrg],
     when: created ? [formatDate(created), formatTime(created)] : [],
-    badges: [
-      ...badgesOf(order, scene),
-      ...(isUnsent ? [{ label: 'Waiting to be sent', icon: 'wait', tone: 'warn' } as const] : []),
-    ],
+    badges: [...badgesOf(order, scene), ...(isUnsent ? [WAITING] : [])],
     isCritical: order.alert,
     async open() {
       await checkForServerUpdates('workorders');

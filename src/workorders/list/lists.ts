@@ -10,7 +10,7 @@ export interface ShownList {
   readonly title: string;
   readonly source: WorkOrderList;
   /** Whether the user can look at one building alone. */
-  hasBuildingFilter(session: Session): boolean;
+  readonly hasBuildingFilter: (session: Session) => boolean;
 }
 
 export const LISTS = {

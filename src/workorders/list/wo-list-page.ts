@@ -22,6 +22,7 @@ import { listRow } from './list-row.ts';
 import { openedList } from './lists.ts';
 import { sortRows, SORTS } from './sorting.ts';
 import markup from './wo-list-page.html?raw';
+import './wo-list-page.css';
 
 export { markup };
 

@@ -1,26 +1,35 @@
 import { html, nothing } from 'lit-html';
-import { formatDt } from '../../../core/dates.ts';
-import { waiting } from '../../../kit/views/rows.ts';
+import { formatDate, formatTime, parseQorDate } from '../../../core/dates.ts';
+import { icon } from '../../../kit/views/icons.ts';
 import type { HistoryEntry } from '../../../records/history.ts';
 import type { Scene } from '../section.ts';
 
 export function history({ order, isUnsent }: Scene) {
   return html`<details id="liHistory" open>
     <summary><h3>History</h3></summary>
-    <ul id="historyList">
+    <ul class="rows" id="historyList">
       ${order.history.map((entry) => line(entry, isUnsent))}
     </ul>
   </details>`;
 }
 
-function line(
-  { details, notifications, dateCreated, createdBy, isPending }: HistoryEntry,
-  isUnsent: boolean,
-) {
-  return html`<li>
-    <strong>${details}</strong>
-    ${notifications ? html`<span>${notifications}</span>` : nothing}
-    <span>${formatDt(dateCreated)} by ${createdBy}</span>
-    ${isPending && isUnsent ? waiting() : nothing}
+function line(entry: HistoryEntry, isUnsent: boolean) {
+  const date = parseQorDate(entry.dateCreated);
+  return html`<li class="row">
+    <span class="row-what">
+      <strong class="row-title">
+        ${entry.isPending && isUnsent ? icon('wait') : nothing} ${entry.details}
+      </strong>
+      ${entry.notifications ? html`<span>${entry.notifications}</span>` : nothing}
+      <span>by ${entry.createdBy}</span>
+    </span>
+    ${
+      date
+        ? html`<span class="row-when">
+            <span>${formatDate(date)}</span>
+            <span>${formatTime(date)}</span>
+          </span>`
+        : nothing
+    }
   </li>`;
 }

@@ -1,0 +1,245 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getBuildingTag } from '../../buildings/buildings.ts';
+import { TABLES } from '../../core/database.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { allowSending, letIn } from '../../core/queue/users.ts';
+import { setPMO } from '../../core/session.ts';
+import { commit, delKV, setKV } from '../../core/store.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
+import type { WorkOrderHost } from '../../records/work-order-host.ts';
+import { arrive } from '../../sync/engine/presence.ts';
+import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
+import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
+import { editWorkOrder } from './editor.ts';
+
+const ME = 7501;
+const ORDER = {
+  serviceRequestId: 17,
+  fcode: 1,
+  categoryIssue: 'Leak',
+  buildingId: 40,
+  buildingName: 'Harbor Square',
+  status: 'Open',
+  details: 'Water below the sink',
+  assignToSelected: ME,
+  hasAcknowledged: true,
+  hasArrived: true,
+  isResourceRequest: false,
+  history: [{ details: 'Request received', createdBy: 'Renee' }],
+};
+
+/** What the server has of the work order; undefined while it can't be reached. */
+let server: (() => object[] | Promise<object[]>) | undefined;
+let leave = new AbortController();
+
+beforeEach(async () => {
+  leave.abort();
+  await start();
+});
+
+async function start(): Promise<void> {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  server = undefined;
+  vi.stubGlobal('fetch', async (url: string) => {
+    const data = await server?.();
+    if (!data) throw new TypeError('no network');
+    return Object.defineProperty(Response.json({ success: true, data }), 'url', { value: url });
+  });
+  await setPMO({
+    userId: 7,
+    partyId: ME,
+    endpoint: 'server.example',
+    isShowAcknowledge: true,
+    isShowArrival: true,
+    workOrderEdit: true,
+    showFlags: true,
+  });
+  await letIn({ login: 'marcus', logIn: async () => true });
+  arrive();
+  await setKV(
+    getBuildingTag('40'),
+    JSON.stringify({ data: [{ buildingId: 40, flags: [{ id: 2, name: 'Follow Up' }] }] }),
+  );
+  await keep(ORDER);
+}
+
+async function keep(order: object): Promise<void> {
+  const row = prepareWOforList(decodeWorkOrder(order));
+  await commit([
+    [workOrders.key(row.serviceRequestId), JSON.stringify({ data: [order] })],
+    [myWorkOrders.key, JSON.stringify({ hashcode: 'a', data: [row, { serviceRequestId: 18 }] })],
+  ]);
+}
+
+/** Opens a work order on a fresh screen; done once the server was asked. */
+function edit(id = '17'): Promise<void> {
+  leave.abort();
+  leave = new AbortController();
+  const [title, content, actions] = ['h1', 'div', 'footer'].map((tag) =>
+    document.createElement(tag),
+  ) as [HTMLElement, HTMLElement, HTMLElement];
+  document.body.replaceChildren(title, content, actions);
+  const host: WorkOrderHost = {
+    title,
+    content,
+    actions,
+    back: vi.fn(),
+    reopen: vi.fn(),
+    show: vi.fn(),
+  };
+  return editWorkOrder(host, id, leave.signal);
+}
+
+const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
+const shows = (id: string, text = '') =>
+  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
+
+function type(id: string, text: string): void {
+  find(id)!.value = text;
+  find(id)!.dispatchEvent(new Event('input'));
+}
+
+test('A tap is kept with record, history and list row, and shown before the server knows', async () => {
+  await keep({ ...ORDER, hasAcknowledged: false, hasArrived: false });
+  await edit();
+  find('btnSubmitAcknowledge')!.click();
+  await shows('btnSubmitArrive', 'Arrive');
+  await shows('historyList', 'ACKNOWLEDGEMENT PENDING');
+  await shows('liMainInfoTop', 'Waiting to be sent');
+
+  expect(await workOrders.read('17')).toMatchObject({ hasAcknowledged: true, hasArrived: false });
+  expect(await myWorkOrders.read()).toMatchObject({
+    hashcode: '0',
+    data: [{ serviceRequestId: '17', hasAcknowledged: true }, { serviceRequestId: '18' }],
+  });
+  expect(await unassignedWorkOrders.read()).toBeUndefined();
+  const [call] = await getCalls();
+  expect(Object.fromEntries(new URL(call!.url).searchParams)).toMatchObject({
+    subTT: 'UpdateWO',
+    fsbmt: 'acknowledgeTask',
+    md: 'e',
+    sr: '17',
+    id_site: '40',
+  });
+});
+
+test('A held work order goes on where it stopped', async () => {
+  await keep({ ...ORDER, hasArrived: false, isHeld: true, status: 'Open/On-Hold' });
+  await edit();
+  find('btnResolveHoldTop')!.click();
+  await shows('btnSubmitArrive');
+  expect(await workOrders.read('17')).toMatchObject({ isHeld: false, status: 'Open' });
+});
+
+test('The stored copy is there at once; a late answer takes back no change made meanwhile', async () => {
+  const answer = Promise.withResolvers<object[]>();
+  server = () => answer.promise;
+  const asked = edit();
+  await shows('liMainInfoTop', 'Water below the sink');
+  server = undefined;
+  type('txtDetails', 'Water everywhere');
+  find('btnSaveDetails')!.click();
+  await shows('historyList', 'DETAILS CHANGES PENDING');
+  answer.resolve([{ ...ORDER, fcode: 2, details: 'Old story' }]);
+  await asked;
+  expect(await workOrders.read('17')).toMatchObject({ details: 'Water everywhere' });
+});
+
+test('Once all was sent the server’s copy takes the place of the pending one', async () => {
+  await edit();
+  type('txtCommentAddComment', 'Valve shut');
+  find('btnAddCommentAddComment')!.click();
+  await shows('historyList', 'COMMENT "VALVE SHUT" PENDING');
+  const history = [{ details: 'Comment by Marcus' }, ...ORDER.history];
+  server = () => [{ ...ORDER, fcode: 2, history }];
+  allowSending();
+  await shows('historyList', 'COMMENT BY MARCUS');
+  expect(find('historyList')!.innerText).not.toContain('PENDING');
+  expect(find('liMainInfoTop')!.innerText).not.toContain('Waiting');
+});
+
+test('What is half typed stays through other changes and a new opening, until it is saved', async () => {
+  await edit();
+  type('txtCommentAddComment', 'Found the ');
+  type('txtDetails', 'Water below the sink, and');
+  find('chkAlert')!.click();
+  find('btnStatusSave')!.click();
+  await shows('liMainInfoTop', 'Critical');
+  await keep({ ...ORDER, categoryIssue: 'Flood' });
+  await shows('liMainInfoTop', 'Flood');
+  expect(find('txtCommentAddComment')!.value).toBe('Found the ');
+  expect(find('txtDetails')!.value).toBe('Water below the sink, and');
+
+  await edit();
+  expect(find('txtCommentAddComment')!.value).toBe('Found the ');
+  type('txtCommentAddComment', 'Found the cause');
+  find('btnAddCommentAddComment')!.click();
+  await vi.waitFor(() => expect(find('txtCommentAddComment')!.value).toBe(''));
+  expect(find('txtDetails')!.value).toBe('Water below the sink, and');
+  await edit();
+  expect(find('txtCommentAddComment')!.value).toBe('');
+});
+
+test('On a full disk nothing has changed, the text stays, and the user is told', async () => {
+  await useSmallDisk(300_000);
+  await start();
+  await edit();
+  type('txtDetails', 'x'.repeat(4000));
+  await fillDisk();
+  find('btnSaveDetails')!.click();
+  await vi.waitFor(() =>
+    expect(document.querySelector('dialog[open]')?.textContent).toContain('no room left'),
+  );
+  expect(find('txtDetails')!.value).toHaveLength(4000);
+  expect(await workOrders.read('17')).toMatchObject({ details: ORDER.details });
+  expect(await getCalls()).toEqual([]);
+});
+
+/** Writes until nothing more fits. */
+async function fillDisk(): Promise<void> {
+  for (let size = 100_000; size > 1000; size /= 2) {
+    for (let full = false; !full;) {
+      full = await setKV(`filler ${crypto.randomUUID()}`, 'x'.repeat(size)).then(
+        () => false,
+        () => true,
+      );
+    }
+  }
+}
+
+test('Critical shows the work order on screen, never what was ticked on the one before', async () => {
+  await keep({ ...ORDER, serviceRequestId: 18 });
+  await keep(ORDER);
+  await edit();
+  find('chkAlert')!.click();
+  await edit('18');
+  expect(find('chkAlert')!.checked).toBe(false);
+});
+
+test('A work order that has left the device stays readable, and so does what is done with it', async () => {
+  await edit();
+  await delKV(workOrders.key('17'));
+  type('txtCommentAddComment', 'All dry again');
+  find('btnAddCommentAddComment')!.click();
+  await shows('historyList', 'ALL DRY AGAIN');
+  expect(await getCalls()).toHaveLength(1);
+});
+
+test('Without its building a work order is shown, less what needs it', async () => {
+  await delKV(getBuildingTag('40'));
+  await edit();
+  await shows('liMainInfoTop', 'Leak');
+  expect(find('ddFlag')).toBeNull();
+  find('btnStatusSave')!.click();
+  await shows('historyList', 'SET FLAG TO');
+});
+
+test('Only a work order that neither the device nor the server has is missing', async () => {
+  await edit('99');
+  await shows('woError', 'Reload Data');
+  server = () => [{ ...ORDER, serviceRequestId: 99, categoryIssue: 'Noise' }];
+  await edit('99');
+  await shows('liMainInfoTop', 'Noise');
+});

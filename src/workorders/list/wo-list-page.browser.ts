@@ -1,0 +1,91 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getSummaryTag } from '../../buildings/buildings.ts';
+import { TABLES } from '../../core/database.ts';
+import { letIn } from '../../core/queue/users.ts';
+import { setPMO } from '../../core/session.ts';
+import { setKV } from '../../core/store.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { arrive } from '../../sync/engine/presence.ts';
+import { myWorkOrders } from '../repository.ts';
+import { openList } from './lists.ts';
+
+const OTHER = { markup: '<h1>Menu</h1>' };
+registerPages({
+  pageMenu: async () => OTHER,
+  pageWOList: () => import('./wo-list-page.ts'),
+});
+
+beforeEach(async () => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  vi.stubGlobal('fetch', async () => {
+    throw new TypeError('no network');
+  });
+  await logIn({});
+  await resetTo('pageMenu');
+});
+
+async function logIn(rights: object): Promise<void> {
+  await setPMO({ userId: 7, endpoint: 'server.example', ...rights });
+  await letIn({ login: 'marcus', logIn: async () => true });
+  arrive();
+  const buildings = ['Harbor Square', 'Old Mill'].map((buildingName, index) => ({
+    buildingId: index + 1,
+    buildingName,
+  }));
+  await setKV(getSummaryTag('names'), JSON.stringify(buildings));
+}
+
+/** Newest first, as the server lists them; the last one is critical. */
+async function store(count: number): Promise<void> {
+  const data = Array.from({ length: count }, (_, index) => ({
+    serviceRequestId: index + 1,
+    categoryIssue: `Issue ${index + 1}`,
+    buildingName: index % 2 ? 'Old Mill ' : 'Harbor Square',
+    dateCreated: `2024-05-01 ${String(23 - Math.floor(index / 60)).padStart(2, '0')}:${String(59 - (index % 60)).padStart(2, '0')}:00`,
+    alert: index === count - 1,
+  }));
+  await setKV(myWorkOrders.key, JSON.stringify({ hashcode: 'a', data }));
+}
+
+const titles = () => [...document.querySelectorAll('#woList .row-title')].map((e) => e.textContent);
+const message = () => document.getElementById('woListMessage')!.innerText;
+const shows = (first: string) => vi.waitFor(() => expect(titles()[0]).toBe(first));
+
+function choose(id: string, label: string): void {
+  const select = document.getElementById(id) as HTMLSelectElement;
+  select.selectedIndex = [...select.options].findIndex(({ text }) => text === label);
+  select.dispatchEvent(new Event('change'));
+}
+
+test('What is urgent or oldest is on top, wherever it stands in a long list', async () => {
+  await store(120);
+  await openList('mine');
+  await shows('Issue 120');
+  expect(titles()).toHaveLength(50);
+  expect(message()).toContain('Top 50 shown here');
+  choose('ddSortByDate', 'Sort by Created Date (oldest)');
+  expect(titles().slice(0, 2)).toEqual(['Issue 120', 'Issue 119']);
+
+  await transition('pageMenu', { backwards: true });
+  await openList('mine');
+  await shows('Issue 120');
+  expect(titles()[1]).toBe('Issue 1');
+});
+
+test('A vendor’s employee can look at one building alone', async () => {
+  await logIn({ vendorEmployee: 'true' });
+  await store(120);
+  await openList('mine');
+  await shows('Issue 120');
+  choose('ddFilterBuilding', 'Harbor Square');
+  expect(titles().slice(0, 2)).toEqual(['Issue 1', 'Issue 3']);
+});
+
+test('No work, and a list that was never loaded, look different', async () => {
+  await openList('mine');
+  await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
+  await store(0);
+  await vi.waitFor(() => expect(message()).toBe('None Found'));
+});
