@@ -11,6 +11,13 @@ async function open(page: Page): Promise<void> {
   await page.evaluate(() => navigator.serviceWorker.ready);
 }
 
+/** Asks the server for a newer version, and whether one waits to take over. */
+const isNewerWaiting = (page: Page) =>
+  page.evaluate(async () => {
+    const worker = await (await navigator.serviceWorker.ready).update();
+    return worker.waiting !== null;
+  });
+
 /** Puts another version on the server and waits until the browser has fetched it. */
 async function publish(page: Page, site: TestSite, folder: string): Promise<void> {
   await cp('dist', folder, { recursive: true });
@@ -22,12 +29,7 @@ async function publish(page: Page, site: TestSite, folder: string): Promise<void
     await writeFile(path, (await readFile(path, 'utf8')).replace(from, to));
   }
   site.client = builtClient(folder);
-  const isWaiting = () =>
-    page.evaluate(async () => {
-      const worker = await (await navigator.serviceWorker.ready).update();
-      return worker.waiting !== null;
-    });
-  await expect.poll(isWaiting).toBe(true);
+  await expect.poll(() => isNewerWaiting(page)).toBe(true);
 }
 
 const settingsOf = (page: Page) => page.evaluate(async () => (await fetch('config.json')).json());
@@ -40,25 +42,33 @@ test('the client can be installed on a phone', async ({ page }) => {
   expect(installabilityErrors.map(({ errorId }) => errorId)).toEqual(['in-incognito']);
 });
 
-test('it starts without its server, with the settings it saw last', async ({ page, site }) => {
-  await open(page);
-  const settings = await settingsOf(page);
-  site.stop();
-  const later = await page.context().newPage();
-  await open(later);
-  expect(await settingsOf(later)).toEqual(settings);
-});
+for (const [where, goThere] of [
+  ['without its server', (site: TestSite) => site.stop()],
+  [
+    'behind the log-in page of a public network',
+    (site: TestSite) => (site.client = async (_, response) => void response.end('<h1>Hello</h1>')),
+  ],
+] as const) {
+  test(`it starts ${where}, with the settings it saw last`, async ({ page, site }) => {
+    await open(page);
+    const settings = await settingsOf(page);
+    goThere(site);
+    const later = await page.context().newPage();
+    await open(later);
+    expect(await settingsOf(later)).toEqual(settings);
+  });
+}
 
 test('a new version waits until nothing is being typed', async ({ page, site }, testInfo) => {
   await page.clock.install();
   await open(page);
-  await page.evaluate(() => document.body.append(document.createElement('textarea')));
-  const field = page.locator('textarea').last();
-  await field.fill('Leak behind the boi');
+  const field = page.getByLabel('Username');
+  await field.fill('tech@exam');
   await publish(page, site, testInfo.outputPath('newer'));
 
-  await page.clock.runFor('05:00');
-  await expect(field).toHaveValue('Leak behind the boi');
+  await page.clock.runFor('00:30');
+  expect(await isNewerWaiting(page)).toBe(true);
+  await expect(field).toHaveValue('tech@exam');
 
   await field.fill('');
   await page.clock.runFor('00:30');
@@ -72,8 +82,8 @@ test('a new version waits while a second page is open', async ({ page, site }, t
   await open(second);
   await publish(page, site, testInfo.outputPath('newer'));
 
-  await page.clock.runFor('05:00');
-  await expect(page).toHaveTitle('Vantro');
+  await page.clock.runFor('00:30');
+  expect(await isNewerWaiting(page)).toBe(true);
 
   await second.close();
   await page.clock.runFor('00:30');

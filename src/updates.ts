@@ -22,7 +22,8 @@ export async function keepCurrent(isBusy: () => boolean): Promise<void> {
   );
 
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden && navigator.onLine) void worker.update();
+    // Without an answer from the server there is nothing new.
+    if (!document.hidden) worker.update().catch(() => {});
   });
   setInterval(() => {
     if (!worker.waiting || isTyping() || isBusy() || Date.now() - touched < CHECK_EVERY) return;

@@ -92,8 +92,20 @@ export async function liveClient(server: Server): Promise<Client> {
       },
     },
   });
-  return async (request, response) => vite.middlewares(request, response);
+  return async (request, response) => {
+    if (request.url !== '/sw.js') return vite.middlewares(request, response);
+    response.writeHead(200, { 'Content-Type': 'text/javascript' }).end(LEAVE);
+  };
 }
+
+/** Where the built client was open before, its service worker would go on showing that build. */
+const LEAVE = `
+  self.addEventListener('install', () => self.skipWaiting());
+  self.addEventListener('activate', async () => {
+    await self.registration.unregister();
+    for (const page of await self.clients.matchAll({ type: 'window' })) page.navigate(page.url);
+  });
+`;
 
 /** Calls and pictures go to whatever server the user logs in to, in tests one on this machine. */
 const ANY_SERVER = 'https: http://localhost:* http://127.0.0.1:*';
