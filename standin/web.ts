@@ -110,7 +110,7 @@ const LEAVE = `
 /** Calls and pictures go to whatever server the user logs in to, in tests one on this machine. */
 const ANY_SERVER = 'https: http://localhost:* http://127.0.0.1:*';
 
-function contentSecurityPolicy(hosts: readonly string[] = []): string {
+export function contentSecurityPolicy(hosts: readonly string[] = []): string {
   return [
     "default-src 'self'",
     ["script-src 'self'", ...hosts].join(' '),
@@ -121,7 +121,7 @@ function contentSecurityPolicy(hosts: readonly string[] = []): string {
     "form-action 'self'",
     "frame-ancestors 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types lit-html markup worker console',
+    'trusted-types lit-html markup worker console console',
   ].join('; ');
 }
 
