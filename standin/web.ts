@@ -121,7 +121,7 @@ export function contentSecurityPolicy(hosts: readonly string[] = []): string {
     "form-action 'self'",
     "frame-ancestors 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types lit-html markup worker console console',
+    'trusted-types lit-html markup worker console',
   ].join('; ');
 }
 
