@@ -1,7 +1,7 @@
 /** A line of the table: what the client takes, beside the bare work that nobody can do without. */
 export interface Figure {
   readonly name: string;
-  readonly unit: 'ms' | 'MB' | 'requests';
+  readonly unit: string;
   readonly value: number;
   readonly baseline: number;
 }
