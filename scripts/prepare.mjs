@@ -33,8 +33,9 @@ function installChromium() {
     process.exit(1);
   }
   console.log('Installing Chromium');
+  process.env.DEBIAN_FRONTEND = 'noninteractive';
   run('apt-get', 'update', '-qq');
-  run('apt-get', 'install', '-qq', '--yes', '--no-install-recommends', 'chromium');
+  run('apt-get', 'install', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation');
 }
 
 if (!packagesAreInstalled()) {
