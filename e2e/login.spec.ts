@@ -5,6 +5,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 
 const TECH = 'tech@example.com';
+const MANAGER = 'manager@example.com';
 
 const menu = (page: Page) => page.locator('#pageMenu');
 
@@ -89,6 +90,60 @@ test('log-out leads back to the login page, for good', async ({ page, site }) =>
   await expect.poll(() => site.organization.journal.at(-1)?.name).toBe('logout');
   await page.reload();
   await expect(login.button).toBeVisible();
+});
+
+/** Acknowledges the first work order without a network, and logs out. */
+async function leaveWorkBehind(page: Page, site: TestSite): Promise<void> {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+  await page.getByRole('button', { name: 'Work Orders' }).click();
+  await page.getByRole('button', { name: 'My Work Orders' }).click();
+  await page.getByRole('button', { name: 'Leak' }).first().click();
+  site.stop();
+  await page.getByRole('button', { name: 'Acknowledge' }).click();
+  await expect(page.getByRole('status')).toContainText('1 change');
+  await page.getByRole('navigation').getByRole('button', { name: 'Menu' }).click();
+
+  const logOut = page.getByRole('button', { name: 'Log Out' });
+  await logOut.click();
+  await answer(page, 'You have 1 transaction in the queue', 'Cancel');
+  await logOut.click();
+  await answer(page, 'sent after your next login');
+  await expect(new LoginScreen(page).button).toBeVisible();
+}
+
+const acknowledgedBy = ({ organization }: TestSite) =>
+  organization.journal
+    .filter(({ fsbmt, outcome }) => fsbmt === 'acknowledgeTask' && outcome === 'applied')
+    .map(({ user }) => user);
+
+test('the next user waits until the work of the previous one is sent', async ({ page, site }) => {
+  await leaveWorkBehind(page, site);
+  await site.start();
+  site.organization.fail('acknowledgeTask', { delay: 1000 }, 1);
+  await new LoginScreen(page).logIn(MANAGER);
+  await expect(page.getByText('The previous user has pending changes.')).toBeVisible();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(menu(page)).toContainText('Welcome Diane Whitaker');
+  expect(acknowledgedBy(site)).toEqual([TECH]);
+});
+
+test('work that can’t be sent for its author waits for them', async ({ page, site }) => {
+  await leaveWorkBehind(page, site);
+  await site.start();
+  site.organization.endSessions(TECH);
+  const login = new LoginScreen(page);
+  await login.logIn(MANAGER);
+  await answer(page, `Please go online or log in as ${TECH}`);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(menu(page)).toContainText('Welcome Diane Whitaker');
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  expect(acknowledgedBy(site)).toEqual([]);
+
+  await login.logIn(TECH);
+  await expect(menu(page)).toContainText('Welcome Marcus Hale');
+  await expect.poll(() => acknowledgedBy(site)).toEqual([TECH]);
 });
 
 test.describe('with several servers', () => {
