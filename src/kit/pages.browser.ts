@@ -164,3 +164,10 @@ test('Going back finds the page as it was left', async () => {
   expect(menu.scrollTop).toBe(700);
   expect(document.activeElement).toBe(button);
 });
+
+test('A double tap that opened a page presses nothing there', async () => {
+  await transition('pageMenu');
+  const menu = document.getElementById('pageMenu')!;
+  expect(getComputedStyle(menu).pointerEvents).toBe('none');
+  await vi.waitFor(() => expect(getComputedStyle(menu).pointerEvents).toBe('auto'));
+});
