@@ -78,20 +78,23 @@ export async function remove(
   changes: Changes = [],
 ): Promise<{ removed: boolean; left: boolean }> {
   const sentWith = [write.templateJSONKey, write.b64dataKey].filter((key) => key !== undefined);
-  const { keys, ...result } = await transact(
+  const gone = sentWith.map((key) => [key, () => undefined] as const);
+  const [removed, , next, changed] = await transact(
     ['calls', 'values'],
     'readwrite',
-    async (transaction) => {
+    (transaction) => {
       const calls = transaction.objectStore('calls');
-      const removed = (await calls.getKey(number)) !== undefined;
-      await calls.delete(number);
-      const left = (await calls.index('owner').getKey(owner)) !== undefined;
-      const gone = sentWith.map((key) => [key, () => undefined] as const);
-      return { removed, left, keys: await applyChanges(transaction, [...gone, ...changes]) };
+      // All asked at once: the queue stands still until they are answered.
+      return Promise.all([
+        calls.getKey(number),
+        calls.delete(number),
+        calls.index('owner').getKey(owner),
+        applyChanges(transaction, [...gone, ...changes]),
+      ]);
     },
   );
-  announce(keys);
-  return result;
+  announce(changed);
+  return { removed: removed !== undefined, left: next !== undefined };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {

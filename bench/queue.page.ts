@@ -1,0 +1,103 @@
+/** The transaction queue: sending beside a bare loop, and keeping beside a queue that is nearly empty. */
+import { TABLES } from '../src/core/database.ts';
+import { setMode } from '../src/core/modes.ts';
+import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
+import { letIn } from '../src/core/queue/users.ts';
+import {
+  encode,
+  getMyWorkOrders,
+  getPropsReq,
+  type WriteProps,
+} from '../src/core/requests/builders.ts';
+import { makeDirectRequest } from '../src/core/requests/send.ts';
+import { getPMO, setPMO } from '../src/core/session.ts';
+import { provide } from '../src/device/bridge.ts';
+import { webServices } from '../src/device/web/services.ts';
+import { compare, time, type Figure } from './figure.ts';
+
+const LATENCY = 20;
+
+/** A work order that takes comments. */
+let order: string;
+
+const database = (name: string) => provide(webServices({ database: name, tables: TABLES }));
+
+export async function bench(): Promise<Figure[]> {
+  database('sending');
+  await logIn();
+  const { fetch } = globalThis;
+  globalThis.fetch = async (...request) => {
+    await new Promise((arrived) => setTimeout(arrived, LATENCY));
+    return fetch(...request);
+  };
+  return [
+    await compare(
+      'Send 500 queued writes',
+      {
+        value: async () => {
+          setMode('emulatedOffline', true);
+          await makeCall(comments(500));
+          setMode('emulatedOffline', false);
+          return time(() => hasCalls());
+        },
+        baseline: () => time(() => sendBare(comments(500))),
+      },
+      1,
+    ),
+    await keepBeside(2000, 10),
+  ];
+}
+
+async function logIn(): Promise<void> {
+  const body = encode({ j_username: 'tech@example.com', j_password: 'demo' });
+  const reply = await fetch('/zadader/servlet/login', { method: 'POST', body });
+  await setPMO(await reply.json());
+  await letIn({ login: 'tech@example.com', logIn: async () => true });
+  const list = JSON.parse(await makeDirectRequest(getMyWorkOrders(true)));
+  order = list.data[0].serviceRequestId;
+}
+
+function comments(count: number): WriteProps[] {
+  return Array.from({ length: count }, (_, index) =>
+    getPropsReq(
+      {
+        fsbmt: 'submitComment',
+        subTT: 'UpdateWO',
+        sr: order,
+        comment: `no. ${index}`,
+        tz: Date.now(),
+      },
+      { module_name: 'workorders' },
+    ),
+  );
+}
+
+async function sendBare(writes: readonly WriteProps[]): Promise<void> {
+  const { QTOK } = getPMO();
+  for (const { url } of writes) {
+    const [address = '', body = ''] = url.split('?');
+    const answer = await fetch(address, { method: 'POST', headers: { QTOK }, body });
+    await answer.text();
+  }
+}
+
+/** One write with the record that it changes, while many others wait and while few do. */
+async function keepBeside(many: number, few: number): Promise<Figure> {
+  setMode('emulatedOffline', true);
+  const keepOne = async (name: string) => {
+    database(name);
+    return time(() => makeCall(comments(1), [['wo_501_1', Math.random().toString().repeat(50)]]));
+  };
+  for (const [name, count] of [
+    ['many', many],
+    ['few', few],
+  ] as const) {
+    database(name);
+    await makeCall(comments(count));
+  }
+  return compare(
+    `Keep a write, ${many} and ${few} waiting`,
+    { value: () => keepOne('many'), baseline: () => keepOne('few') },
+    49,
+  );
+}
