@@ -6,13 +6,13 @@ import { countUnsent, sayUnsent } from '../unsent.ts';
 import { logOut } from './stay.ts';
 
 const OK = 2;
-const THEY_WAIT = 'They stay on this phone and are sent after your next login.';
+const WAITS = 'Unsent work stays on this phone until your next login.';
 
 export async function askToLogOut(): Promise<void> {
   await hasCalls(true);
   const unsent = await countUnsent();
   if (unsent > 0) {
-    const answer = await confirm(`${sayUnsent(unsent)}.\n${THEY_WAIT}`, STRINGS.CANCEL_OK_BUTTONS);
+    const answer = await confirm(`${sayUnsent(unsent)}.\n${WAITS}`, STRINGS.CANCEL_OK_BUTTONS);
     if (answer !== OK) return;
   }
   // What still runs for the user is stopped and stored here, while they are in.

@@ -50,7 +50,7 @@ async function draw(): Promise<void> {
       : html`<ul class="rows">
           ${requests.map((request) =>
             row({
-              title: humanize(request.url),
+              title: humanize(request),
               lines: [`ID ${request.transactionId}`],
               badges: [outcomeOf(request)],
               when: [timeOf(request)],

@@ -1,5 +1,6 @@
 /** One line a field: what it is called, then what it says. */
 import { html, type TemplateResult } from 'lit-html';
+import './logs.css';
 
 export type Fact = readonly [label: string, value: unknown];
 

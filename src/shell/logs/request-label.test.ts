@@ -15,7 +15,10 @@ test.each([
   [`${OBMB}subTT=GetBuildingList&id_site=7`, 'Download data for Building 7'],
   [`${OBMB}subTT=GetSectionQuestions&sr=5&qsid=9`, 'Download Section #9 for Inspection #5'],
 ])('says what %s was for', (url, label) => {
-  expect(humanize(url)).toBe(label);
+  expect(humanize({ url })).toBe(label);
+  if (!url.includes('?')) return;
+  const [address = '', data = ''] = url.split('?');
+  expect(humanize({ url: address, data })).toBe(label);
 });
 
 test.each([
@@ -23,5 +26,5 @@ test.each([
   `${OBMB}subTT=GetBuildingList&ids_only=2`,
   `${OBMB}fsbmt=submitCreateMaterial`,
 ])('lets %s stand for itself', (url) => {
-  expect(humanize(url)).toBe(url);
+  expect(humanize({ url })).toBe(url);
 });

@@ -1,4 +1,5 @@
 /** Says in words what a logged request was for; an address that nobody has words for stands for itself. */
+import type { LoggedRequest } from '../../core/requests/request-log.ts';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -63,23 +64,23 @@ const LABELS: readonly (readonly [subTT: string, conditions: Conditions, label: 
   ['GetFormTemplatesShared', {}, 'Get Form Template #{id_issue}'],
 ];
 
-export function humanize(url: string): string {
-  if (url.includes('login')) return 'Login';
-  if (url.includes('logout')) return 'Logout';
-
-  const parameters = Object.fromEntries(new URLSearchParams(url.slice(url.indexOf('?') + 1)));
+export function humanize({ url, data }: Pick<LoggedRequest, 'url' | 'data'>): string {
+  const [address = '', query = ''] = url.split(/\?(.*)/s);
+  if (address.endsWith('/login')) return 'Login';
+  // A write sends its parameters as a form.
+  const parameters = Object.fromEntries(new URLSearchParams(data ?? query));
+  if (parameters['logout']) return 'Logout';
   const { subTT } = parameters;
-  const [, , label] =
-    LABELS.find(([name, conditions]) => {
-      return subTT && (name === subTT || name === '') && fits(conditions, parameters);
-    }) ?? [];
-  // A record made offline has no number yet.
-  return (
-    label?.replace(/ #?\{(\w+)\}/g, (place, name: string) => {
-      const value = parameters[name];
-      return value ? place.replace(`{${name}}`, value) : '';
-    }) ?? url
+  const known = LABELS.find(
+    ([name, conditions]) =>
+      subTT && (name === subTT || name === '') && fits(conditions, parameters),
   );
+  if (!known) return data ? `${url}?${data}` : url;
+  // A record made offline has no number yet.
+  return known[2].replace(/ #?\{(\w+)\}/g, (place, name: string) => {
+    const value = parameters[name];
+    return value ? place.replace(`{${name}}`, value) : '';
+  });
 }
 
 function fits(conditions: Conditions, parameters: Parameters): boolean {
