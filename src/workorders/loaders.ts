@@ -24,7 +24,8 @@ import {
   type Outcome,
   type Row,
 } from '../sync/engine/delta.ts';
-import { LoadFailure, startRun, wasEnded, type Run } from '../sync/engine/run.ts';
+import { LoadFailure, wasEnded } from '../sync/engine/failure.ts';
+import { startRun, type Run } from '../sync/engine/run.ts';
 import { upToDate, type ListName } from '../sync/on-demand/lists.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 import { decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';

@@ -7,7 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/support-mail.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { LoadFailure } from '../../sync/engine/run.ts';
+import { LoadFailure } from '../../sync/engine/failure.ts';
 import { reloadWorkOrders } from '../loaders.ts';
 
 /** `reopen` comes after all work orders were read anew. */

@@ -1,0 +1,85 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+
+/** The lists of work orders, and one work order as its assignee works on it. */
+export class WorkOrderScreens {
+  readonly #page: Page;
+  readonly rows: Locator;
+  /** Issue, urgency and place of the open work order. */
+  readonly summary: Locator;
+  readonly details: Locator;
+  readonly history: Locator;
+
+  constructor(page: Page) {
+    this.#page = page;
+    this.rows = page.locator('#woList > li');
+    this.summary = page.locator('#liMainInfoTop');
+    this.details = page.locator('#liDetails');
+    this.history = page.locator('#historyList');
+  }
+
+  /** From the main menu. */
+  async openList(name: 'My Work Orders' | 'Unassigned Work Orders'): Promise<void> {
+    await this.#page.getByRole('button', { name: 'Work Orders' }).click();
+    await this.#page.getByRole('button', { name }).click();
+    await expect(this.rows.first()).toBeVisible();
+  }
+
+  /** The row of a work order, found by what nobody else has. */
+  row({ building, location, issueType }: Listed): Locator {
+    return this.rows
+      .filter({ hasText: building.name })
+      .filter({ hasText: issueType.name })
+      .filter({ hasText: location });
+  }
+
+  async tap(button: string): Promise<void> {
+    await this.#page.getByRole('button', { name: button, exact: true }).click();
+  }
+
+  async comment(text: string): Promise<void> {
+    const section = await this.#section('Add Comment');
+    await this.#write(text);
+    await section.getByRole('button', { name: 'Add Comment' }).click();
+  }
+
+  async putOnHold(reason: string): Promise<void> {
+    await this.#section('Update Status');
+    await this.tap('Put On Hold');
+    await this.#write(reason);
+    await this.tap('Put on Hold');
+  }
+
+  async resolveHold(): Promise<void> {
+    await this.#section('Update Status');
+    await this.tap('Resolve Hold');
+    await this.#page.getByRole('heading', { name: 'Resolve Hold' }).waitFor();
+    await this.tap('Resolve Hold');
+  }
+
+  /** Opened if it was closed. */
+  async #section(name: string): Promise<Locator> {
+    const section = this.#page
+      .locator('details')
+      .filter({ has: this.#page.getByText(name) })
+      .first();
+    const isOpen = await section.evaluate((element: HTMLDetailsElement) => element.open);
+    if (!isOpen) await section.locator('summary').click();
+    return section;
+  }
+
+  async #write(comment: string): Promise<void> {
+    await this.#page.getByRole('textbox', { name: 'COMMENT', exact: true }).fill(comment);
+  }
+
+  /** To the list, by the screen's own button. */
+  async back(): Promise<void> {
+    await this.tap('Back');
+    await expect(this.rows.first()).toBeVisible();
+  }
+}
+
+interface Listed {
+  readonly building: { readonly name: string };
+  readonly issueType: { readonly name: string };
+  readonly location: string;
+}
