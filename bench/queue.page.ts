@@ -1,5 +1,6 @@
 /** The transaction queue: sending beside a bare loop, and keeping beside a queue that is nearly empty. */
 import { TABLES } from '../src/core/database.ts';
+import { id, record } from '../src/core/decode.ts';
 import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
@@ -9,6 +10,7 @@ import {
   getPropsReq,
   type WriteProps,
 } from '../src/core/requests/builders.ts';
+import { decodeReply } from '../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../src/core/requests/send.ts';
 import { getPMO, setPMO } from '../src/core/session.ts';
 import { provide } from '../src/device/bridge.ts';
@@ -53,8 +55,8 @@ async function logIn(): Promise<void> {
   const reply = await fetch('/zadader/servlet/login', { method: 'POST', body });
   await setPMO(await reply.json());
   await letIn({ login: 'tech@example.com', logIn: async () => true });
-  const list = JSON.parse(await makeDirectRequest(getMyWorkOrders(true)));
-  order = list.data[0].serviceRequestId;
+  const list = await makeDirectRequest(getMyWorkOrders(true));
+  order = decodeReply(list, ({ data }) => id(record((data as unknown[])[0])['serviceRequestId']));
 }
 
 function comments(count: number): WriteProps[] {

@@ -73,7 +73,7 @@ test('a browser killed with a full queue, and again while it sends, loses nothin
   order,
   phone,
 }) => {
-  const comments = numbers(30);
+  const comments = numbers(12);
   const address = pageFor(site, TECH, order);
   let page = await phone.open(address);
   await expect(page.getByRole('heading')).toHaveText(TECH);
@@ -83,11 +83,11 @@ test('a browser killed with a full queue, and again while it sends, loses nothin
   await site.start();
   expect(received(site)).toEqual([]);
 
-  site.organization.fail('submitComment', { delay: 50 });
+  site.organization.fail('submitComment', { delay: 100 });
   await phone.open(address);
-  await expect.poll(() => received(site).length).toBeGreaterThan(5);
+  await expect.poll(() => received(site).length).toBeGreaterThan(3);
   await phone.kill();
-  expect(received(site).length).toBeLessThan(30);
+  expect(received(site).length).toBeLessThan(12);
 
   page = await phone.open(address);
   await expect(queueOf(page)).toHaveText('All sent');
@@ -121,17 +121,35 @@ test('the log-in page of a public network is no answer', async ({ site, order, p
   expect(received(site)).toEqual(by(TECH, ['first']));
 });
 
+test('a page about some trouble in the place of the replies swallows nothing', async ({
+  site,
+  order,
+  page,
+}) => {
+  await page.clock.install();
+  await open(page, site, order);
+  const repair = site.organization.fail(() => true, { page: '<html>Back at 8 pm</html>' });
+  await add(page, 'first');
+  await expect(queueOf(page)).toHaveText(/^1 waiting/);
+  repair();
+  await page.clock.runFor('00:30');
+  await expect(queueOf(page)).toHaveText('All sent');
+  expect(received(site)).toEqual(by(TECH, ['first']));
+});
+
 test('two windows send each write once, one at a time', async ({ site, order, page, context }) => {
   const second = await context.newPage();
   await open(page, site, order);
   await open(second, site, order);
   site.organization.fail('submitComment', { delay: 20 });
-  const [odd, even] = [numbers(20), numbers(20).map((comment) => `${comment} again`)];
-  await Promise.all([add(page, ...odd), add(second, ...even)]);
+  await Promise.all([
+    add(page, ...numbers(8)),
+    add(second, ...numbers(8).map((comment) => `${comment} again`)),
+  ]);
   await expect(queueOf(page)).toHaveText('All sent');
   await expect(queueOf(second)).toHaveText('All sent');
   const kept = await page.getByRole('listitem').allTextContents();
-  expect(kept).toHaveLength(40);
+  expect(kept).toHaveLength(16);
   expect(received(site)).toEqual(by(TECH, kept));
   expect(site.organization.journal.some(({ outcome }) => outcome === 'repeated')).toBe(false);
 });

@@ -3,6 +3,7 @@
  * frozen with it loses it once any send would have ended, and its own is broken off.
  */
 import { CONST } from '../constants.ts';
+import { RequestFailure } from '../requests/failure.ts';
 
 const LOCK = 'send a queued call';
 /** Above the longest time-out of a request. */
@@ -19,6 +20,7 @@ export async function exclusively<T>(send: (signal: AbortSignal) => Promise<T>):
     });
   } catch (error) {
     lost.abort();
-    throw error;
+    const isStolen = error instanceof DOMException && error.name === 'AbortError';
+    throw isStolen ? new RequestFailure('timeout') : error;
   }
 }

@@ -159,6 +159,15 @@ test('a write that the server denies is sent once more after a new login', async
   expect(logins).toBe(2);
 });
 
+test('no dead session swallows a write, however often it dies', async () => {
+  const answers = ['{"success":false}', new Error('no network'), '{"success":false}', '{}'];
+  answer = () => answers.shift()!;
+  await makeCall(write({ comment: '1' }));
+  await hasCalls();
+  expect(await hasCalls()).toBe(false);
+  expect(comments()).toEqual(['1', '1', '1', '1']);
+});
+
 test('each user’s writes go out with their own session only', async () => {
   answer = () => new Error('no network');
   await makeCall([write({ comment: 'by ann' }), write({ logout: 'T' }, { module_name: 'logout' })]);

@@ -17,7 +17,7 @@ import { first, isWaiting, remove } from './table.ts';
 let running: Promise<void> | undefined;
 let asked = false;
 
-/** The call that the server has answered with a no, after which the login was repeated. */
+/** The call that the server has just answered with a no. The next answer counts. */
 let denied: number | undefined;
 /** Whole seconds spent sending since the queue was last found empty; the server is told. */
 let queueTime = 0;
@@ -60,6 +60,8 @@ async function sendAll(): Promise<void> {
     queueTime = 0;
     lastTrouble = '';
   } catch (error) {
+    // By the time of the next attempt the session may be dead again.
+    denied = undefined;
     if (!(error instanceof RequestFailure)) throw error;
     const isItsOwn = error.reason === 'refused' || error.reason === 'missing';
     lastTrouble = isItsOwn ? error.message : '';
@@ -78,9 +80,10 @@ async function sendFirst(): Promise<boolean> {
     const { number, write } = waiting;
     const started = Date.now();
     const reply = await makeDirectRequest(stamp(write, started), signal);
-    if (saysNo(reply) && denied !== number) {
-      // The session may be dead: once more after a new login, and that answer counts.
-      denied = number;
+    const isFirstNo = saysNo(reply) && denied !== number;
+    denied = isFirstNo ? number : undefined;
+    if (isFirstNo) {
+      // The session may be dead: the write goes out once more, after a new login.
       setAccepted(false);
       return true;
     }

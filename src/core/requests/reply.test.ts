@@ -29,8 +29,8 @@ test.each([
   ['{"success":false}', true],
   ['{"success":true}', false],
   ['{}', false],
-  ['<html></html>', false],
+  ['\n<html></html>', true],
   ['', false],
-])('to a write, %s says no: %s', (reply, no) => {
+])('to a write, %j says no: %s', (reply, no) => {
   expect(saysNo(reply)).toBe(no);
 });

@@ -11,9 +11,9 @@ export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | un
   return decoded;
 }
 
-/** Whether the server says that it has not done what it was asked, as it does once a session is dead. */
+/** Whether a write was not done: the session is dead, or a page about some trouble was sent instead. */
 export function saysNo(reply: string): boolean {
-  return isDenied(parse(reply));
+  return reply.trimStart().startsWith('<') || isDenied(parse(reply));
 }
 
 function isDenied(fields: Fields | undefined): boolean {
