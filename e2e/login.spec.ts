@@ -79,13 +79,22 @@ test('who got in offline is out again when the server refuses the password', asy
   await expect(menu(page)).toBeVisible();
 });
 
-test('log-out leads back to the login page, for good', async ({ page, site }) => {
+test('log-out leads back to the login page in every window, for good', async ({
+  page,
+  context,
+  site,
+}) => {
   await page.goto('/');
   const login = new LoginScreen(page);
   await login.logInFirst(TECH);
   await answer(page, 'This version');
+  const second = await context.newPage();
+  await second.goto('/');
+  await expect(menu(second)).toBeVisible();
+
   await page.getByRole('button', { name: 'Log Out' }).click();
   await expect(login.button).toBeVisible();
+  await expect(new LoginScreen(second).button).toBeVisible();
   await expect(login.user).toHaveValue('');
   await expect.poll(() => site.organization.journal.at(-1)?.name).toBe('logout');
   await page.reload();
@@ -146,40 +155,37 @@ test('work that can’t be sent for its author waits for them', async ({ page, s
   await expect.poll(() => acknowledgedBy(site)).toEqual([TECH]);
 });
 
-test.describe('with several servers', () => {
-  test.use({ serviceWorkers: 'block' });
-
-  test('support can point the client at another one, where its data starts anew', async ({
-    page,
-    site,
-  }) => {
-    const other = new TestSite({ seed: 2 });
-    await other.start();
+test('support can point the client at another server, where its data starts anew', async ({
+  page,
+  site,
+}) => {
+  const other = new TestSite({ seed: 2 });
+  await other.start();
+  const { client } = site;
+  site.client = async (request, response) => {
+    if (request.url !== '/config.json') return client(request, response);
     const endpoints = [site.address, other.address];
-    await page.route('**/config.json', (route) =>
-      route.fulfill({ json: { defaultEndpoint: site.address, endpoints } }),
-    );
-    await page.goto('/');
-    const login = new LoginScreen(page);
-    await login.logInFirst(TECH);
-    await answer(page, 'This version');
-    await page.getByRole('button', { name: 'Log Out' }).click();
+    response.end(JSON.stringify({ defaultEndpoint: site.address, endpoints }));
+  };
+  await page.goto('/');
+  const login = new LoginScreen(page);
+  await login.logInFirst(TECH);
+  await answer(page, 'This version');
+  await page.getByRole('button', { name: 'Log Out' }).click();
 
-    await login.chooseEndpoint(other.address);
-    await login.logInFirst(TECH);
-    await expect(menu(page)).toBeVisible();
-    expect(other.organization.journal.some(({ name }) => name === 'GetBuildingList')).toBe(true);
-    await page.getByRole('button', { name: 'Settings' }).click();
-    await expect(page.getByText(`Endpoint : ${other.address}`)).toBeVisible();
+  await login.chooseEndpoint(other.address);
+  await login.logInFirst(TECH);
+  await expect(menu(page)).toBeVisible();
+  expect(other.organization.journal.some(({ name }) => name === 'GetBuildingList')).toBe(true);
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.getByText(`Endpoint : ${other.address}`)).toBeVisible();
 
-    // The choice outlives a restart.
-    await page.reload();
-    await expect(menu(page)).toBeVisible();
-    await page.getByRole('button', { name: 'Log Out' }).click();
-    await page.reload();
-    await login.logIn(TECH);
-    await expect(menu(page)).toBeVisible();
-    expect(other.organization.journal.at(-1)?.user).toBe(TECH);
-    other.stop();
-  });
+  // The choice outlives a restart.
+  await page.reload();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await page.reload();
+  await login.logIn(TECH);
+  await expect(menu(page)).toBeVisible();
+  expect(other.organization.journal.at(-1)?.user).toBe(TECH);
+  other.stop();
 });

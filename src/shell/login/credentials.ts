@@ -3,7 +3,7 @@
  * They are there from an accepted login to the log-out.
  */
 import { record, text } from '../../core/decode.ts';
-import { getPMO, ownerOf, refreshPMO } from '../../core/session.ts';
+import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session.ts';
 import { decodeJSON } from '../../core/stored.ts';
 import { exec } from '../../device/bridge.ts';
 
@@ -35,5 +35,7 @@ export async function forgetCredentials(): Promise<void> {
 
 /** Holds the session again that these credentials have opened; false when it isn't on this device. */
 export async function restoreSession({ owner }: Kept): Promise<boolean> {
-  return (await refreshPMO()) && ownerOf(getPMO()) === owner;
+  if ((await refreshPMO()) && ownerOf(getPMO()) === owner) return true;
+  clearPMO();
+  return false;
 }

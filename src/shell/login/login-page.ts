@@ -3,6 +3,9 @@ import { html, render } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
 import { config } from '../../core/config.ts';
 import { VERSION } from '../../core/constants.ts';
+import { getKV, setKV } from '../../core/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { storedCredentials } from './credentials.ts';
@@ -33,22 +36,37 @@ export function pageLoginLoaded(): void {
 
 /** The fields hold the last login until it ends: after a load that failed one tap is enough. */
 export async function pageLoginShown(): Promise<void> {
+  const { user, password } = fields();
+  user.value = '';
+  password.value = '';
+  void remindOfUpdates();
   const kept = await storedCredentials();
-  getDOM('txtUser', HTMLInputElement).value = kept?.user ?? '';
-  getDOM('txtPassword', HTMLInputElement).value = kept?.password ?? '';
+  if (!kept || user.value || password.value) return;
+  user.value = kept.user;
+  password.value = kept.password;
 }
 
+const fields = () => ({
+  user: getDOM('txtUser', HTMLInputElement),
+  password: getDOM('txtPassword', HTMLInputElement),
+});
+
 async function attemptLogin(): Promise<void> {
-  const typed = {
-    user: getDOM('txtUser', HTMLInputElement).value,
-    password: getDOM('txtPassword', HTMLInputElement).value,
-  };
+  const typed = { user: fields().user.value, password: fields().password.value };
   if (!typed.user || !typed.password) return nalert('Please enter a username and password');
   try {
     await logIn(typed, (isFlushing) => show('flushingOldUser', isFlushing));
   } catch (error) {
     await nalert(await explain(error, typed));
   }
+}
+
+/** Once, and only where a store is what keeps the client current. */
+async function remindOfUpdates(): Promise<void> {
+  const { platform, fromStore } = await exec('Device', 'facts', []);
+  if (platform !== 'android' || !fromStore || (await getKV('isAutoUpdatesShown'))) return;
+  await setKV('isAutoUpdatesShown', true);
+  await nalert(STRINGS.AUTO_UPD);
 }
 
 function setLink(id: string, scheme: string, address: string): void {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TABLES } from '../../core/database.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { clearPMO, getPMO } from '../../core/session.ts';
 import { getKV, setKV } from '../../core/store.ts';
@@ -12,9 +13,9 @@ import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
 import { registerIds } from '../../sync/on-demand/lists.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { VERSION } from '../../core/constants.ts';
-import { storedCredentials } from './credentials.ts';
+import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
-import { logIn, logInAgain } from './login.ts';
+import { explain, logIn, logInAgain } from './login.ts';
 import { logOut } from './stay.ts';
 
 const ANN = { user: 'ann@example.com', password: 'secret' };
@@ -179,3 +180,25 @@ test('a user of the same number at another server starts with nothing', async ()
   await logIn(ANN, nothing);
   expect(await getKV('myWorkOrders7')).toBe('of the first server');
 });
+
+test('a password never opens the session of somebody else', async () => {
+  await logIn(ANN, nothing);
+  // Another window has let another user in.
+  await setKV('lastPMO', JSON.stringify({ id: '8', endpoint: 'server.example' }));
+  expect(await openAgain()).toBe(false);
+  await resetTo('pageLogin');
+});
+
+test.each([
+  ['nobody', 'refused', /^Offline mode cannot be accessed/],
+  ['ann', 'timeout', /^Login unsuccessful/],
+  ['bob', 'offline', /^You must authenticate as bob while in offline mode\.$/],
+  ['bob', 'unreadable', /^An error occurred/],
+] as const)(
+  'with %s known here and the answer %s, the user hears why',
+  async (known, reason, words) => {
+    if (known !== 'nobody') await keepCredentials({ user: known, password: 'other' });
+    const typed = { user: 'ann', password: 'secret' };
+    expect(await explain(new RequestFailure(reason), typed)).toMatch(words);
+  },
+);
