@@ -16,10 +16,10 @@ export async function keepCurrent(isBusy: () => boolean): Promise<void> {
 
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const url = 'sw.js';
-  const worker = await navigator.serviceWorker.register(
-    (policy?.createScriptURL(url) ?? url) as string,
-    { updateViaCache: 'none' },
-  );
+  await navigator.serviceWorker.register((policy?.createScriptURL(url) ?? url) as string, {
+    updateViaCache: 'none',
+  });
+  const worker = await navigator.serviceWorker.ready;
 
   document.addEventListener('visibilitychange', () => {
     // Without an answer from the server there is nothing new.
