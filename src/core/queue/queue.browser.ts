@@ -131,6 +131,25 @@ test.each([
   expect(received[0]!.form.get('utoken')).toBe(before.form.get('utoken'));
 });
 
+test('the server is told how old a change is, and how long the queue has been sending', async () => {
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  setMode('emulatedOffline', true);
+  await makeCall([write({ tz: now }), write({ tz: now }), write({})]);
+  setMode('emulatedOffline', false);
+  now += 55_000;
+  answer = () => {
+    now += 20_000;
+    return '{}';
+  };
+  await hasCalls();
+  expect(received.map(({ form }) => [form.get('ftime'), form.get('QueueTime')])).toEqual([
+    ['55', '0'],
+    ['55', '20'],
+    [null, '40'],
+  ]);
+});
+
 test('an answer from another host is none', async () => {
   vi.stubGlobal('fetch', async () => respond('https://hotel.example/login', 200, '<html>'));
   await makeCall(write({ comment: '1' }));

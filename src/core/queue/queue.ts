@@ -16,7 +16,7 @@ import { getPMO, ownerOf } from '../session.ts';
 import type { Changes } from '../store.ts';
 import { currentUser } from './access.ts';
 import { onQueue, tellQueue } from './news.ts';
-import { drain, getLastAnswers, getQueueTime } from './sending.ts';
+import { drain, getFTime, getLastAnswers } from './sending.ts';
 import { all, count, isWaiting, keep, remove } from './table.ts';
 
 export { onQueue };
@@ -79,10 +79,9 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
   return waiting.map(({ number, write }, index) => {
     const call = JSON.parse(mask(JSON.stringify(write))) as WriteProps;
     const parameters = new URLSearchParams(call.url.slice(call.url.indexOf('?') + 1));
-    const elapsed = write.tzOriginal ? Math.trunc((Date.now() - write.tzOriginal) / 1000) : 0;
     return {
       reqId: String(number),
-      fTime: elapsed && elapsed - getQueueTime(),
+      fTime: getFTime(write),
       reqStatus: (index === 0 && trouble) || 'Pending',
       subTT: parameters.get('subTT') ?? '',
       fsbmt: parameters.get('fsbmt') ?? '',

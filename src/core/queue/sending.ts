@@ -24,10 +24,6 @@ let queueTime = 0;
 let lastReply = '';
 let lastTrouble = '';
 
-export function getQueueTime(): number {
-  return queueTime;
-}
-
 /** The reply to the call sent last, and what is wrong with the first one that waits. */
 export function getLastAnswers(): { reply: string; trouble: string } {
   return { reply: lastReply, trouble: lastTrouble };
@@ -79,7 +75,7 @@ async function sendFirst(): Promise<boolean> {
     if (!holds({ owner })) throw new RequestFailure('login');
     const { number, write } = waiting;
     const started = Date.now();
-    const reply = await makeDirectRequest(stamp(write, started), signal);
+    const reply = await makeDirectRequest(stamp(write), signal);
     const isFirstNo = saysNo(reply) && denied !== number;
     denied = isFirstNo ? number : undefined;
     if (isFirstNo) {
@@ -96,10 +92,15 @@ async function sendFirst(): Promise<boolean> {
   });
 }
 
-/** Tells the server how long ago the user acted. */
-function stamp(write: WriteProps, now: number): WriteProps {
-  const elapsed = write.tzOriginal ? Math.trunc((now - write.tzOriginal) / 1000) : 0;
-  const ftime = write.tzOriginal ? `&ftime=${elapsed && elapsed - queueTime}` : '';
+/** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
+export function getFTime({ tzOriginal }: WriteProps): number {
+  const elapsed = tzOriginal ? secondsSince(tzOriginal) : 0;
+  return elapsed && elapsed - queueTime;
+}
+
+/** Tells the server how old the change is. */
+function stamp(write: WriteProps): WriteProps {
+  const ftime = write.tzOriginal ? `&ftime=${getFTime(write)}` : '';
   return { ...write, url: `${write.url}${ftime}&QueueTime=${queueTime}` };
 }
 

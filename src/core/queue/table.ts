@@ -1,6 +1,6 @@
 /**
- * The stored queue: one sealed row a call, in the order of their numbers. Whatever is asked of it
- * costs the same however many calls wait.
+ * The stored queue: one sealed row a call, in the order of their numbers. Keeping, finding the first
+ * and removing cost the same however many wait.
  */
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../database.ts';
@@ -35,15 +35,13 @@ export async function keep(
     async (transaction) => {
       const calls = transaction.objectStore('calls');
       const written = transaction.objectStore('written');
-      let last: number | undefined;
-      for (const row of rows) {
-        const number = await calls.add(row);
-        if (!row.photo) last = number;
-      }
-      if (last !== undefined) {
-        for (const [key] of changes) await written.put({ call: last }, key);
-      }
-      return applyChanges(transaction, changes);
+      const numbers = await Promise.all(rows.map((row) => calls.add(row)));
+      const call = numbers.findLast((_, index) => !rows[index]!.photo);
+      const [keys] = await Promise.all([
+        applyChanges(transaction, changes),
+        ...(call ? changes.map(([key]) => written.put({ call }, key)) : []),
+      ]);
+      return keys;
     },
   );
   announce(changed);
