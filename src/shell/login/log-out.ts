@@ -1,15 +1,18 @@
 /** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
 import { confirm } from '../../core/alerts.ts';
+import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { countUnsent, sayUnsent } from '../unsent.ts';
 import { logOut } from './stay.ts';
 
 const OK = 2;
+const PATIENCE = CONST.TEN_SECONDS;
 const WAITS = 'Unsent work stays on this phone until your next login.';
 
 export async function askToLogOut(): Promise<void> {
-  await hasCalls(true);
+  // A slow network must not hold the user here.
+  await Promise.race([hasCalls(true), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
   const unsent = await countUnsent();
   if (unsent > 0) {
     const answer = await confirm(`${sayUnsent(unsent)}.\n${WAITS}`, STRINGS.CANCEL_OK_BUTTONS);

@@ -13,6 +13,7 @@ import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
 import { registerIds } from '../../sync/on-demand/lists.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { VERSION } from '../../core/constants.ts';
+import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
 import { explain, logIn, logInAgain } from './login.ts';
@@ -160,6 +161,9 @@ test('on demand nothing goes out at a login that was not asked for', async () =>
   await logIn(ANN, nothing);
   await aMoment();
   expect(asked).not.toContain('token7 kept back');
+
+  await chooseSyncMode('AUTO');
+  await vi.waitFor(() => expect(asked).toContain('token7 kept back'));
 });
 
 test('a user of the same number at another server starts with nothing', async () => {

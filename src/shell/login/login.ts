@@ -1,5 +1,6 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
 import { nalert } from '../../core/alerts.ts';
+import { modes } from '../../core/modes.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { clearPMO, setPMO } from '../../core/session.ts';
@@ -30,6 +31,8 @@ export async function logIn(
   typed: Credentials,
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<void> {
+  // Where the settings can't be reached, nobody could switch the network on again.
+  if (modes.emulatedOffline) await resetSwitches();
   // Who taps again may just have found a network.
   if (!(await getIsOnline(!isOnline()))) throw new RequestFailure('offline');
   const kept = await storedCredentials();
