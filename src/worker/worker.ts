@@ -11,7 +11,7 @@ const FILES = VERSIONS + PRECACHE.version;
 /** Outside the versions: an operator changes the settings without a build. */
 const SETTINGS = 'settings';
 /** How long a start waits for fresh settings while older ones are at hand, in milliseconds. */
-const PATIENCE = 1000;
+const PATIENCE = 300;
 
 const inScope = (path: string) => new URL(path, self.registration.scope).href;
 const addresses = new Set(PRECACHE.files.map(inScope));
