@@ -28,11 +28,9 @@ export function bindEndpointChange(): void {
 
 /** What opened the old server must not be tried at the new one. */
 async function changeEndpoint(address: string): Promise<void> {
-  const user = getDOM('txtUser', HTMLInputElement);
-  const kept = await storedCredentials();
-  if (kept && kept.user === user.value && address !== currentServer()) {
+  if (address !== currentServer() && (await storedCredentials())) {
     await forgetCredentials();
-    user.value = '';
+    getDOM('txtUser', HTMLInputElement).value = '';
     getDOM('txtPassword', HTMLInputElement).value = '';
   }
   clearPMO();

@@ -185,6 +185,16 @@ test('a user of the same number at another server starts with nothing', async ()
   expect(await getKV('myWorkOrders7')).toBe('of the first server');
 });
 
+test('when the organization has moved to another server, work can go on there', async () => {
+  await logIn(ANN, nothing);
+  answerLogin = () => session(7, { endpoint: 'other.example' });
+  await openAgain();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
+  await comment('at the new one');
+  await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 at the new one'));
+  await logOut();
+});
+
 test('a password never opens the session of somebody else', async () => {
   await logIn(ANN, nothing);
   // Another window has let another user in.

@@ -8,15 +8,13 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import {
   forgetCredentials,
-  keepCredentials,
   restoreSession,
   storedCredentials,
   type Credentials,
 } from './credentials.ts';
 import { sendLeftovers } from './leftovers.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { openServer } from './servers.ts';
-import { enter } from './stay.ts';
+import { admit, enter } from './stay.ts';
 
 /** Goes in with the last login, without waiting for the server; false when nobody is logged in here. */
 export async function logInAgain(): Promise<boolean> {
@@ -42,8 +40,7 @@ export async function logIn(
   if (author) await nalert(STRINGS.PREV_USER_CHANGES2 + author);
   clearPMO();
   try {
-    const { endpoint } = await setPMO(await callLogin(typed));
-    await openServer(endpoint);
+    await setPMO(await callLogin(typed));
   } catch (error) {
     if (error instanceof LoginRefused) {
       await forgetCredentials();
@@ -51,8 +48,7 @@ export async function logIn(
     }
     throw error;
   }
-  await keepCredentials(typed);
-  await enter(typed, true);
+  await admit(typed);
 }
 
 /** What to tell a user who could not log in. */

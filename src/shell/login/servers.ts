@@ -5,6 +5,7 @@
  */
 import { transact } from '../../core/database.ts';
 import { announce } from '../../core/store.ts';
+import { SETTINGS } from '../settings/settings.ts';
 
 /** The server whose values are in use. */
 const OPEN = 'openServer';
@@ -17,8 +18,7 @@ const SHARED: ReadonlySet<string> = new Set([
   'endpoint0',
   'isAutoUpdatesShown',
   'whatIsNewVersion',
-  'ddPhotoDownload',
-  'ddCameraSettings',
+  ...SETTINGS,
 ]);
 
 export async function openServer(server: string): Promise<void> {

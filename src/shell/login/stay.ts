@@ -16,9 +16,10 @@ import { resetTo } from '../../kit/pages.ts';
 import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
-import { forgetCredentials, type Credentials } from './credentials.ts';
-import { callLogin, LoginRefused } from './login-call.ts';
 import { countUnsent, showUnsent } from '../unsent.ts';
+import { forgetCredentials, keepCredentials, type Credentials } from './credentials.ts';
+import { callLogin, LoginRefused } from './login-call.ts';
+import { openServer } from './servers.ts';
 
 let stay = new AbortController();
 stay.abort();
@@ -29,7 +30,14 @@ windows.addEventListener('message', () => {
   if (!stay.signal.aborted) void leave();
 });
 
-/** Brings in the user of the held session; `isAccepted` when the server has just let them in. */
+/** Brings in a user whose login the server has just accepted. */
+export async function admit(credentials: Credentials): Promise<void> {
+  await openServer(getPMO().endpoint);
+  await keepCredentials(credentials);
+  await enter(credentials, true);
+}
+
+/** Brings in the user of the held session, with or without the server's word. */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
   stay.abort();
   stay = new AbortController();
@@ -89,11 +97,15 @@ async function renewSession(credentials: Credentials, signal: AbortSignal): Prom
   try {
     const reply = await callLogin(credentials, signal);
     signal.throwIfAborted();
+    const before = getPMO();
     // The agreement may have been given here and not be sent yet.
     const hasGeolocationAgreement =
-      getPMO().hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
-    await setPMO({ ...reply, hasGeolocationAgreement });
-    return true;
+      before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
+    const session = await setPMO({ ...reply, hasGeolocationAgreement });
+    if (ownerOf(session) === ownerOf(before)) return true;
+    // The organization has moved to another server.
+    void admit(credentials);
+    return false;
   } catch (error) {
     if (signal.aborted || error instanceof RequestFailure) return false;
     if (!(error instanceof LoginRefused)) throw error;

@@ -31,13 +31,14 @@ const DEFAULTS = {
 export type Setting = keyof typeof DEFAULTS;
 export type Settings = Readonly<Record<Setting, string>>;
 
+export const SETTINGS = Object.keys(DEFAULTS) as Setting[];
+
 const SWITCHES = ['chkEmulateOffline', 'chkHighRes', 'chkJSConsole', 'chkDebugging'] as const;
 
 export async function readSettings(): Promise<Settings> {
-  const names = Object.keys(DEFAULTS) as Setting[];
-  const kept = await getKVs(names);
+  const kept = await getKVs(SETTINGS);
   return Object.fromEntries(
-    names.map((name, index) => [name, kept[index] ?? DEFAULTS[name]]),
+    SETTINGS.map((name, index) => [name, kept[index] ?? DEFAULTS[name]]),
   ) as Settings;
 }
 
