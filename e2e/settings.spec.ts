@@ -50,3 +50,28 @@ test('five taps on the title open the way to the logs', async ({ page }) => {
   await page.getByRole('button', { name: 'Initial Sync Logs' }).click();
   await expect(page.getByText('No Initial Sync Failures')).toBeVisible();
 });
+
+test('a change that the server keeps refusing can be read and deleted', async ({ page, site }) => {
+  site.organization.fail('acknowledgeTask', { status: 500 });
+  await page.getByRole('button', { name: 'Work Orders' }).click();
+  await page.getByRole('button', { name: 'My Work Orders' }).click();
+  await page.getByRole('button', { name: 'Leak' }).first().click();
+  await page.getByRole('button', { name: 'Acknowledge' }).click();
+
+  await tab(page, 'Settings').click();
+  await page.getByRole('heading', { name: 'My Settings' }).click({ clickCount: 5 });
+  await page.getByRole('button', { name: 'View Queue' }).click();
+  await page.getByRole('button', { name: 'Transaction Queue' }).click();
+  await expect(page.getByText('You have 1 transaction in the queue')).toBeVisible();
+  await expect(page.getByText('Status 500')).toBeVisible();
+  await page.getByRole('button', { name: 'View' }).click();
+  await expect(page.locator('#transactDetailsBody')).toContainText('UpdateWO / acknowledgeTask');
+  await page.goBack();
+
+  const remove = page.getByRole('button', { name: 'Delete' });
+  await remove.click();
+  await answer(page, 'Are you sure want to delete transaction #', 'Cancel');
+  await remove.click();
+  await answer(page, 'Are you sure want to delete transaction #', 'Delete');
+  await expect(page.getByText('Queue is empty')).toBeVisible();
+});
