@@ -1,6 +1,6 @@
 /**
- * One send at a time, whatever windows are open. The lock is held for one send; a window that was
- * frozen with it loses it once any send would have ended, and its own is broken off.
+ * One send at a time, whatever windows are open. The lock is held for a few seconds, or as long as
+ * one send takes; a window that was frozen with it loses it, and its own send is broken off.
  */
 import { CONST } from '../constants.ts';
 import { RequestFailure } from '../requests/failure.ts';

@@ -102,9 +102,9 @@ export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const waiting = (await all(owner)).find(({ number }) => String(number) === reqId);
   if (!waiting) return;
-  const { left } = await remove(owner, waiting, await dropPhoto(waiting.write));
+  const { next } = await remove(owner, waiting, await dropPhoto(waiting.write));
   tellQueue({ type: 'deleted' });
-  if (!left) tellQueue({ type: 'drained' });
+  if (!next) tellQueue({ type: 'drained' });
 }
 
 /** The bytes go first: on a full disk nothing else could be stored. */

@@ -3,6 +3,7 @@
  * answered it does the next one follow. Whatever goes wrong, the call stays first and is sent again
  * with the same identity.
  */
+import { CONST } from '../constants.ts';
 import { modes } from '../modes.ts';
 import type { WriteProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
@@ -12,7 +13,9 @@ import { getPMO, ownerOf } from '../session.ts';
 import { authorize, holds, setAccepted } from './access.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from './news.ts';
-import { first, isWaiting, remove } from './table.ts';
+import { first, isWaiting, remove, type Waiting } from './table.ts';
+
+const TURN = 2 * CONST.SECOND;
 
 let running: Promise<void> | undefined;
 let asked = false;
@@ -51,7 +54,7 @@ async function sendAll(): Promise<void> {
   try {
     // Asked first, so that an empty queue waits for no login and no other window.
     if (await isWaiting(ownerOf(getPMO()), true)) {
-      while (await sendFirst());
+      while (await sendSome());
     }
     queueTime = 0;
     lastTrouble = '';
@@ -65,31 +68,45 @@ async function sendAll(): Promise<void> {
   }
 }
 
-async function sendFirst(): Promise<boolean> {
+/** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
+async function sendSome(): Promise<boolean> {
+  checkWay();
+  const owner = await authorize();
+  return exclusively(async (lost) => {
+    const end = Date.now() + TURN;
+    let next = await first(owner);
+    while (next && Date.now() < end) {
+      checkWay();
+      if (!holds({ owner })) throw new RequestFailure('login');
+      const started = Date.now();
+      const reply = await makeDirectRequest(stamp(next.write), lost);
+      const isFirstNo = saysNo(reply) && denied !== next.number;
+      denied = isFirstNo ? next.number : undefined;
+      if (isFirstNo) {
+        // The session may be dead: the write goes out once more, after a new login.
+        setAccepted(false);
+        return true;
+      }
+      lastReply = reply;
+      queueTime = next.write.tzOriginal ? queueTime + secondsSince(started) : 0;
+      next = await settle(owner, next);
+    }
+    return next !== undefined;
+  });
+}
+
+/** Whether the user lets anything out at all. */
+function checkWay(): void {
   if (modes.emulatedOffline) throw new RequestFailure('offline');
   if (modes.stopSync && getPMO().syncMode === 'ON-DEMAND') throw new RequestFailure('held');
-  const owner = await authorize();
-  return exclusively(async (signal) => {
-    const waiting = await first(owner);
-    if (!waiting) return false;
-    if (!holds({ owner })) throw new RequestFailure('login');
-    const { number, write } = waiting;
-    const started = Date.now();
-    const reply = await makeDirectRequest(stamp(write), signal);
-    const isFirstNo = saysNo(reply) && denied !== number;
-    denied = isFirstNo ? number : undefined;
-    if (isFirstNo) {
-      // The session may be dead: the write goes out once more, after a new login.
-      setAccepted(false);
-      return true;
-    }
-    lastReply = reply;
-    queueTime = write.tzOriginal ? queueTime + secondsSince(started) : 0;
-    const { removed, left } = await remove(owner, waiting);
-    if (removed) tellQueue({ type: 'sent' });
-    if (removed && !left) tellQueue({ type: 'drained' });
-    return left;
-  });
+}
+
+/** Removes the call that the server has, and answers the next one. */
+async function settle(owner: string, sent: Waiting): Promise<Waiting | undefined> {
+  const { removed, next } = await remove(owner, sent);
+  if (removed) tellQueue({ type: 'sent' });
+  if (removed && !next) tellQueue({ type: 'drained' });
+  return next;
 }
 
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */

@@ -2,8 +2,9 @@
  * The stored queue: one sealed row a call, in the order of their numbers. Keeping, finding the first
  * and removing cost the same however many wait.
  */
+import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
-import { transact, type Tables } from '../database.ts';
+import { transact, type Tables, type Transaction } from '../database.ts';
 import { BUCKETS, type Bucket, type WriteProps } from '../requests/builders.ts';
 import { announce, applyChanges, type Changes } from '../store.ts';
 
@@ -48,10 +49,7 @@ export async function keep(
 }
 
 export async function first(owner: string): Promise<Waiting | undefined> {
-  const cursor = await transact(['calls'], 'readonly', (transaction) =>
-    transaction.objectStore('calls').index('owner').openCursor(owner),
-  );
-  return cursor ? open(cursor.primaryKey, cursor.value) : undefined;
+  return open(await transact(['calls'], 'readonly', (transaction) => find(transaction, owner)));
 }
 
 export async function all(owner: string): Promise<Waiting[]> {
@@ -59,22 +57,18 @@ export async function all(owner: string): Promise<Waiting[]> {
     const calls = transaction.objectStore('calls').index('owner');
     return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
   });
-  return Promise.all(rows.map((row, index) => open(numbers[index]!, row)));
-}
-
-async function open(number: number, { call }: Row): Promise<Waiting> {
-  return { number, write: JSON.parse(await exec('Vault', 'unseal', [call])) as WriteProps };
+  return Promise.all(rows.map((row, index) => unseal(numbers[index]!, row)));
 }
 
 /**
  * Removes a call and whatever was kept only to be sent with it. Nothing is written, so that it
- * works on a full disk. Says whether the call was still there and whether others wait.
+ * works on a full disk. Says whether the call was still there, and which one is the first now.
  */
 export async function remove(
   owner: string,
   { number, write }: Waiting,
   changes: Changes = [],
-): Promise<{ removed: boolean; left: boolean }> {
+): Promise<{ removed: boolean; next: Waiting | undefined }> {
   const sentWith = [write.templateJSONKey, write.b64dataKey].filter((key) => key !== undefined);
   const gone = sentWith.map((key) => [key, () => undefined] as const);
   const [removed, , next, changed] = await transact(
@@ -86,13 +80,30 @@ export async function remove(
       return Promise.all([
         calls.getKey(number),
         calls.delete(number),
-        calls.index('owner').getKey(owner),
+        find(transaction, owner),
         applyChanges(transaction, [...gone, ...changes]),
       ]);
     },
   );
   announce(changed);
-  return { removed: removed !== undefined, left: next !== undefined };
+  return { removed: removed !== undefined, next: await open(next) };
+}
+
+type Found = { readonly primaryKey: number; readonly value: Row } | null;
+
+function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
+  transaction: Transaction<N | 'calls', M>,
+  owner: string,
+): Promise<Found> {
+  return transaction.objectStore('calls').index('owner').openCursor(owner);
+}
+
+async function open(found: Found): Promise<Waiting | undefined> {
+  return found ? unseal(found.primaryKey, found.value) : undefined;
+}
+
+async function unseal(number: number, { call }: Row): Promise<Waiting> {
+  return { number, write: JSON.parse(await exec('Vault', 'unseal', [call])) as WriteProps };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
