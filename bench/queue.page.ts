@@ -1,7 +1,7 @@
 /** The transaction queue: sending beside a bare loop, and keeping beside a queue that is nearly empty. */
-import { TABLES } from '../src/core/database.ts';
-import { id, record } from '../src/core/decode.ts';
-import { setMode } from '../src/core/modes.ts';
+import { TABLES } from '../src/core/store/database.ts';
+import { id, record } from '../src/core/text/decode.ts';
+import { setMode } from '../src/core/session/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
 import {
@@ -12,7 +12,7 @@ import {
 } from '../src/core/requests/builders.ts';
 import { decodeReply } from '../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../src/core/requests/send.ts';
-import { getPMO, setPMO } from '../src/core/session.ts';
+import { getPMO, setPMO } from '../src/core/session/session.ts';
 import { provide } from '../src/device/bridge.ts';
 import { webServices } from '../src/device/web/services.ts';
 import { compare, time, type Figure } from './figure.ts';

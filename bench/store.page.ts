@@ -1,6 +1,6 @@
 /** The store beside one bare transaction over the same 5,000 texts of 1 KB. */
-import { TABLES } from '../src/core/database.ts';
-import { commit, getKVs } from '../src/core/store.ts';
+import { TABLES } from '../src/core/store/database.ts';
+import { commit, getKVs } from '../src/core/store/store.ts';
 import { provide } from '../src/device/bridge.ts';
 import { webServices } from '../src/device/web/services.ts';
 import { compare, time, type Figure } from './figure.ts';

@@ -1,8 +1,8 @@
 /** Starts the client: the device it runs on, the deployment's settings, then its first page. */
 import { registerBuildings } from './buildings/register.ts';
 import { loadConfig } from './core/config.ts';
-import { TABLES } from './core/database.ts';
-import { openErrorLog } from './core/error-log.ts';
+import { TABLES } from './core/store/database.ts';
+import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';

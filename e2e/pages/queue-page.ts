@@ -4,8 +4,8 @@
  * says what is kept and what is sent.
  */
 import { loadConfig } from '../../src/core/config.ts';
-import { TABLES } from '../../src/core/database.ts';
-import { openErrorLog } from '../../src/core/error-log.ts';
+import { TABLES } from '../../src/core/store/database.ts';
+import { openErrorLog } from '../../src/core/log/error-log.ts';
 import { startPump } from '../../src/core/queue/pump.ts';
 import { getCalls, makeCall, onQueue } from '../../src/core/queue/queue.ts';
 import { allowSending, flushOldUser, getOldUsers, letIn } from '../../src/core/queue/users.ts';
@@ -13,8 +13,8 @@ import { encode, getCallUrl, getPropsReq } from '../../src/core/requests/builder
 import { RequestFailure } from '../../src/core/requests/failure.ts';
 import { decodeReply } from '../../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../../src/core/requests/send.ts';
-import { refreshPMO, setPMO } from '../../src/core/session.ts';
-import { Stored } from '../../src/core/stored.ts';
+import { refreshPMO, setPMO } from '../../src/core/session/session.ts';
+import { Stored } from '../../src/core/store/stored.ts';
 import { STRINGS } from '../../src/core/strings/strings.ts';
 import { provide } from '../../src/device/bridge.ts';
 import { StorageFailure } from '../../src/device/services.ts';

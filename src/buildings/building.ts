@@ -2,7 +2,7 @@
  * A building as its organization keeps it: where things are, who works there and by which rules.
  * Lists that the user chooses from start with the row for no choice.
  */
-import { decimal, flag, id, list, named, record, text } from '../core/decode.ts';
+import { decimal, flag, id, list, named, record, text } from '../core/text/decode.ts';
 
 export type Building = ReturnType<typeof decodeBuilding>;
 export type Floor = Building['allFloors'][number];

@@ -2,10 +2,10 @@
  * The user's buildings as they are kept on the device. What has been read stays in memory until it
  * changes, so that pickers over hundreds of buildings open at once.
  */
-import { list, record } from '../core/decode.ts';
-import { getPMO } from '../core/session.ts';
-import { getKV, onChanged } from '../core/store.ts';
-import { decodeJSON, Stored } from '../core/stored.ts';
+import { list, record } from '../core/text/decode.ts';
+import { getPMO } from '../core/session/session.ts';
+import { getKV, onChanged } from '../core/store/store.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { type Building, decodeBuilding } from './building.ts';
 
 /** What screens want to know of all buildings at once, besides their names. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../core/database.ts';
-import { setPMO } from '../core/session.ts';
-import { getKV, onChanged, setKV } from '../core/store.ts';
+import { TABLES } from '../core/store/database.ts';
+import { setPMO } from '../core/session/session.ts';
+import { getKV, onChanged, setKV } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { arrive } from '../sync/engine/presence.ts';

@@ -2,9 +2,9 @@
  * Keeps the user's buildings on the device: only changed records are read, and the summaries are
  * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
  */
-import { id, list, record } from '../core/decode.ts';
+import { id, list, record } from '../core/text/decode.ts';
 import { getReadReq } from '../core/requests/builders.ts';
-import { getKV, getKVs } from '../core/store.ts';
+import { getKV, getKVs } from '../core/store/store.ts';
 import { codeKey } from '../records/record-cache.ts';
 import {
   loadChanged,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../core/database.ts';
-import { commit, getKV } from '../core/store.ts';
+import { TABLES } from '../core/store/database.ts';
+import { commit, getKV } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { draft, hasUnsavedInput } from './drafts.ts';

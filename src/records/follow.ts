@@ -5,7 +5,7 @@
  */
 import { onQueue } from '../core/queue/queue.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
-import { onChanged } from '../core/store.ts';
+import { onChanged } from '../core/store/store.ts';
 
 interface Source<T> {
   /** Where a record is kept. */

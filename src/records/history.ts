@@ -1,7 +1,7 @@
 /** What happened to a record, the newest first. The server tells it; a change that waits puts its own line on top. */
-import { dateToQor } from '../core/dates.ts';
-import { flag, record, text } from '../core/decode.ts';
-import { getPMO } from '../core/session.ts';
+import { dateToQor } from '../core/text/dates.ts';
+import { flag, record, text } from '../core/text/decode.ts';
+import { getPMO } from '../core/session/session.ts';
 
 export interface HistoryEntry {
   readonly details: string;

@@ -3,7 +3,7 @@
  * names no module itself: a tile appears once its module is built and the user may see it.
  */
 import type { TemplateResult } from 'lit-html';
-import type { Session } from '../core/session.ts';
+import type { Session } from '../core/session/session.ts';
 
 const ORDER = [
   'workorders',

@@ -3,10 +3,10 @@
  * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
  * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
  */
-import { list, record, text } from '../core/decode.ts';
-import { getPMO } from '../core/session.ts';
-import { getKV, getKVs, type Changes } from '../core/store.ts';
-import { decodeJSON, Stored } from '../core/stored.ts';
+import { list, record, text } from '../core/text/decode.ts';
+import { getPMO } from '../core/session/session.ts';
+import { getKV, getKVs, type Changes } from '../core/store/store.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { isPlaceholder } from './reference.ts';
 
 interface Identified {

@@ -3,7 +3,7 @@
  * sign in a page's header that turns red with it and sends and fetches it all when tapped.
  */
 import { html, render, type TemplateResult } from 'lit-html';
-import { getPMO } from '../core/session.ts';
+import { getPMO } from '../core/session/session.ts';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { icon } from '../kit/views/icons.ts';
 import { indicator, type Counters } from '../sync/counters.ts';

@@ -6,7 +6,7 @@
 import { nalert } from '../core/alerts.ts';
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
-import type { Changes } from '../core/store.ts';
+import type { Changes } from '../core/store/store.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { StorageFailure } from '../device/services.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';

@@ -1,5 +1,5 @@
 /** Which stored values hold changes that the server doesn't have yet: they are marked on every screen. */
-import { transact } from '../core/database.ts';
+import { transact } from '../core/store/database.ts';
 import { onQueue } from '../core/queue/queue.ts';
 import { beginRead } from '../core/requests/reads.ts';
 

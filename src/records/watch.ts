@@ -1,6 +1,6 @@
 /** Shows a stored value now and whenever it has changed, until the signal ends. */
-import { onChanged } from '../core/store.ts';
-import type { Stored } from '../core/stored.ts';
+import { onChanged } from '../core/store/store.ts';
+import type { Stored } from '../core/store/stored.ts';
 
 export function watch<T>(
   stored: Stored<T>,

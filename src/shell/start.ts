@@ -1,5 +1,5 @@
 /** Makes the shell's pages known and brings the user to the first one. */
-import { restoreEndpoint } from '../core/endpoint.ts';
+import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { logInAgain } from './login/login.ts';

@@ -4,9 +4,9 @@
  * these counts gets them as plain data; nobody has to say that they should be drawn again.
  */
 import { onQueue, uploads } from '../core/queue/queue.ts';
-import { getPMO, onSession, type Session } from '../core/session.ts';
-import { type Change, getKV, onChanged } from '../core/store.ts';
-import { decodeJSON } from '../core/stored.ts';
+import { getPMO, onSession, type Session } from '../core/session/session.ts';
+import { type Change, getKV, onChanged } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
 import { type Module, type ModuleName, modules } from '../records/modules.ts';
 
 type Counts = Readonly<Record<string, number>>;

@@ -1,5 +1,5 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
-import { formatDtShort, parseQorDate } from '../core/dates.ts';
+import { formatDtShort, parseQorDate } from '../core/text/dates.ts';
 import type { Badge } from '../kit/views/rows.ts';
 import type { Target, WorkOrderRow } from './work-order.ts';
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../core/database.ts';
+import { TABLES } from '../core/store/database.ts';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { letIn } from '../core/queue/users.ts';
 import { getPropsReq } from '../core/requests/builders.ts';
-import { setPMO } from '../core/session.ts';
-import { onChanged } from '../core/store.ts';
+import { setPMO } from '../core/session/session.ts';
+import { onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { arrive } from '../sync/engine/presence.ts';

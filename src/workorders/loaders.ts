@@ -3,7 +3,7 @@
  * that changed. Each answers what it found and leaves the pages to those who asked.
  */
 import { CONST } from '../core/constants.ts';
-import { id, list, record, type Fields } from '../core/decode.ts';
+import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { hasCalls } from '../core/queue/queue.ts';
 import {
   getMyWorkOrders,
@@ -14,7 +14,7 @@ import {
 import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from '../core/requests/reads.ts';
 import { decodeReply } from '../core/requests/reply.ts';
 import { canStartLoad } from '../core/requests/sync-gate.ts';
-import { getPMO } from '../core/session.ts';
+import { getPMO } from '../core/session/session.ts';
 import { forget, type StoredList } from '../records/record-cache.ts';
 import { refer } from '../records/reference.ts';
 import {

@@ -6,7 +6,7 @@
  *     await makeCall(write, await workOrders.change(id, (order) => ({ ...order, isHeld: true })));
  */
 import { getUnassignedWorkOrders } from '../core/requests/builders.ts';
-import { getPMO } from '../core/session.ts';
+import { getPMO } from '../core/session/session.ts';
 import { createRecordCache, storedList } from '../records/record-cache.ts';
 import { decodeRow, decodeWorkOrder, prepareWOforList, type WorkOrder } from './work-order.ts';
 

@@ -1,5 +1,5 @@
 /** Changes of a work order on the one road that all records take. */
-import type { Changes } from '../core/store.ts';
+import type { Changes } from '../core/store/store.ts';
 import { save, type EditableKind, type Write } from '../records/save.ts';
 import { workOrders } from './repository.ts';
 import type { WorkOrder } from './work-order.ts';

@@ -2,7 +2,7 @@
  * A work order, and the short row of it that every list keeps. The fields named here are clean; all
  * others that the server sent stay on the record as they came, so that keeping it loses nothing.
  */
-import { flag, id, list, record, text, type Fields } from '../core/decode.ts';
+import { flag, id, list, record, text, type Fields } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;

@@ -3,7 +3,7 @@
  * accepted their login in this run, nor with the token of anybody else.
  */
 import { RequestFailure } from '../requests/failure.ts';
-import { getPMO, ownerOf } from '../session.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
 
 export interface User {
   /** The name that they log in with. */

@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
-import { TABLES } from '../database.ts';
-import { setMode } from '../modes.ts';
+import { TABLES } from '../store/database.ts';
+import { setMode } from '../session/modes.ts';
 import { getPropsReq, type Parameters, type WriteProps } from '../requests/builders.ts';
-import { clearPMO, setPMO } from '../session.ts';
-import { getKV, getKVs, setKV } from '../store.ts';
+import { clearPMO, setPMO } from '../session/session.ts';
+import { getKV, getKVs, setKV } from '../store/store.ts';
 import {
   delTransact,
   getCalls,

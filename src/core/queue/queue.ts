@@ -8,12 +8,12 @@
  * read the record again. `stopped` tells why not.
  */
 import { exec } from '../../device/bridge.ts';
-import { mask } from '../mask.ts';
-import { modes } from '../modes.ts';
-import { dropPendingPhotos } from '../pending-photos.ts';
+import { mask } from '../log/mask.ts';
+import { modes } from '../session/modes.ts';
+import { dropPendingPhotos } from './pending-photos.ts';
 import type { Bucket, WriteProps } from '../requests/builders.ts';
-import { getPMO, ownerOf } from '../session.ts';
-import type { Changes } from '../store.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
+import type { Changes } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { onQueue, tellQueue } from './news.ts';
 import { drain, getFTime, getLastAnswers } from './sending.ts';

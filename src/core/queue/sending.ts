@@ -4,12 +4,12 @@
  * with the same identity.
  */
 import { CONST } from '../constants.ts';
-import { modes } from '../modes.ts';
+import { modes } from '../session/modes.ts';
 import type { WriteProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { saysNo } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
-import { getPMO, ownerOf } from '../session.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
 import { authorize, holds, setAccepted } from './access.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from './news.ts';

@@ -4,9 +4,9 @@
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
-import { transact, type Tables, type Transaction } from '../database.ts';
+import { transact, type Tables, type Transaction } from '../store/database.ts';
 import { BUCKETS, type Bucket, type WriteProps } from '../requests/builders.ts';
-import { announce, applyChanges, type Changes } from '../store.ts';
+import { announce, applyChanges, type Changes } from '../store/store.ts';
 
 export interface Waiting {
   readonly number: number;

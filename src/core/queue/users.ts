@@ -2,12 +2,12 @@
  * Who comes and goes. Each user's writes wait for their own next login; what the previous user left
  * behind is sent with their old session before another one logs in, as long as it still lives.
  */
-import { transact } from '../database.ts';
+import { transact } from '../store/database.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getProbe } from '../requests/online.ts';
 import { decodeReply } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
-import { getPMO, ownerOf } from '../session.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
 import { open, setAccepted, type User } from './access.ts';
 import { drain } from './sending.ts';
 

@@ -12,7 +12,7 @@ import {
   getWorkOrdersByTenant,
 } from './builders.ts';
 
-vi.mock('../session.ts', () => ({
+vi.mock('../session/session.ts', () => ({
   getPMO: () => ({ protocol: 'https', endpoint: 'server.example' }),
 }));
 

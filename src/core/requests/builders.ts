@@ -2,7 +2,7 @@
  * Turns what the client wants to read or to change into a request. Every value is escaped, and an
  * address has no random part unless it writes, so that a list's address can name what is kept of it.
  */
-import { getPMO } from '../session.ts';
+import { getPMO } from '../session/session.ts';
 
 export interface RequestProps {
   readonly url: string;

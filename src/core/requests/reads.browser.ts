@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { TABLES } from '../database.ts';
-import { setMode } from '../modes.ts';
+import { TABLES } from '../store/database.ts';
+import { setMode } from '../session/modes.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
-import { setPMO } from '../session.ts';
-import { getKVs, type Changes } from '../store.ts';
+import { setPMO } from '../session/session.ts';
+import { getKVs, type Changes } from '../store/store.ts';
 import { getMyWorkOrders, getPropsReq } from './builders.ts';
 import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from './reads.ts';
 

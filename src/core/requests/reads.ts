@@ -7,11 +7,11 @@
  *     const reply = await makeUpdateRequestSafe(getMyWorkOrders(true));
  *     const [stored] = await storeUnlessWritten(since, [[key, reply]]);
  */
-import { transact } from '../database.ts';
-import { modes } from '../modes.ts';
+import { transact } from '../store/database.ts';
+import { modes } from '../session/modes.ts';
 import { hasCalls, hasCallsInstant } from '../queue/queue.ts';
-import { getPMO, ownerOf } from '../session.ts';
-import { announce, applyChanges, type Changes } from '../store.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
+import { announce, applyChanges, type Changes } from '../store/store.ts';
 import type { RequestProps } from './builders.ts';
 import { RequestFailure } from './failure.ts';
 import { makeDirectRequest } from './send.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { list, whole } from '../decode.ts';
+import { list, whole } from '../text/decode.ts';
 import { decodeReply, saysNo } from './reply.ts';
 
 const rows = (reply: string) =>

@@ -1,5 +1,5 @@
 /** Reads what the server has answered. A status of 200 alone says little: error pages carry it too. */
-import { flag, record, type Fields } from '../decode.ts';
+import { flag, record, type Fields } from '../text/decode.ts';
 import { RequestFailure } from './failure.ts';
 
 /** The reply as typed data, or a failure: nothing else may replace what is stored. */

@@ -2,11 +2,11 @@
  * What was asked of the server and what it said, for the support. Kept only while Debugging is on,
  * one row a request, without passwords and tokens; what still runs is told from memory.
  */
-import { debugConsoleLog } from '../debug-console.ts';
-import { logError } from '../error-log.ts';
-import { append, clearJournal, readJournal } from '../journal.ts';
-import { mask } from '../mask.ts';
-import { modes } from '../modes.ts';
+import { debugConsoleLog } from '../log/debug-console.ts';
+import { logError } from '../log/error-log.ts';
+import { append, clearJournal, readJournal } from '../log/journal.ts';
+import { mask } from '../log/mask.ts';
+import { modes } from '../session/modes.ts';
 import type { RequestProps } from './builders.ts';
 
 export interface LoggedRequest {

@@ -5,9 +5,9 @@
 import { exec } from '../../device/bridge.ts';
 import { nalert } from '../alerts.ts';
 import { CONST } from '../constants.ts';
-import { logError } from '../error-log.ts';
-import { getPMO } from '../session.ts';
-import { getKV } from '../store.ts';
+import { logError } from '../log/error-log.ts';
+import { getPMO } from '../session/session.ts';
+import { getKV } from '../store/store.ts';
 import { STRINGS } from '../strings/strings.ts';
 import { escapeValue, type RequestProps, type WriteProps } from './builders.ts';
 import { exchange, type Exchange } from './exchange.ts';

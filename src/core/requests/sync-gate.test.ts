@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { canStartLoad, setEditorOpen } from './sync-gate.ts';
 
 const session = { syncMode: 'AUTO', pollingInterval: 5 };
-vi.mock('../session.ts', () => ({ getPMO: () => session }));
+vi.mock('../session/session.ts', () => ({ getPMO: () => session }));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

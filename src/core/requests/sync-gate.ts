@@ -3,7 +3,7 @@
  * when it starts and true when it has ended, whatever came of it.
  */
 import { CONST } from '../constants.ts';
-import { getPMO } from '../session.ts';
+import { getPMO } from '../session/session.ts';
 
 const loads = new Map<string, { canStart: boolean; lastRun?: number }>();
 let editing = false;

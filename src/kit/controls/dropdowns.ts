@@ -1,5 +1,5 @@
 /** Drop-downs that know the rows behind their options and give them back. */
-import { text, type Fields } from '../../core/decode.ts';
+import { text, type Fields } from '../../core/text/decode.ts';
 import { getDOM } from './binding.ts';
 
 /** The value of a group's header. */

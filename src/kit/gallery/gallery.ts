@@ -2,7 +2,7 @@
  * Every control in every state, to look at while working on the kit: /src/kit/gallery/ in
  * `npm run dev`. No part of the build.
  */
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo } from '../pages.ts';

@@ -1,8 +1,8 @@
 /** Points the client at another of the maker's servers. Only the support knows how to get here. */
 import { config } from '../../core/config.ts';
 import { CONST } from '../../core/constants.ts';
-import { chooseEndpoint } from '../../core/endpoint.ts';
-import { clearPMO, getPMO } from '../../core/session.ts';
+import { chooseEndpoint } from '../../core/session/endpoint.ts';
+import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
 import { afterFiveTaps } from '../five-taps.ts';

@@ -3,7 +3,7 @@
  * last of them had, before somebody else comes in; what can't go waits for its author.
  */
 import { flushOldUser, getOldUsers } from '../../core/queue/users.ts';
-import { forgetToken, refreshPMO } from '../../core/session.ts';
+import { forgetToken, refreshPMO } from '../../core/session/session.ts';
 import { countUnsent } from '../unsent.ts';
 
 /** Answers the login name of one whose changes still wait. */

@@ -1,6 +1,6 @@
 /** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
 import { CONST, VERSION } from '../../core/constants.ts';
-import { flag, list, record, text, type Fields } from '../../core/decode.ts';
+import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { encode, getCallUrl } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';

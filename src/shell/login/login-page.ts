@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
 import { config } from '../../core/config.ts';
 import { VERSION } from '../../core/constants.ts';
-import { getKV, setKV } from '../../core/store.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';

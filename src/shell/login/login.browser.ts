@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { clearPMO, getPMO } from '../../core/session.ts';
-import { getKV, setKV } from '../../core/store.ts';
+import { clearPMO, getPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { exec, provide } from '../../device/bridge.ts';
 import type { Dialogs } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';

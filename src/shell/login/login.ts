@@ -1,9 +1,9 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
 import { nalert } from '../../core/alerts.ts';
-import { modes } from '../../core/modes.ts';
+import { modes } from '../../core/session/modes.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
-import { clearPMO, setPMO } from '../../core/session.ts';
+import { clearPMO, setPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import {

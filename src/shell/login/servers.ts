@@ -3,8 +3,8 @@
  * logs in there starts with empty lists; what belongs to the first server is put aside, unsent work
  * with it, and is there again after the next login at that server.
  */
-import { transact } from '../../core/database.ts';
-import { announce } from '../../core/store.ts';
+import { transact } from '../../core/store/database.ts';
+import { announce } from '../../core/store/store.ts';
 import { SETTINGS } from '../settings/settings.ts';
 
 /** The server whose values are in use. */

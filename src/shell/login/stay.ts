@@ -5,13 +5,13 @@
  */
 import { nalert } from '../../core/alerts.ts';
 import { CONST } from '../../core/constants.ts';
-import { flag } from '../../core/decode.ts';
+import { flag } from '../../core/text/decode.ts';
 import { startPump, stopPump } from '../../core/queue/pump.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session.ts';
+import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { resetSwitches } from '../settings/settings.ts';

@@ -1,7 +1,7 @@
 /** One queued call as it will be sent, and the session that it belongs to. */
 import { html, render } from 'lit-html';
 import type { QueueCallInfo } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';

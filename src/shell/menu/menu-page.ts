@@ -2,8 +2,8 @@
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
-import { getPMO } from '../../core/session.ts';
-import { getKV, setKV } from '../../core/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { loadConfig } from '../../core/config.ts';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { showRemoteConsole } from './remote-console.ts';

@@ -1,9 +1,9 @@
 /** What the user sets for this device, and what helps the support. */
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { generateErrorLogAndSendbyEmail } from '../../core/support-mail.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
 import { goBackOne, transition } from '../../kit/pages.ts';

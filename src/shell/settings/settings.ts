@@ -2,10 +2,10 @@
  * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of
  * its control. The support's switches last until log-out.
  */
-import { modes, setMode } from '../../core/modes.ts';
+import { modes, setMode } from '../../core/session/modes.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
-import { commit, getKVs, setKV } from '../../core/store.ts';
+import { commit, getKVs, setKV } from '../../core/store/store.ts';
 import { showRemoteConsole } from './remote-console.ts';
 
 export const DOWNLOADS = [

@@ -2,10 +2,10 @@
  * AUTO or ON-DEMAND: the server proposes, the user decides. The choice is kept for each user.
  * Whoever depends on it hears of it with the session.
  */
-import { setMode, type SyncMode } from '../../core/modes.ts';
+import { setMode, type SyncMode } from '../../core/session/modes.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session.ts';
-import { getKV, setKV } from '../../core/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 
 const key = () => `chkSyncModeValue${getPMO().id}`;
 

@@ -5,11 +5,11 @@
  * so that what was cut off goes on where it stopped.
  */
 import { CONST } from '../../core/constants.ts';
-import { list, record, text, type Fields } from '../../core/decode.ts';
+import { list, record, text, type Fields } from '../../core/text/decode.ts';
 import { pMap } from '../../core/p-map.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
-import { getKV, getKVs, type Changes } from '../../core/store.ts';
-import { decodeJSON } from '../../core/stored.ts';
+import { getKV, getKVs, type Changes } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
 import { codeKey, forget } from '../../records/record-cache.ts';
 import type { Run } from './run.ts';
 

@@ -2,7 +2,7 @@
  * From a user's log-in to their log-out. Whatever is loaded for them ends with it, and when another
  * user or server takes over; a renewed session of the same user changes nothing.
  */
-import { getPMO, onSession, ownerOf } from '../../core/session.ts';
+import { getPMO, onSession, ownerOf } from '../../core/session/session.ts';
 
 let gone = new AbortController();
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session.ts';
+import { setPMO } from '../../core/session/session.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { arrive } from './presence.ts';

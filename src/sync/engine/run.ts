@@ -3,15 +3,15 @@
  * policy to it: how often a request is tried, whether it waits for the network, who hears of it.
  */
 import { CONST } from '../../core/constants.ts';
-import type { Fields } from '../../core/decode.ts';
+import type { Fields } from '../../core/text/decode.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import type { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { beginRead, storeUnlessWritten } from '../../core/requests/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
-import { getPMO, type Session } from '../../core/session.ts';
-import type { Changes } from '../../core/store.ts';
+import { getPMO, type Session } from '../../core/session/session.ts';
+import type { Changes } from '../../core/store/store.ts';
 import { pause } from './pause.ts';
 import { presence } from './presence.ts';
 

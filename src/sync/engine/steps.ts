@@ -2,7 +2,7 @@
  * What a load brings to the device, in this order. Modules register how each step is loaded; until
  * then it is passed over, and so is what the session doesn't allow or the kind of run doesn't need.
  */
-import type { Session } from '../../core/session.ts';
+import type { Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
 
 export type Loader = (run: Run) => Promise<unknown>;

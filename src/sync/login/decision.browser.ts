@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session.ts';
-import { getKV, setKV } from '../../core/store.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import type { Dialogs } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';

@@ -2,8 +2,8 @@
 import { nalert } from '../../core/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { getPMO } from '../../core/session.ts';
-import { getKV } from '../../core/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { arrive, leave } from '../engine/presence.ts';

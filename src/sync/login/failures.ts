@@ -1,6 +1,6 @@
 /** The first loads that failed, kept for the support: the newest fifty, each under an id of its own. */
-import { id, list, record, text, whole } from '../../core/decode.ts';
-import { Stored } from '../../core/stored.ts';
+import { id, list, record, text, whole } from '../../core/text/decode.ts';
+import { Stored } from '../../core/store/stored.ts';
 
 export interface Failure {
   readonly id: string;

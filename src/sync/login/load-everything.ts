@@ -6,7 +6,7 @@
 import { confirm, nalert } from '../../core/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { pause } from '../engine/pause.ts';

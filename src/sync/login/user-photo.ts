@@ -1,6 +1,6 @@
 /** The photo of the user who is logged in: a plain file, read again only when its address changes. */
 import { exec } from '../../device/bridge.ts';
-import { getKVs } from '../../core/store.ts';
+import { getKVs } from '../../core/store/store.ts';
 import { codeKey } from '../../records/record-cache.ts';
 import type { Run } from '../engine/run.ts';
 

@@ -1,13 +1,13 @@
 import { html } from 'lit-html';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../../core/database.ts';
-import { modes, setMode } from '../../core/modes.ts';
+import { TABLES } from '../../core/store/database.ts';
+import { modes, setMode } from '../../core/session/modes.ts';
 import { makeCall, uploads } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session.ts';
-import { commit } from '../../core/store.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { commit } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerModule, type ModuleName } from '../../records/modules.ts';

@@ -4,7 +4,7 @@
  */
 import { nalert } from '../../core/alerts.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { modules, type ModuleName } from '../../records/modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';

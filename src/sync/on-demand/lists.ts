@@ -2,10 +2,10 @@
  * The lists that the server is asked about while the client doesn't fetch them by itself: which
  * records the device has, and when the server answered each list that is stored.
  */
-import { record, text } from '../../core/decode.ts';
-import { getPMO } from '../../core/session.ts';
-import type { Changes } from '../../core/store.ts';
-import { Stored } from '../../core/stored.ts';
+import { record, text } from '../../core/text/decode.ts';
+import { getPMO } from '../../core/session/session.ts';
+import type { Changes } from '../../core/store/store.ts';
+import { Stored } from '../../core/store/stored.ts';
 import { countDownloads } from '../counters.ts';
 
 /** In the order in which the server is asked. */

@@ -3,13 +3,13 @@
  * the device were loaded. Only the counts are kept; the lists stay as they are.
  */
 import { CONST } from '../../core/constants.ts';
-import { record, type Fields } from '../../core/decode.ts';
+import { record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
-import { getPMO } from '../../core/session.ts';
-import { commit } from '../../core/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { commit } from '../../core/store/store.ts';
 import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
 import { idsOf, LISTS, stamps, type ListName } from './lists.ts';

@@ -2,9 +2,9 @@
  * All that can be done with a work order here: what the server is told, how the record changes with
  * it, and what the history says until the server has answered.
  */
-import { dateToQor } from '../../core/dates.ts';
-import type { Named } from '../../core/decode.ts';
-import type { Session } from '../../core/session.ts';
+import { dateToQor } from '../../core/text/dates.ts';
+import type { Named } from '../../core/text/decode.ts';
+import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Write } from '../../records/save.ts';
 import type { WorkOrder } from '../work-order.ts';

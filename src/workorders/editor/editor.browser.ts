@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
-import { setPMO } from '../../core/session.ts';
-import { commit, delKV, setKV } from '../../core/store.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';

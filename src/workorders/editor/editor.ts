@@ -4,7 +4,7 @@
  */
 import { html, nothing, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { loading } from '../../kit/views/states.ts';
 import { follow } from '../../records/follow.ts';
 import { draw, type Section } from '../../records/sections.ts';

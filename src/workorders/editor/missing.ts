@@ -4,7 +4,7 @@ import { nalert } from '../../core/alerts.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { generateErrorLogAndSendbyEmail } from '../../core/support-mail.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { LoadFailure } from '../../sync/engine/failure.ts';

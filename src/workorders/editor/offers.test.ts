@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeSession } from '../../core/session-decode.ts';
+import { decodeSession } from '../../core/session/session-decode.ts';
 import { decodeWorkOrder } from '../work-order.ts';
 import { offersOf, type NextStep } from './offers.ts';
 

@@ -2,7 +2,7 @@
  * What a work order offers to its reader, decided by the organization's rules and the order's own
  * state alone. Each part of the editor asks here; none asks another part.
  */
-import type { Session } from '../../core/session.ts';
+import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { WorkOrder } from '../work-order.ts';
 

@@ -3,8 +3,8 @@
  * scene alone. It knows no other section; what it changes, all see in the next scene.
  */
 import type { Building } from '../../buildings/building.ts';
-import type { Session } from '../../core/session.ts';
-import type { Changes } from '../../core/store.ts';
+import type { Session } from '../../core/session/session.ts';
+import type { Changes } from '../../core/store/store.ts';
 import type { Write } from '../../records/save.ts';
 import type { Section } from '../../records/sections.ts';
 import type { WorkOrderHost } from '../../records/work-order-host.ts';

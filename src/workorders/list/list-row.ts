@@ -1,5 +1,5 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
-import { formatDate, formatTime, parseQorDate } from '../../core/dates.ts';
+import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { badgesOf } from '../badges.ts';

@@ -1,5 +1,5 @@
 /** The lists that a user can open from the work-orders menu, and the way to them. */
-import type { Session } from '../../core/session.ts';
+import type { Session } from '../../core/session/session.ts';
 import { transition } from '../../kit/pages.ts';
 import { MINE, UNASSIGNED, type WorkOrderList } from '../loaders.ts';
 

@@ -1,5 +1,5 @@
 /** The orders that a list can be read in. The first puts on top what has to be seen to first. */
-import { parseQorDate } from '../../core/dates.ts';
+import { parseQorDate } from '../../core/text/dates.ts';
 import type { WorkOrderRow } from '../work-order.ts';
 
 export const SORTS = [

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
-import { TABLES } from '../../core/database.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { letIn } from '../../core/queue/users.ts';
-import { setPMO } from '../../core/session.ts';
-import { setKV } from '../../core/store.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';

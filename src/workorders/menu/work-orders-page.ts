@@ -1,6 +1,6 @@
 /** The way into work orders: the lists that the user may open, and how much is in each. */
 import { html, nothing, render } from 'lit-html';
-import { getPMO } from '../../core/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import {

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../../core/alerts.ts';
-import { formatDt } from '../../../core/dates.ts';
+import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';

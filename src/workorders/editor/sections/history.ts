@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit-html';
-import { formatDate, formatTime, parseQorDate } from '../../../core/dates.ts';
+import { formatDate, formatTime, parseQorDate } from '../../../core/text/dates.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import type { HistoryEntry } from '../../../records/history.ts';
 import type { Scene } from '../section.ts';

@@ -2,8 +2,8 @@
  * The server that is spoken to before anybody has logged in: the deployment's own, or the one that
  * the support's hidden switch has chosen for this device.
  */
-import { config } from './config.ts';
-import { getKV, setKV } from './store.ts';
+import { config } from '../config.ts';
+import { getKV, setKV } from '../store/store.ts';
 
 export interface Endpoint {
   readonly protocol: 'https' | 'http';

@@ -4,7 +4,7 @@
  */
 import type { StoreNames } from 'idb';
 import { transact, type Tables, type Transaction } from './database.ts';
-import { Listeners } from './listeners.ts';
+import { Listeners } from '../listeners.ts';
 
 /** Gets the stored text and answers the new one; undefined stands for nothing stored. */
 export type Change = (stored: string | undefined) => string | undefined;

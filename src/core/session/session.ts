@@ -2,16 +2,16 @@
  * Who is logged in, and all that the server has said about them. It outlives a restart, so that
  * a user whose credentials match gets in without a network. The token lies in the protected storage.
  */
-import { exec } from '../device/bridge.ts';
-import { config } from './config.ts';
-import { debugConsoleLog } from './debug-console.ts';
-import { record } from './decode.ts';
+import { exec } from '../../device/bridge.ts';
+import { config } from '../config.ts';
+import { debugConsoleLog } from '../log/debug-console.ts';
+import { record } from '../text/decode.ts';
 import { defaultEndpoint } from './endpoint.ts';
-import { signErrorsAs } from './error-log.ts';
-import { Listeners } from './listeners.ts';
+import { signErrorsAs } from '../log/error-log.ts';
+import { Listeners } from '../listeners.ts';
 import { modes, onMode } from './modes.ts';
 import { decodeSession, NOBODY, type Session } from './session-decode.ts';
-import { Stored } from './stored.ts';
+import { Stored } from '../store/stored.ts';
 
 export { NOBODY, type Session };
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { provide } from '../device/bridge.ts';
-import type { MailMessage } from '../device/services.ts';
-import { webServices } from '../device/web/services.ts';
-import { TABLES } from './database.ts';
+import { provide } from '../../device/bridge.ts';
+import type { MailMessage } from '../../device/services.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../store/database.ts';
 import { logError } from './error-log.ts';
 import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
 import { TABLES } from './database.ts';
 import { commit, delKV, getKV, getKVs, onChanged, setKV, update } from './store.ts';
 

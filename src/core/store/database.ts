@@ -3,8 +3,8 @@
  * and that record's list row are kept together or not at all.
  */
 import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
-import { exec } from '../device/bridge.ts';
-import type { Sealed } from '../device/services.ts';
+import { exec } from '../../device/bridge.ts';
+import type { Sealed } from '../../device/services.ts';
 
 export interface Tables extends DBSchema {
   /** Everything kept by key, as text. */

@@ -1,6 +1,6 @@
 /** The mail to the support with all that explains a fault. The user sends it or not. */
-import { exec } from '../device/bridge.ts';
-import { config } from './config.ts';
+import { exec } from '../../device/bridge.ts';
+import { config } from '../config.ts';
 import { readErrorLog } from './error-log.ts';
 import { mask } from './mask.ts';
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { exec, provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
-import { TABLES } from './database.ts';
+import { exec, provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../store/database.ts';
 import { chooseEndpoint, restoreEndpoint } from './endpoint.ts';
 import { setMode } from './modes.ts';
 import {
@@ -14,7 +14,7 @@ import {
   setPMO,
   updatePMO,
 } from './session.ts';
-import { getKV, setKV } from './store.ts';
+import { getKV, setKV } from '../store/store.ts';
 
 const ann = { userId: 1, name: 'Ann', endpoint: 'a.example', QTOK: 'anns-token' };
 const ben = { userId: 2, name: 'Ben', endpoint: 'a.example', QTOK: 'bens-token' };

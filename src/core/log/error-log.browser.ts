@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
-import { TABLES } from './database.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../store/database.ts';
 import { logError, openErrorLog, readErrorLog, signErrorsAs } from './error-log.ts';
 
 const openDatabase = () => provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
-import { TABLES } from './database.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { TABLES } from '../store/database.ts';
 import { insertPendingPhotos, logPendingPhoto, type PendingPhoto } from './pending-photos.ts';
-import { announce, commit, getKV } from './store.ts';
+import { announce, commit, getKV } from '../store/store.ts';
 
 beforeEach(() => {
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));

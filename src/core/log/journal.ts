@@ -3,7 +3,7 @@
  * much is kept: each row knows how much was written up to its end, so the oldest are looked at only
  * to be dropped.
  */
-import { transact } from './database.ts';
+import { transact } from '../store/database.ts';
 
 export type Journal = 'errors' | 'requests';
 

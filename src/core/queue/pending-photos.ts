@@ -3,9 +3,9 @@
  * record's documents at once. One is kept in the same transaction as its upload, and goes when the
  * server lists it or when the user deletes the upload.
  */
-import { record } from './decode.ts';
-import { commit, type Change } from './store.ts';
-import { Stored } from './stored.ts';
+import { record } from '../text/decode.ts';
+import { commit, type Change } from '../store/store.ts';
+import { Stored } from '../store/stored.ts';
 
 /** Drawn like any document of the record. */
 export interface PendingPhoto {

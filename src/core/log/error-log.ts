@@ -3,7 +3,7 @@
  * support. Logging never fails its caller and never waits; an error that can't be written yet is
  * written with the next one.
  */
-import { VERSION } from './constants.ts';
+import { VERSION } from '../constants.ts';
 import { append, readJournal } from './journal.ts';
 import { mask } from './mask.ts';
 

@@ -10,7 +10,7 @@ import {
   whole,
   type Fields,
   type Named,
-} from './decode.ts';
+} from '../text/decode.ts';
 import { readEndpoint, type Endpoint } from './endpoint.ts';
 import type { SyncMode } from './modes.ts';
 
