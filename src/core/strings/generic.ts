@@ -72,6 +72,7 @@ export const GENERIC = {
   CANT_ACCES: 'Cannot access ',
   PROBLEM_ACCES: 'Problem accessing ',
   CHECK_NETWORK_CONN: ' \nPlease check your network connection.',
+  NO_ROOM_FOR_DATA: 'This device has no room left for your data. Free some space and try again.',
   BUILDING_CACHE_CORRUPTED: 'Building data failed to update properly. Please try again.',
   SYNC_UPLOADING: 'Uploading ',
   SYNC_WO: 'Downloading: Work Orders...',

@@ -8,7 +8,8 @@ import { webServices } from '../../device/web/services.ts';
 import { arrive } from './presence.ts';
 import { startRun, type RunKind, type Watcher } from './run.ts';
 
-type Answer = string | number | 'no network';
+const NO_NETWORK = 'no network';
+type Answer = string | number;
 
 /** What the server says to each read, in turn; the last one stays. */
 let answers: Answer[];
@@ -22,7 +23,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async (url: string) => {
     const isProbe = url.includes('sr=1');
     const answer = isProbe ? answers[0] : answers.length > 1 ? answers.shift() : answers[0];
-    if (answer === 'no network') throw new TypeError(answer);
+    if (answer === NO_NETWORK) throw new TypeError(answer);
     if (!isProbe) asked += 1;
     const response =
       typeof answer === 'number' ? new Response('', { status: answer }) : new Response(answer);
@@ -64,7 +65,7 @@ test.each<[string, RunKind, Answer[], number, object | undefined]>([
 });
 
 test('a load that is watched waits for the network, says so, and goes on', async () => {
-  answers = ['no network', 'no network', 'no network', 'no network', LIST];
+  answers = [NO_NETWORK];
   const told: unknown[] = [];
   const watcher = {
     progress: ({ text }: { text: string }) => told.push(text),

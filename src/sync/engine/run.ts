@@ -12,6 +12,7 @@ import { decodeReply } from '../../core/requests/reply.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import type { Changes } from '../../core/store/store.ts';
+import { LoadFailure } from './failure.ts';
 import { pause } from './pause.ts';
 import { presence } from './presence.ts';
 
@@ -74,24 +75,6 @@ export interface Run {
    * the run began to read is newer and stays. Answers which groups were stored.
    */
   store(...groups: readonly Changes[]): Promise<boolean[]>;
-}
-
-/** What could not be loaded, and the reply if there was one that couldn't be read. */
-export class LoadFailure extends Error {
-  override readonly name = 'LoadFailure';
-  readonly subject: string;
-  readonly unreadable: string | undefined;
-
-  constructor(subject: string, unreadable: string | undefined, cause: unknown) {
-    super(`Could not load ${subject}`, { cause });
-    this.subject = subject;
-    this.unreadable = unreadable;
-  }
-}
-
-/** Whether a run was ended from outside: its user has left, or had enough of it. */
-export function wasEnded(error: unknown): boolean {
-  return error instanceof DOMException && error.name === 'AbortError';
 }
 
 /** Does the work for the user who is here now. The signal ends it early, as their log-out does. */

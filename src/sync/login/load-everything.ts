@@ -9,15 +9,9 @@ import { hasCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
+import { describe, LoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
-import {
-  LoadFailure,
-  startRun,
-  wasEnded,
-  type Run,
-  type RunKind,
-  type Watcher,
-} from '../engine/run.ts';
+import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor } from '../engine/steps.ts';
 import { recordFailure } from './failures.ts';
 
@@ -80,8 +74,7 @@ export async function loadEverything(
       { signal, watcher },
     );
   } catch (error) {
-    if (error instanceof LoadFailure) await tell(error);
-    else if (!wasEnded(error)) throw error;
+    if (!wasEnded(error)) await tell(error);
     return false;
   }
 }
@@ -132,12 +125,10 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
   return true;
 }
 
-async function tell({ subject, unreadable }: LoadFailure): Promise<void> {
+async function tell(error: unknown): Promise<void> {
+  const message = describe(error);
+  const unreadable = error instanceof LoadFailure ? error.unreadable : undefined;
   const { id: userID, username: userName } = getPMO();
-  const message =
-    unreadable === undefined
-      ? STRINGS.CANT_ACCES + subject + STRINGS.CHECK_NETWORK_CONN
-      : STRINGS.PROBLEM_ACCES + subject;
   await recordFailure({
     userID,
     userName,

@@ -30,7 +30,13 @@ export async function pageLoadingShown({ signal }: Visit): Promise<void> {
     render(view.isOffline ? waiting(leave) : working(view), getDOM('loadingProgress'));
   };
   setDone(false);
-  if (!(await loadEverything(kind, signal, draw))) return leave();
+  let isLoaded = false;
+  try {
+    isLoaded = await loadEverything(kind, signal, draw);
+  } finally {
+    if (!isLoaded) leave();
+  }
+  if (!isLoaded) return;
   getDOM('loadingTopText').textContent = 'All Done!';
   render(done, getDOM('loadingProgress'));
   setDone(true);

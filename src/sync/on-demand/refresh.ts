@@ -9,7 +9,8 @@ import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { ModuleName } from '../../records/modules.ts';
 import { pause } from '../engine/pause.ts';
-import { LoadFailure, startRun, wasEnded, type Run, type Watcher } from '../engine/run.ts';
+import { describe, wasEnded } from '../engine/failure.ts';
+import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { loadersFor, type StepName } from '../engine/steps.ts';
 import { say, showRefreshing } from './banner.ts';
 import { openNetwork } from './mode.ts';
@@ -61,10 +62,7 @@ export async function refresh(loads: readonly Load[]): Promise<Refreshed> {
     return 'refreshed';
   } catch (error) {
     if (wasEnded(error)) return 'cancelled';
-    if (error instanceof RequestFailure) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
-    else if (error instanceof LoadFailure) {
-      await nalert(STRINGS.CANT_ACCES + error.subject + STRINGS.CHECK_NETWORK_CONN);
-    } else throw error;
+    await nalert(error instanceof RequestFailure ? STRINGS.RELOAD_DATA_ONLINE2 : describe(error));
     return 'failed';
   }
 }
