@@ -131,6 +131,18 @@ test.each([
   expect(received[0]!.form.get('utoken')).toBe(before.form.get('utoken'));
 });
 
+test('no two writes of a device go by the same number, whatever chance says', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  await makeCall([write({}), write({})]);
+  await hasCalls();
+  await logIn('bob');
+  await makeCall(write({}));
+  await hasCalls();
+  const tokens = received.map(({ form }) => Number(form.get('utoken')));
+  expect(new Set(tokens).size).toBe(3);
+  expect(tokens.every((token) => Number.isInteger(token) && token < 100_000_000)).toBe(true);
+});
+
 test('the server is told how old a change is, and how long the queue has been sending', async () => {
   let now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now);

@@ -79,7 +79,7 @@ async function sendSome(): Promise<boolean> {
       checkWay();
       if (!holds({ owner })) throw new RequestFailure('login');
       const started = Date.now();
-      const reply = await makeDirectRequest(stamp(next.write), lost);
+      const reply = await makeDirectRequest(stamp(next), lost);
       const isFirstNo = saysNo(reply) && denied !== next.number;
       denied = isFirstNo ? next.number : undefined;
       if (isFirstNo) {
@@ -115,10 +115,11 @@ export function getFTime({ tzOriginal }: WriteProps): number {
   return elapsed && elapsed - queueTime;
 }
 
-/** Tells the server how old the change is. */
-function stamp(write: WriteProps): WriteProps {
+/** Tells the server how old the change is, and the number by which it knows the call again. */
+function stamp({ number, write }: Waiting): WriteProps {
+  const url = write.url.replace(/(?<=[?&]utoken=)\d+/, String(number));
   const ftime = write.tzOriginal ? `&ftime=${getFTime(write)}` : '';
-  return { ...write, url: `${write.url}${ftime}&QueueTime=${queueTime}` };
+  return { ...write, url: `${url}${ftime}&QueueTime=${queueTime}` };
 }
 
 function secondsSince(time: number): number {

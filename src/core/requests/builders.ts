@@ -91,7 +91,8 @@ function write(
     ...parameters,
     qorBT: parameters['qorBT'] || 'OB',
     json: 'T',
-    // The server applies a write once, however often it arrives under the same number.
+    // The server applies a write once, however often it arrives under the same number. Of thousands
+    // drawn at random two would be the same: the queue puts the call's own number here.
     utoken: Math.floor(Math.random() * 100_000_000),
   };
   const { tz } = parameters;

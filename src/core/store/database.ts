@@ -43,19 +43,25 @@ interface JournalTable {
   value: { text: string; end: number };
 }
 
+/**
+ * The server takes a call's number from a user once and has room for eight digits. Each device counts
+ * from somewhere else, so that two phones of one user don't meet.
+ */
+const FIRST_CALL = 1 + Math.floor(Math.random() * 90_000_000);
+
 /** What the device builds the tables from: numbered tables give each row its number. */
 export const TABLES = {
   values: {},
   calls: {
-    numbered: true,
+    numbered: FIRST_CALL,
     indexes: { owner: 'owner', photo: ['owner', 'photo'], bucket: ['owner', 'bucket'] },
   },
   written: { indexes: { call: 'call' } },
-  errors: { numbered: true },
-  requests: { numbered: true },
+  errors: { numbered: 1 },
+  requests: { numbered: 1 },
 } as const satisfies Record<
   StoreNames<Tables>,
-  { numbered?: true; indexes?: Record<string, string | readonly string[]> }
+  { numbered?: number; indexes?: Record<string, string | readonly string[]> }
 >;
 
 export type Transaction<

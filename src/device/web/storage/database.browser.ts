@@ -16,13 +16,13 @@ const get = (database: Database, table: string, key: IDBValidKey) =>
   database.transact([table], 'readonly', (transaction) => transaction.objectStore(table).get(key));
 
 test('a new version adds its tables and indexes while an older one is in use', async () => {
-  const older = new Database(name, { values: {}, calls: { numbered: true } });
+  const older = new Database(name, { values: {}, calls: { numbered: 7 } });
   await put(older, 'values', 'kept', 'key');
-  expect(await put(older, 'calls', { owner: 'ann' })).toBe(1);
+  expect(await put(older, 'calls', { owner: 'ann' })).toBe(7);
 
   const newer = new Database(name, {
     values: {},
-    calls: { numbered: true, indexes: { owner: 'owner' } },
+    calls: { numbered: 7, indexes: { owner: 'owner' } },
     files: {},
   });
   await put(newer, 'files', 'new', 'key');

@@ -6,8 +6,8 @@ import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
 import { StorageFailure, type DataStorage } from '../../services.ts';
 
 export interface Table {
-  /** Each row gets the next number as its key. */
-  readonly numbered?: true;
+  /** Each row gets the next number as its key, the first one this. */
+  readonly numbered?: number;
   /** An index stays as it was first made; other fields need another name. */
   readonly indexes?: Readonly<Record<string, string | readonly string[]>>;
 }
@@ -184,14 +184,23 @@ function build(
   transaction: IDBPTransaction<unknown, string[], 'versionchange'>,
   tables: TableDescriptions,
 ): void {
-  for (const [name, { numbered = false, indexes = {} }] of Object.entries(tables)) {
+  for (const [name, { numbered, indexes = {} }] of Object.entries(tables)) {
     const table = connection.objectStoreNames.contains(name)
       ? transaction.objectStore(name)
-      : connection.createObjectStore(name, { autoIncrement: numbered });
+      : create(connection, name, numbered);
     for (const [index, path] of Object.entries(indexes)) {
       if (!table.indexNames.contains(index)) table.createIndex(index, path as string | string[]);
     }
   }
+}
+
+function create(connection: IDBPDatabase, name: string, first: number | undefined) {
+  if (first === undefined) return connection.createObjectStore(name);
+  const table = connection.createObjectStore(name, { autoIncrement: true });
+  // Numbers go on from the highest that there ever was.
+  void table.put('', first - 1);
+  void table.delete(first - 1);
+  return table;
 }
 
 /**
