@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { provide } from '../../device/bridge.ts';
+import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
-import { TABLES } from '../store/database.ts';
+import { TABLES, transact } from '../store/database.ts';
 import { setMode } from '../session/modes.ts';
 import { getPropsReq, type Parameters, type WriteProps } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
@@ -236,6 +236,24 @@ test.each([
   await flushOldUser();
   expect(await getOldUsers('bob@example.com')).toEqual(left);
   expect(received).toHaveLength(1 - left.length);
+});
+
+test.each([
+  ['after a thousand others', [], ['new']],
+  ['unless a call of that time still waits', [6], ['new', 'old']],
+])('which value a call has changed is forgotten %s', async (_, waiting, known) => {
+  const call = await exec('Vault', 'seal', ['{}']);
+  await transact(['calls', 'written'], 'readwrite', async (transaction) => {
+    const written = transaction.objectStore('written');
+    await Promise.all([written.put({ call: 5 }, 'old'), written.put({ call: 1005 }, 'new')]);
+    const row = { owner: '', login: '', bucket: '', photo: 0, call } as const;
+    for (const number of waiting) await transaction.objectStore('calls').put(row, number);
+  });
+  await logIn('ann');
+  const keys = transact(['written'], 'readonly', (transaction) =>
+    transaction.objectStore('written').getAllKeys(),
+  );
+  expect(await keys).toEqual(known);
 });
 
 test('no write is kept while nobody is logged in', async () => {

@@ -48,6 +48,24 @@ export async function keep(
   announce(changed);
 }
 
+/** In calls, more than are ever made while one read lasts. */
+const LONG_AGO = 1000;
+
+/** Forgets which values were changed by calls that were sent long ago: no read can be older. */
+export async function forgetOldChanges(): Promise<void> {
+  await transact(['calls', 'written'], 'readwrite', async (transaction) => {
+    const written = transaction.objectStore('written');
+    const [unsent, last] = await Promise.all([
+      transaction.objectStore('calls').openKeyCursor(),
+      written.index('call').openKeyCursor(null, 'prev'),
+    ]);
+    const current = Math.min(unsent?.key ?? Infinity, last?.key ?? 0);
+    const old = IDBKeyRange.upperBound(current - LONG_AGO);
+    const keys = await written.index('call').getAllKeys(old);
+    await Promise.all(keys.map((key) => written.delete(key)));
+  });
+}
+
 export async function first(owner: string): Promise<Waiting | undefined> {
   return open(await transact(['calls'], 'readonly', (transaction) => find(transaction, owner)));
 }

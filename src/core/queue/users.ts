@@ -10,6 +10,7 @@ import { makeDirectRequest } from '../requests/send.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { open, setAccepted, type User } from './access.ts';
 import { drain } from './sending.ts';
+import { forgetOldChanges } from './table.ts';
 
 /**
  * Opens the queue to the user of the held session. Their writes are kept from now on, and sent once
@@ -22,6 +23,7 @@ export async function letIn(user: User): Promise<void> {
     const logOuts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
     for (const number of logOuts) await calls.delete(number);
   });
+  await forgetOldChanges();
 }
 
 /** The server has accepted the user's login in this run. */
