@@ -1,5 +1,8 @@
 /** Makes the shell's pages known and brings the user to the first one. */
+import { nalert } from '../core/alerts.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { exec } from '../device/bridge.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { logInAgain } from './login/login.ts';
@@ -23,5 +26,7 @@ export async function startShell(): Promise<void> {
     { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
   );
   await Promise.all([restoreEndpoint(), applySettings()]);
-  if (!(await logInAgain())) await resetTo('pageLogin');
+  if (await logInAgain()) return;
+  await resetTo('pageLogin');
+  if (await exec('DataStorage', 'wasCleared', [])) await nalert(STRINGS.DATA_CLEARED);
 }

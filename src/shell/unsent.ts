@@ -1,9 +1,10 @@
 /** How much of the user's work waits on this device. */
 import { CONST } from '../core/constants.ts';
 import { onQueue, uploads } from '../core/queue/queue.ts';
-import { isOnline, onOnline } from '../core/requests/online.ts';
+import { getIsOnline, isOnline, onOnline } from '../core/requests/online.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showSending } from '../kit/news.ts';
+import { keepAsking } from './keep-asking.ts';
 
 export async function countUnsent(): Promise<number> {
   return Object.values(await uploads()).reduce((sum, count) => sum + count, 0);
@@ -31,4 +32,6 @@ export function showUnsent(signal: AbortSignal): void {
     showSending({ isOffline: false, waiting: 0 });
   });
   void draw();
+  // What is said of the network stays true while nothing else is asked of the server.
+  keepAsking(() => (isOnline() && navigator.onLine) || getIsOnline(true), signal);
 }

@@ -12,11 +12,12 @@ const currentServer = () => `${getPMO().protocol}://${getPMO().endpoint}`;
 
 export function bindEndpointChange(): void {
   afterFiveTaps('divVersion', CONST.TEN_SECONDS, () => {
+    const { endpoints } = config();
     // An answer of the old server may still be on its way.
-    if (getDOM('btnLogin').hasAttribute('aria-busy')) return;
+    if (endpoints.length === 0 || getDOM('btnLogin').hasAttribute('aria-busy')) return;
     populateDropdown({
       src: 'ddEndpointChange',
-      elements: config().endpoints.map((address) => ({ id: address, name: address })),
+      elements: endpoints.map((address) => ({ id: address, name: address })),
       defaultValue: currentServer(),
     });
     getDOM('endpointChangeDiv', HTMLDialogElement).showModal();

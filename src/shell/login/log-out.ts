@@ -3,6 +3,7 @@ import { confirm } from '../../core/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { currentPage } from '../../kit/pages.ts';
 import { countUnsent, sayUnsent } from '../unsent.ts';
 import { logOut } from './stay.ts';
 
@@ -13,6 +14,8 @@ const WAITS = 'Unsent work stays on this phone until your next login.';
 export async function askToLogOut(): Promise<void> {
   // A slow network must not hold the user here.
   await Promise.race([hasCalls(true), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+  // Who has gone on working meanwhile is not thrown out of it.
+  if (currentPage() !== 'pageMenu') return;
   const unsent = await countUnsent();
   if (unsent > 0) {
     const answer = await confirm(`${sayUnsent(unsent)}.\n${WAITS}`, STRINGS.CANCEL_OK_BUTTONS);

@@ -9,7 +9,7 @@ import { getKV, setKV } from '../../core/store/store.ts';
 import { exec, provide } from '../../device/bridge.ts';
 import type { Dialogs } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
-import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerIds } from '../../sync/on-demand/lists.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { VERSION } from '../../core/constants.ts';
@@ -123,6 +123,39 @@ test('an answer that comes after the log-out changes nothing', async () => {
   expect(currentPage()).toBe('pageLogin');
 });
 
+test('another user’s login in another window ends the stay here, one’s own does not', async () => {
+  await logIn(ANN, nothing);
+  const otherWindow = new BroadcastChannel('user');
+  otherWindow.postMessage('server.example 7');
+  await aMoment();
+  expect(currentPage()).toBe('pageMenu');
+  otherWindow.postMessage('server.example 8');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
+  otherWindow.close();
+});
+
+test('who goes on working while the log-out still sends stays in', async () => {
+  await logIn(ANN, nothing);
+  const leaving = askToLogOut();
+  await transition('pageLoading');
+  await leaving;
+  expect(currentPage()).toBe('pageLoading');
+  await logOut();
+});
+
+test('the network is shown as it is, while nothing else is asked of the server', async () => {
+  await logIn(ANN, nothing);
+  const news = document.getElementById('news')!;
+  const isGone = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  online = false;
+  dispatchEvent(new Event('offline'));
+  await vi.waitFor(() => expect(news.textContent).toContain('Offline'), 3000);
+  isGone.mockRestore();
+  online = true;
+  dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(news.textContent).not.toContain('Offline'), 3000);
+});
+
 test('the token goes with its user, unless something of theirs waits', async () => {
   const token = () => exec('Vault', 'getSecret', ['QTOK server.example 7']);
   await logIn(ANN, nothing);
@@ -205,8 +238,9 @@ test('a password never opens the session of somebody else', async () => {
 
 test.each([
   ['nobody', 'refused', /^Offline mode cannot be accessed/],
+  ['ann', 'offline', /^Offline mode cannot be accessed/],
   ['ann', 'timeout', /^Login unsuccessful/],
-  ['bob', 'offline', /^You must authenticate as bob while in offline mode\.$/],
+  ['bob', 'timeout', /^You must authenticate as bob while in offline mode\.$/],
   ['bob', 'unreadable', /^An error occurred/],
 ] as const)(
   'with %s known here and the answer %s, the user hears why',

@@ -57,7 +57,7 @@ export async function explain(error: unknown, { user }: Credentials): Promise<st
   if (!(error instanceof RequestFailure)) throw error;
   if (error.reason === 'unreadable') return STRINGS.ERROR_TRY_AGAIN;
   const kept = await storedCredentials();
-  if (!kept) return STRINGS.LOGIN_WITH_NETWORK;
+  if (!kept || error.reason === 'offline') return STRINGS.LOGIN_WITH_NETWORK;
   return kept.user === user
     ? STRINGS.LOGIN_ERROR_TRY_AGAIN
     : STRINGS.AUTH_AS + kept.user + STRINGS.WHILE_OFFLINE;

@@ -4,7 +4,6 @@
  * Whatever a stay has started ends with it: an answer that comes later changes nothing.
  */
 import { nalert } from '../../core/alerts.ts';
-import { CONST } from '../../core/constants.ts';
 import { flag } from '../../core/text/decode.ts';
 import { startPump, stopPump } from '../../core/queue/pump.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
@@ -12,10 +11,12 @@ import { allowSending, letIn } from '../../core/queue/users.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
+import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
+import { keepAsking } from '../keep-asking.ts';
 import { countUnsent, showUnsent } from '../unsent.ts';
 import { forgetCredentials, keepCredentials, type Credentials } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
@@ -24,10 +25,10 @@ import { openServer } from './servers.ts';
 let stay = new AbortController();
 stay.abort();
 
-/** A log-out holds for every window. */
-const windows = new BroadcastChannel('log-out');
-windows.addEventListener('message', () => {
-  if (!stay.signal.aborted) void leave();
+/** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
+const windows = new BroadcastChannel('user');
+windows.addEventListener('message', ({ data: owner }) => {
+  if (!stay.signal.aborted && owner !== ownerOf(getPMO())) void leave();
 });
 
 /** Brings in a user whose login the server has just accepted. */
@@ -49,15 +50,23 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
     return isIn;
   });
 
+  windows.postMessage(ownerOf(getPMO()));
   await restoreSyncMode();
+  if (signal.aborted) return;
   await letIn({ login: credentials.user, logIn });
+  if (signal.aborted) return;
   const isReady = smartLoadFromLogin();
+  const askForAcceptance = async () => {
+    if (await logIn()) allowSending();
+  };
   if (isAccepted) allowSending();
-  else askUntilAnswered(logIn, AbortSignal.any([signal, accepted.signal]));
+  else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
   const mayEnter = await isReady;
   if (signal.aborted) return;
   if (!mayEnter) return leave();
+  // From now on there is something to lose.
+  void exec('DataStorage', 'persist', []);
   startPump();
   showUnsent(signal);
   await resetTo('pageMenu');
@@ -113,17 +122,6 @@ async function renewSession(credentials: Credentials, signal: AbortSignal): Prom
     void nalert(error.message);
     return false;
   }
-}
-
-/** At once, when the network comes back, and every half minute: nothing says that a server is back. */
-function askUntilAnswered(logIn: () => Promise<boolean>, signal: AbortSignal): void {
-  const ask = async () => {
-    if (await logIn()) allowSending();
-  };
-  const timer = setInterval(() => void ask(), CONST.HALF_MINUTE);
-  signal.addEventListener('abort', () => clearInterval(timer));
-  addEventListener('online', () => void ask(), { signal });
-  void ask();
 }
 
 /** Whoever asks while it runs gets the same answer. */
