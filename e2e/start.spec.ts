@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { builtClient } from '../standin/web.ts';
 import { expect, test, type TestSite } from './journey.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
 
 /** Opens the client and waits for its first page, and for the copy that it keeps of itself. */
 async function open(page: Page): Promise<void> {
@@ -88,4 +90,19 @@ test('a new version waits while a second page is open', async ({ page, site }, t
   await second.close();
   await page.clock.runFor('00:30');
   await expect(page).toHaveTitle('Newer Vantro');
+});
+
+test('a phone that has cleared the data says so, and fetches it again', async ({ page, site }) => {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await expect(page.locator('#pageMenu')).toBeVisible();
+  await page.goto('about:blank');
+  const browser = await page.context().newCDPSession(page);
+  const cleared = { origin: site.address, storageTypes: 'indexeddb' };
+  await browser.send('Storage.clearDataForOrigin', cleared);
+
+  await page.goto('/');
+  await answer(page, 'This device has cleared the data of Vantro');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await expect(page.locator('#pageMenu')).toBeVisible();
 });

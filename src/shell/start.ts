@@ -8,6 +8,9 @@ import { registerTabs } from '../kit/tabs.ts';
 import { logInAgain } from './login/login.ts';
 import { applySettings } from './settings/settings.ts';
 
+const NOT_STARTED =
+  'Vantro could not start. It needs a connection the first time, and room to keep your work on this device.\nPress OK to try again.';
+
 export async function startShell(): Promise<void> {
   registerPages({
     pageLogin: () => import('./login/login-page.ts'),
@@ -25,8 +28,13 @@ export async function startShell(): Promise<void> {
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
   );
-  await Promise.all([restoreEndpoint(), applySettings()]);
-  if (await logInAgain()) return;
-  await resetTo('pageLogin');
+  try {
+    await Promise.all([restoreEndpoint(), applySettings()]);
+    if (await logInAgain()) return;
+    await resetTo('pageLogin');
+  } catch (error) {
+    void nalert(NOT_STARTED).then(() => location.reload());
+    throw error;
+  }
   if (await exec('DataStorage', 'wasCleared', [])) await nalert(STRINGS.DATA_CLEARED);
 }

@@ -30,6 +30,8 @@ export const GENERIC = {
   LOGIN_ERROR_TRY_AGAIN: 'Login unsuccessful. Please try again.',
   ERROR_TRY_AGAIN: 'An error occurred. Please try again.',
   MUST_LOGIN: 'You must log in',
+  DATA_CLEARED:
+    'This device has cleared the data of Vantro, with all changes that were not sent yet. Please log in to fetch your work again.',
   AUTH_AS: 'You must authenticate as ',
   WHILE_OFFLINE: ' while in offline mode.',
   PREV_USER_CHANGES1:
