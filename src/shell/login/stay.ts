@@ -12,7 +12,6 @@ import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
-import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { resetSwitches } from '../settings/settings.ts';
@@ -66,8 +65,6 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   const mayEnter = await isReady;
   if (signal.aborted) return;
   if (!mayEnter) return leave();
-  // From now on there is something to lose.
-  void exec('DataStorage', 'persist', []);
   // From now on there is something to lose.
   void exec('DataStorage', 'persist', []);
   startPump();
