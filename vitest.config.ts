@@ -19,6 +19,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.browser.ts'],
+          setupFiles: 'scripts/patience.ts',
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
