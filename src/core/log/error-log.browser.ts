@@ -50,15 +50,19 @@ test('entries come in their order, and the oldest go when a megabyte is passed',
   ]);
 });
 
-test('what nobody handled reaches the log', async () => {
+test('what nobody handled reaches the log, but not what ended with its page', async () => {
   openDatabase();
-  const stray = new Error('nobody handled this');
-  dispatchEvent(new ErrorEvent('error', { error: stray }));
-  for (const reason of [new Error('nor this'), AbortSignal.abort().reason as unknown]) {
+  dispatchEvent(new ErrorEvent('error', { error: new Error('nobody handled this') }));
+  const reject = (reason: unknown) =>
     dispatchEvent(
-      new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }),
+      new PromiseRejectionEvent('unhandledrejection', {
+        promise: Promise.resolve(),
+        reason,
+        cancelable: true,
+      }),
     );
-  }
+  const isReported = [new Error('nor this'), AbortSignal.abort().reason].map(reject);
+  expect(isReported).toEqual([true, false]);
   const log = await readErrorLog();
   expect(log).toContain('nobody handled this');
   expect(log).toContain('nor this');

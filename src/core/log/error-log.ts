@@ -48,9 +48,11 @@ export function openErrorLog(): void {
       },
     ),
   );
-  addEventListener('unhandledrejection', ({ reason }) => {
+  addEventListener('unhandledrejection', (event) => {
     // Work that ended with its page is no error.
-    if (!(reason instanceof DOMException && reason.name === 'AbortError')) logError(reason);
+    const hasEnded = event.reason instanceof DOMException && event.reason.name === 'AbortError';
+    if (hasEnded) event.preventDefault();
+    else logError(event.reason);
   });
   write();
 }

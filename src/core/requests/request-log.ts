@@ -45,7 +45,7 @@ export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => v
       ...started,
       endExecuting: Date.now(),
       ...outcome,
-      ...(response !== undefined && { response: response.slice(0, LONGEST_REPLY) }),
+      ...(response !== undefined && { response: shorten(response) }),
     };
     const text = JSON.stringify(ended);
     debugConsoleLog(`OnLoad: ${text}`);
@@ -53,6 +53,11 @@ export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => v
       append('requests', [`${mask(text)}\n`]).catch(logError);
     }
   };
+}
+
+/** Masked first: of a secret that the cut went through, nothing would show what it is. */
+function shorten(reply: string): string {
+  return mask(reply).slice(0, LONGEST_REPLY);
 }
 
 /** The oldest first. */

@@ -15,6 +15,9 @@ let server: { status?: number; reachable: boolean };
 const answered = (url: string, status: number, text = '{}') =>
   Object.defineProperty(new Response(text, { status }), 'url', { value: url });
 
+/** The log keeps 50,000 characters of it, to the last one of the secret. */
+const REPLY = `{"data":"${'x'.repeat(49_975)}","QTOK":"secret"}`;
+
 beforeEach(() => {
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   clearPMO();
@@ -26,7 +29,7 @@ beforeEach(() => {
     if (isProbe) probes++;
     const status = isProbe && server.reachable ? 200 : server.status;
     if (!status) throw new TypeError('no network');
-    return answered(url, status, '{"QTOK":"secret","data":[]}');
+    return answered(url, status, REPLY);
   });
   setOnline(true);
 });
