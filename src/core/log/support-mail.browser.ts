@@ -2,6 +2,11 @@ import { expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import type { MailMessage } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
+import { makeCall } from '../queue/queue.ts';
+import { letIn } from '../queue/users.ts';
+import { getPropsReq } from '../requests/builders.ts';
+import { setMode } from '../session/modes.ts';
+import { setPMO } from '../session/session.ts';
 import { TABLES } from '../store/database.ts';
 import { logError } from './error-log.ts';
 import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
@@ -12,16 +17,19 @@ test('the support gets the queue and the errors, without passwords', async () =>
     ...webServices({ database: crypto.randomUUID(), tables: TABLES }),
     Mail: { compose: async (mail) => void mails.push(mail) },
   });
+  setMode('emulatedOffline', true);
+  await setPMO({ userId: 7, endpoint: 'server.example' });
+  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  await generateErrorLogAndSendbyEmail();
   logError({ message: 'no row' });
-  await generateErrorLogAndSendbyEmail([
-    { url: 'OBMB?subTT=UpdateWO' },
-    { forcePostData: 'j_username=ann&j_password=secret&tz=1' },
-  ]);
-  await generateErrorLogAndSendbyEmail([]);
+  const write = (j_password: string) => getPropsReq({ j_password }, { module_name: 'global' });
+  await makeCall([write('secret'), write('secret')]);
+  await generateErrorLogAndSendbyEmail();
 
-  const [full, empty] = mails.map((mail) => mail.body);
-  expect(full).toMatch(
-    /^\r\nTransaction Queue Log generated on .*\r\n\r\nTransaction 1\.\r\n\r\n\{"url":"OBMB\?subTT=UpdateWO"\}\.\r\n\r\nTransaction 2\.\r\n\r\n.*j_password=\*\*\*\*&tz=1"\}\.\r\n\r\n\r\n Extra Trace Log\r\nError message: no row\./,
-  );
+  const [empty, full] = mails.map((mail) => mail.body);
   expect(empty).toContain(' Queue is Empty');
+  expect(full).toMatch(
+    /^\r\nTransaction Queue Log generated on .*\r\n\r\nTransaction 1\.\r\n\r\n\{.*j_password=\*{4}&.*\}\.\r\n\r\nTransaction 2\.\r\n\r\n\{.*\}\.\r\n\r\n\r\n Extra Trace Log\r\nError message: no row\./,
+  );
+  expect(full).not.toContain('secret');
 });

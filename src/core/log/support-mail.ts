@@ -1,12 +1,12 @@
 /** The mail to the support with all that explains a fault. The user sends it or not. */
 import { exec } from '../../device/bridge.ts';
 import { config } from '../config.ts';
+import { getCalls } from '../queue/queue.ts';
 import { readErrorLog } from './error-log.ts';
-import { mask } from './mask.ts';
 
 /** Opens the mail with the queued calls, in their order, and the error log. */
-export async function generateErrorLogAndSendbyEmail(calls: readonly unknown[]): Promise<void> {
-  const body = ['', queueLog(calls), '', '', ' Extra Trace Log', await readErrorLog()];
+export async function generateErrorLogAndSendbyEmail(): Promise<void> {
+  const body = ['', await queueLog(), '', '', ' Extra Trace Log', await readErrorLog()];
   await exec('Mail', 'compose', [
     {
       to: [config().supportEmail],
@@ -16,12 +16,13 @@ export async function generateErrorLogAndSendbyEmail(calls: readonly unknown[]):
   ]);
 }
 
-function queueLog(calls: readonly unknown[]): string {
+async function queueLog(): Promise<string> {
   const now = new Date();
+  const calls = await getCalls();
   return [
     `Transaction Queue Log generated on ${now.toDateString()}  at ${now.toTimeString()}`,
     ...calls.map(
-      (call, index) => `\r\nTransaction ${index + 1}.\r\n\r\n${mask(JSON.stringify(call))}.`,
+      ({ call }, index) => `\r\nTransaction ${index + 1}.\r\n\r\n${JSON.stringify(call)}.`,
     ),
     ...(calls.length === 0 ? [' Queue is Empty'] : []),
   ].join('\r\n');

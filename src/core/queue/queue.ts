@@ -92,11 +92,6 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
   });
 }
 
-/** The same as text, for a mail to the support. */
-export async function getQueue(): Promise<string> {
-  return JSON.stringify((await getCalls()).map(({ call }) => call));
-}
-
 /** Deletes a call that the user has given up, a photo with it; what it changed on the device is read anew. */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());

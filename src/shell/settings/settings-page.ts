@@ -1,6 +1,5 @@
 /** What the user sets for this device, and what helps the support. */
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
-import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
@@ -38,9 +37,7 @@ export function pageSettingsLoaded(): void {
   afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => showQueueButton(true));
   bindEvent('btnBackSettings', 'click', goBackOne);
   bindEvent('btnQueueList', 'click', () => transition('pageActivities'));
-  bindEvent('btnSendLog', 'click', async () => {
-    await generateErrorLogAndSendbyEmail((await getCalls()).map(({ call }) => call));
-  });
+  bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
 
 export async function pageSettingsShown(): Promise<void> {

@@ -1,7 +1,6 @@
 /** In the place of a work order that the device doesn't have and the server doesn't give. */
 import { html, type TemplateResult } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
-import { getCalls } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
@@ -25,14 +24,14 @@ export function missing(reopen: () => unknown, signal: AbortSignal): TemplateRes
       throw error;
     }
   }
-  const sendLog = async () =>
-    generateErrorLogAndSendbyEmail((await getCalls()).map(({ call }) => call));
 
   return html`<div id="woError" class="message failed" role="alert">
     ${icon('warning')}
     <strong>Oops! Something went wrong.</strong>
     <p>This work order is not on your device. Reload your data to get it from the server.</p>
     <button id="btnReloadWOData" class="main" @click=${tap(reload)}>Reload Data</button>
-    <button id="btnSendLog2" class="plain" @click=${tap(sendLog)}>Send Log</button>
+    <button id="btnSendLog2" class="plain" @click=${tap(generateErrorLogAndSendbyEmail)}>
+      Send Log
+    </button>
   </div>`;
 }
