@@ -344,6 +344,8 @@ test('on a full disk no write is kept, but those kept before go out', async () =
     reason: 'full',
   });
   setMode('emulatedOffline', false);
+  // As after a restart: the login is accepted anew.
+  await logIn('ann');
   expect(await hasCalls()).toBe(false);
   expect(received).toHaveLength(1);
   expect(await getCalls()).toEqual([]);

@@ -3,6 +3,7 @@
  * a user whose credentials match gets in without a network. The token lies in the protected storage.
  */
 import { exec } from '../../device/bridge.ts';
+import { StorageFailure } from '../../device/services.ts';
 import { config } from '../config.ts';
 import { debugConsoleLog } from '../log/debug-console.ts';
 import { record } from '../text/decode.ts';
@@ -28,15 +29,22 @@ export function getPMO(): Session {
   return current ?? loggedOut();
 }
 
-/** Holds the session that a login has opened, at once; done when it is kept for the next start. */
+/**
+ * Holds the session that a login has opened, at once; done when it is kept for the next start. On a
+ * full disk the last one stays there, and this one is good for sending what fills it.
+ */
 export async function setPMO(loginReply: unknown): Promise<Session> {
   debugConsoleLog(JSON.stringify(loginReply));
   const session = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
   hold(session);
-  await Promise.all([
-    keep(session),
-    exec('Vault', 'setSecret', [tokenName(session), session.QTOK]),
-  ]);
+  try {
+    await Promise.all([
+      keep(session),
+      exec('Vault', 'setSecret', [tokenName(session), session.QTOK]),
+    ]);
+  } catch (error) {
+    if (!(error instanceof StorageFailure)) throw error;
+  }
   return getPMO();
 }
 
