@@ -17,6 +17,8 @@ test('a first login loads the data, and from then on the client opens inside', a
   await new LoginScreen(page).logInFirst(TECH);
   await answer(page, 'This version includes bug fixes and performance improvements.');
   await expect(menu(page)).toContainText('Welcome Marcus Hale');
+  await expect(page.locator('#loggedUserIcon img')).toBeVisible();
+  await expect(page.locator('#liWorkOrders')).toContainText('25 assigned to you');
   await page.evaluate(() => navigator.serviceWorker.ready);
 
   // The login page is not even built.

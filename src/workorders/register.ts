@@ -3,6 +3,7 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import type { StoredList } from '../records/record-cache.ts';
+import { watch } from '../records/watch.ts';
 import { registerLoaders } from '../sync/engine/steps.ts';
 import { registerIds } from '../sync/on-demand/lists.ts';
 import { loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
@@ -25,6 +26,8 @@ export function registerWorkOrders(): void {
       label: 'Work Orders',
       icon: icon('wrench'),
       badge: 'workorders',
+      summary: (say, signal) =>
+        watch(myWorkOrders, (list) => say(list ? sayAssigned(list.data.length) : ''), signal),
       async open() {
         await transition('pageWorkOrders');
       },
@@ -38,6 +41,8 @@ export function registerWorkOrders(): void {
     workorders_unassigned: () => idsOf(unassignedWorkOrders),
   });
 }
+
+const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
 
 async function idsOf(rows: StoredList<WorkOrderRow>): Promise<readonly string[]> {
   const stored = await rows.read();

@@ -62,7 +62,7 @@ async function draw(): Promise<void> {
   );
 }
 
-export function outcomeOf({ status, failureCause }: LoggedRequest): Badge {
+function outcomeOf({ status, failureCause }: LoggedRequest): Badge {
   if (status === CONST.STATUS_OK) return { label: String(status), tone: 'good' };
   if (failureCause) return { label: failureCause, tone: 'bad' };
   return status === undefined ? { label: 'Pending' } : { label: String(status), tone: 'bad' };

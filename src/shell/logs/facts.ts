@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html';
 import './logs.css';
 
-export type Fact = readonly [label: string, value: unknown];
+type Fact = readonly [label: string, value: unknown];
 
 /** Fields that are not there are left out. */
 export function facts(all: readonly Fact[]): TemplateResult {

@@ -76,7 +76,8 @@ test('on demand the tiles say what waits on either side', async () => {
   const indicator = document.getElementById('refreshIndicatorMenu')!;
   await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders', 'Incidents']));
   expect(indicator.checkVisibility()).toBe(true);
-  expect(indicator.classList).not.toContain('changes');
+  const colorOf = () => getComputedStyle(indicator).color;
+  const idle = colorOf();
 
   // What waits for a module that the user can't see is not their concern.
   await write('timecards');
@@ -84,7 +85,7 @@ test('on demand the tiles say what waits on either side', async () => {
   await write('workorders');
   await write('workorders_unassigned');
   await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders 2 to send', 'Incidents']));
-  expect(indicator.classList).toContain('changes');
+  expect(colorOf()).not.toBe(idle);
 
   await commit([countDownloads('7', { workorders_unassigned: 3, incidents: 0 })]);
   await commit([countDownloads('8', { incidents: 9 })]);

@@ -15,6 +15,7 @@ import {
   waitingBadges,
 } from '../../records/refresh-indicator.ts';
 import { onCounters, waiting, type Counters } from '../../sync/counters.ts';
+import { readUserPhoto } from '../../sync/login/user-photo.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { askToLogOut } from '../login/log-out.ts';
 import markup from './menu-page.html?raw';
@@ -22,16 +23,41 @@ import './menu-page.css';
 
 export { markup };
 
+/** What the modules say of themselves. It stays, so that the tiles stand still when the user comes back. */
+const summaries = new Map<Module, string>();
+
 export function pageMenuLoaded(): void {
-  render(icon('person'), getDOM('loggedUserIcon'));
   bindRefreshIndicator('refreshIndicatorMenu', 'all');
   bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
 export async function pageMenuShown({ signal }: Visit): Promise<void> {
   getDOM('loggedUserName').textContent = getPMO().username;
-  onCounters(draw, signal);
+  let counters: Counters | undefined;
+  const redraw = () => counters && draw(counters);
+  for (const module of modules()) {
+    void module.tile.summary?.((words) => {
+      summaries.set(module, words);
+      redraw();
+    }, signal);
+  }
+  onCounters((now) => {
+    counters = now;
+    redraw();
+  }, signal);
+  await drawPhoto();
   await tellWhatIsNew();
+}
+
+async function drawPhoto(): Promise<void> {
+  const photo = await readUserPhoto();
+  const address = photo && URL.createObjectURL(photo);
+  render(
+    address
+      ? html`<img src=${address} alt="" @load=${() => URL.revokeObjectURL(address)} />`
+      : icon('person'),
+    getDOM('loggedUserIcon'),
+  );
 }
 
 function draw(counters: Counters): void {
@@ -46,18 +72,21 @@ function draw(counters: Counters): void {
   );
 }
 
-function tile(
-  { name, tile: { id, label, icon: sign, badge, open }, downloads }: Module,
-  waits: ReturnType<typeof waiting> | undefined,
-): TemplateResult {
+function tile(module: Module, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
+  const { name, downloads } = module;
+  const { id, label, icon: sign, badge, open } = module.tile;
   const openFresh = async () => {
     if (downloads.length > 0) await checkForServerUpdates(name);
     await open();
   };
   return html`<li>
     <button class="tile" id=${id} @click=${tap(openFresh)}>
-      ${sign}<span class="tile-label">${label}</span
-      >${waits ? waitingBadges(badge, waits) : nothing}
+      ${sign}
+      <span class="row-what">
+        <span class="row-title">${label}</span>
+        <span>${summaries.get(module)}</span>
+      </span>
+      ${waits ? waitingBadges(badge, waits) : nothing}
     </button>
   </li>`;
 }

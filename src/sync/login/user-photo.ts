@@ -1,13 +1,21 @@
 /** The photo of the user who is logged in: a plain file, read again only when its address changes. */
 import { exec } from '../../device/bridge.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { getKVs } from '../../core/store/store.ts';
 import { codeKey } from '../../records/record-cache.ts';
 import type { Run } from '../engine/run.ts';
 
+export async function readUserPhoto(): Promise<File | undefined> {
+  const [address] = await getKVs([photoKey(getPMO().id)]);
+  return address ? exec('Files', 'read', [address]) : undefined;
+}
+
+const photoKey = (user: string) => `logged_user_${user}`;
+
 /** Keeps where the file lies under `logged_user_<id>`, '' for a user without a photo. */
 export async function loadUserPhoto(run: Run): Promise<void> {
   const { id, photoUrl, protocol, endpoint } = run.session;
-  const key = `logged_user_${id}`;
+  const key = photoKey(id);
   const [kept, keptFrom] = await getKVs([key, codeKey(key)]);
   if (keptFrom === photoUrl) return;
 
