@@ -93,3 +93,9 @@ test('another window that never makes way for new tables is a failure, not an en
   await expect(writing).rejects.toBeInstanceOf(StorageFailure);
   frozen.result.close();
 });
+
+test('where no database can be made, whoever needs it is told, and nobody else', async () => {
+  await useSmallDisk(1);
+  const writing = put(new Database(name, { calls: { numbered: 7 } }), 'calls', 'text');
+  await expect(writing).rejects.toBeInstanceOf(StorageFailure);
+});

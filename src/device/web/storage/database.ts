@@ -113,6 +113,8 @@ export class Database implements DataStorage {
       };
       openDB(this.#name, version, {
         upgrade: (connection, oldVersion, _, transaction) => {
+          // What fails here fails the opening, which says so.
+          transaction.done.catch(() => {});
           if (oldVersion === 0) this.#cleared = wasKept(this.#name);
           build(connection, transaction, this.#tables);
         },
@@ -198,8 +200,7 @@ function create(connection: IDBPDatabase, name: string, first: number | undefine
   if (first === undefined) return connection.createObjectStore(name);
   const table = connection.createObjectStore(name, { autoIncrement: true });
   // Numbers go on from the highest that there ever was.
-  void table.put('', first - 1);
-  void table.delete(first - 1);
+  for (const step of [table.put('', first - 1), table.delete(first - 1)]) step.catch(() => {});
   return table;
 }
 
