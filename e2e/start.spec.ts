@@ -106,3 +106,22 @@ test('a phone that has cleared the data says so, and fetches it again', async ({
   await new LoginScreen(page).logInFirst('tech@example.com');
   await expect(page.locator('#pageMenu')).toBeVisible();
 });
+
+test.describe('on a phone that keeps nothing', () => {
+  test.use({ expectedErrors: /denied/ });
+
+  test('the user hears why the client does not start, and can try again', async ({ page }) => {
+    await page.addInitScript(() => {
+      const isSecondTry = performance
+        .getEntriesByType('navigation')
+        .some((entry) => (entry as PerformanceNavigationTiming).type === 'reload');
+      if (isSecondTry) return;
+      IDBFactory.prototype.open = () => {
+        throw new DOMException('denied', 'SecurityError');
+      };
+    });
+    await page.goto('/');
+    await answer(page, 'Vantro could not start.');
+    await expect(new LoginScreen(page).button).toBeVisible();
+  });
+});
