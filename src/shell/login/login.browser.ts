@@ -132,6 +132,10 @@ test('another user’s login in another window ends the stay here, one’s own d
   otherWindow.postMessage('server.example 8');
   await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
   otherWindow.close();
+
+  // A question that was still open here must not put the other user out.
+  await logOut();
+  expect(await storedCredentials()).toMatchObject(ANN);
 });
 
 test('who goes on working while the log-out still sends stays in', async () => {

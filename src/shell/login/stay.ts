@@ -74,6 +74,8 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
 
 /** Ends the stay on this device and, as soon as it can be told, on the server. */
 export async function logOut(): Promise<void> {
+  // Another window has been faster, and somebody else may be in already.
+  if (stay.signal.aborted) return;
   stay.abort();
   await forgetCredentials();
   await resetSwitches();

@@ -1,12 +1,11 @@
 /** The way to what the client has done, is doing and could not do. */
 import { bindEvent } from '../../kit/controls/binding.ts';
-import { goBackOne, transition } from '../../kit/pages.ts';
+import { transition } from '../../kit/pages.ts';
 import markup from './activities-page.html?raw';
 
 export { markup };
 
 export function pageActivitiesLoaded(): void {
-  bindEvent('btnBackToSettings', 'click', goBackOne);
   bindEvent('btnQueueList2', 'click', () => transition('pageQueueList'));
   bindEvent('btnBckgActions', 'click', () => transition('pageBckgActions'));
   bindEvent('btnInitSyncFailures', 'click', () => transition('pageInitSyncFailures'));

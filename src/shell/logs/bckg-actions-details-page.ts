@@ -1,8 +1,8 @@
 /** One logged request and what the server said to it. */
 import { render } from 'lit-html';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne, transition } from '../../kit/pages.ts';
+import { getDOM } from '../../kit/controls/binding.ts';
+import { transition } from '../../kit/pages.ts';
 import markup from './bckg-actions-details-page.html?raw';
 import { facts } from './facts.ts';
 
@@ -13,10 +13,6 @@ let viewed: LoggedRequest;
 export async function viewAction(request: LoggedRequest): Promise<void> {
   viewed = request;
   await transition('pageBckgActionsDetails');
-}
-
-export function pageBckgActionsDetailsLoaded(): void {
-  bindEvent('btnBackToBckgActions', 'click', goBackOne);
 }
 
 export function pageBckgActionsDetailsShown(): void {

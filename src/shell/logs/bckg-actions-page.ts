@@ -10,7 +10,7 @@ import {
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { row, type Badge } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { viewAction } from './bckg-actions-details-page.ts';
@@ -21,7 +21,6 @@ import { humanize } from './request-label.ts';
 export { markup };
 
 export function pageBckgActionsLoaded(): void {
-  bindEvent('btnBackToActivities2', 'click', goBackOne);
   bindEvent('btnClearCache', 'click', async () => {
     await clearRequestLog();
     await draw();

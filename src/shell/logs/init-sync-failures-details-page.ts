@@ -1,8 +1,8 @@
 /** Why one first load could not be finished. */
 import { render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne, transition } from '../../kit/pages.ts';
+import { getDOM } from '../../kit/controls/binding.ts';
+import { transition } from '../../kit/pages.ts';
 import type { Failure } from '../../sync/login/failures.ts';
 import { facts } from './facts.ts';
 import markup from './init-sync-failures-details-page.html?raw';
@@ -14,10 +14,6 @@ let viewed: Failure;
 export async function viewFailure(failure: Failure): Promise<void> {
   viewed = failure;
   await transition('pageInitSyncFailuresDetails');
-}
-
-export function pageInitSyncFailuresDetailsLoaded(): void {
-  bindEvent('btnBackToInitSyncFailures', 'click', goBackOne);
 }
 
 export function pageInitSyncFailuresDetailsShown(): void {

@@ -2,8 +2,7 @@
 import { html, render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne } from '../../kit/pages.ts';
+import { getDOM } from '../../kit/controls/binding.ts';
 import { row } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { failures } from '../../sync/login/failures.ts';
@@ -13,7 +12,6 @@ import markup from './init-sync-failures-page.html?raw';
 export { markup };
 
 export function pageInitSyncFailuresLoaded(): void {
-  bindEvent('btnBackToActivities3', 'click', goBackOne);
   render(loading(), getDOM('isfList'));
 }
 

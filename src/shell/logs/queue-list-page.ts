@@ -4,8 +4,8 @@ import { confirm } from '../../core/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { delTransact, getCalls, type QueueCallInfo } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
-import { goBackOne, type Visit } from '../../kit/pages.ts';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { sayUnsent } from '../unsent.ts';
@@ -18,7 +18,6 @@ export { markup };
 const DELETE = 2;
 
 export function pageQueueListLoaded(): void {
-  bindEvent('btnBackToActivities1', 'click', goBackOne);
   render(loading(), getDOM('qList'));
 }
 

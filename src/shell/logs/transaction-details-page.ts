@@ -4,8 +4,8 @@ import type { QueueCallInfo } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne, transition } from '../../kit/pages.ts';
+import { getDOM } from '../../kit/controls/binding.ts';
+import { transition } from '../../kit/pages.ts';
 import { facts } from './facts.ts';
 import markup from './transaction-details-page.html?raw';
 
@@ -32,10 +32,6 @@ export async function viewTransaction(call: QueueCallInfo): Promise<void> {
 
 export function nameOf({ subTT, fsbmt }: QueueCallInfo): string {
   return fsbmt ? `${subTT} / ${fsbmt}` : subTT;
-}
-
-export function pageTransactionDetailsLoaded(): void {
-  bindEvent('btnBackToQueueList', 'click', goBackOne);
 }
 
 export async function pageTransactionDetailsShown(): Promise<void> {

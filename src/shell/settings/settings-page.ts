@@ -5,7 +5,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
-import { goBackOne, transition } from '../../kit/pages.ts';
+import { transition } from '../../kit/pages.ts';
 import { afterFiveTaps } from '../five-taps.ts';
 import { CAMERA, DOWNLOADS, readSettings, saveSetting } from './settings.ts';
 import markup from './settings-page.html?raw';
@@ -35,7 +35,6 @@ export function pageSettingsLoaded(): void {
     chooseSyncMode(box('chkSyncMode').checked ? 'ON-DEMAND' : 'AUTO'),
   );
   afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => showQueueButton(true));
-  bindEvent('btnBackSettings', 'click', goBackOne);
   bindEvent('btnQueueList', 'click', () => transition('pageActivities'));
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
