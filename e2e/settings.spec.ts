@@ -13,15 +13,19 @@ test.beforeEach(async ({ page }) => {
 const tab = (page: Page, name: string) =>
   page.getByRole('navigation').getByRole('button', { name });
 
-test('the user decides whether data is exchanged on demand', async ({ page }) => {
+test('the user decides whether data is exchanged on demand', async ({ page, context }) => {
   const refresh = page.getByRole('button', { name: 'Refresh' });
   const onDemand = page.getByLabel('On-demand Synchronization');
   await expect(refresh).toBeHidden();
+  const second = await context.newPage();
+  await second.goto('/');
+  await expect(second.locator('#pageMenu')).toBeVisible();
 
   await tab(page, 'Settings').click();
   await onDemand.check();
   await tab(page, 'Menu').click();
   await expect(refresh).toBeVisible();
+  await expect(second.getByRole('button', { name: 'Refresh' })).toBeVisible();
 
   await page.reload();
   await expect(refresh).toBeVisible();

@@ -2,10 +2,10 @@
  * What a user has typed and not yet saved. It is kept for them and their record until it is saved
  * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
  */
-import { record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
 import { delKV, getKV, setKV, type Change } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
+import { record } from '../core/text/decode.ts';
 import { getDOM } from './controls/binding.ts';
 
 /** How long after the last change a draft is kept. */

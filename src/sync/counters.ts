@@ -54,7 +54,12 @@ export function onCounters(listener: (counters: Counters) => void, signal: Abort
   void renew();
 }
 
-const sum = (counts: Counts, names: readonly string[]) =>
+/** All writes that wait in the queue, whatever module they belong to. */
+export async function countUnsent(): Promise<number> {
+  return sum(await uploads());
+}
+
+const sum = (counts: Counts, names: readonly string[] = Object.keys(counts)) =>
   names.reduce((total, name) => total + (counts[name] ?? 0), 0);
 
 export function waiting(counters: Counters, module: Module) {

@@ -2,9 +2,9 @@
  * The name and the password of the user who is logged in on this device, in the protected storage.
  * They are there from an accepted login to the log-out.
  */
-import { record, text } from '../../core/text/decode.ts';
 import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session/session.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
+import { record, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 
 export interface Credentials {

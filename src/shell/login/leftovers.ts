@@ -4,7 +4,7 @@
  */
 import { flushOldUser, getOldUsers } from '../../core/queue/users.ts';
 import { forgetToken, refreshPMO } from '../../core/session/session.ts';
-import { countUnsent } from '../unsent.ts';
+import { countUnsent } from '../../sync/counters.ts';
 
 /** Answers the login name of one whose changes still wait. */
 export async function sendLeftovers(

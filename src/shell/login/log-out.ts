@@ -4,7 +4,8 @@ import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
-import { countUnsent, sayUnsent } from '../unsent.ts';
+import { countUnsent } from '../../sync/counters.ts';
+import { sayUnsent } from '../unsent.ts';
 import { logOut } from './stay.ts';
 
 const OK = 2;

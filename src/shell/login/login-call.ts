@@ -1,10 +1,10 @@
 /** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
 import { CONST, VERSION } from '../../core/constants.ts';
-import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { encode, getCallUrl } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import type { Credentials } from './credentials.ts';
 

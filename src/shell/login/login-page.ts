@@ -10,8 +10,8 @@ import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { storedCredentials } from './credentials.ts';
 import { bindEndpointChange } from './endpoint-change.ts';
-import { explain, logIn } from './login.ts';
 import markup from './login-page.html?raw';
+import { explain, logIn } from './login.ts';
 import './login-page.css';
 
 export { markup };

@@ -1,10 +1,11 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
 import { nalert } from '../../core/alerts.ts';
-import { modes } from '../../core/session/modes.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
+import { modes } from '../../core/session/modes.ts';
 import { clearPMO, setPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { StorageFailure } from '../../device/services.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import {
   forgetCredentials,
@@ -54,6 +55,9 @@ export async function logIn(
 /** What to tell a user who could not log in. */
 export async function explain(error: unknown, { user }: Credentials): Promise<string> {
   if (error instanceof LoginRefused) return error.message;
+  if (error instanceof StorageFailure) {
+    return error.reason === 'full' ? STRINGS.NO_ROOM_FOR_DATA : STRINGS.ERROR_TRY_AGAIN;
+  }
   if (!(error instanceof RequestFailure)) throw error;
   if (error.reason === 'unreadable') return STRINGS.ERROR_TRY_AGAIN;
   const kept = await storedCredentials();

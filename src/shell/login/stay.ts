@@ -4,20 +4,21 @@
  * Whatever a stay has started ends with it: an answer that comes later changes nothing.
  */
 import { nalert } from '../../core/alerts.ts';
-import { flag } from '../../core/text/decode.ts';
 import { startPump, stopPump } from '../../core/queue/pump.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
+import { flag } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
+import { countUnsent } from '../../sync/counters.ts';
 import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { keepAsking } from '../keep-asking.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
-import { keepAsking } from '../keep-asking.ts';
-import { countUnsent, showUnsent } from '../unsent.ts';
+import { showUnsent } from '../unsent.ts';
 import { forgetCredentials, keepCredentials, type Credentials } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { openServer } from './servers.ts';
@@ -51,7 +52,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   });
 
   windows.postMessage(ownerOf(getPMO()));
-  await restoreSyncMode();
+  await restoreSyncMode(signal);
   if (signal.aborted) return;
   await letIn({ login: credentials.user, logIn });
   if (signal.aborted) return;

@@ -1,11 +1,11 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { VERSION } from '../../core/constants.ts';
-import { TABLES } from '../../core/store/database.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { getPropsReq, type Bucket } from '../../core/requests/builders.ts';
 import { setPMO, type Session } from '../../core/session/session.ts';
+import { TABLES } from '../../core/store/database.ts';
 import { commit, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';

@@ -1,14 +1,14 @@
 /** What the user sets for this device, and what helps the support. */
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
 import { transition } from '../../kit/pages.ts';
 import { afterFiveTaps } from '../five-taps.ts';
-import { CAMERA, DOWNLOADS, readSettings, saveSetting } from './settings.ts';
 import markup from './settings-page.html?raw';
+import { CAMERA, DOWNLOADS, readSettings, saveSetting } from './settings.ts';
 import { chooseSyncMode } from './sync-mode.ts';
 import './settings-page.css';
 

@@ -2,9 +2,9 @@
  * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of
  * its control. The support's switches last until log-out.
  */
-import { modes, setMode } from '../../core/session/modes.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
+import { modes, setMode } from '../../core/session/modes.ts';
 import { commit, getKVs, setKV } from '../../core/store/store.ts';
 import { showRemoteConsole } from './remote-console.ts';
 

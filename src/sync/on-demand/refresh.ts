@@ -3,13 +3,14 @@
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
 import { nalert } from '../../core/alerts.ts';
-import { hasCalls, onQueue, uploads } from '../../core/queue/queue.ts';
+import { hasCalls, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { ModuleName } from '../../records/modules.ts';
-import { pause } from '../engine/pause.ts';
+import { countUnsent } from '../counters.ts';
 import { describe, wasEnded } from '../engine/failure.ts';
+import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { loadersFor, type StepName } from '../engine/steps.ts';
 import { say, showRefreshing } from './banner.ts';
@@ -72,7 +73,7 @@ async function sendAll(signal: AbortSignal): Promise<void> {
   const sent = new AbortController();
   let most = 0;
   const tell = async () => {
-    const left = Object.values(await uploads()).reduce((sum, count) => sum + count, 0);
+    const left = await countUnsent();
     most = Math.max(most, left);
     if (left > 0 && !sent.signal.aborted) {
       say(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
