@@ -38,10 +38,8 @@ export async function keep(
       const written = transaction.objectStore('written');
       const numbers = await Promise.all(rows.map((row) => calls.add(row)));
       const call = numbers.findLast((_, index) => !rows[index]!.photo);
-      const [keys] = await Promise.all([
-        applyChanges(transaction, changes),
-        ...(call ? changes.map(([key]) => written.put({ call }, key)) : []),
-      ]);
+      const keys = await applyChanges(transaction, changes);
+      if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     },
   );

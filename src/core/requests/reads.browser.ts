@@ -29,9 +29,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-async function change(key: string, options: { fileToUpload?: string } = {}): Promise<void> {
+async function change(
+  key: string,
+  options: { fileToUpload?: string } = {},
+  more: Changes = [],
+): Promise<void> {
   online = false;
-  await makeCall(getPropsReq({}, { module_name: 'workorders', ...options }), [[key, 'mine']]);
+  const write = getPropsReq({}, { module_name: 'workorders', ...options });
+  await makeCall(write, [[key, 'mine'], ...more]);
   await hasCalls(true);
 }
 
@@ -49,6 +54,7 @@ test.each([
   ['was made meanwhile', nothing, () => change('order'), false],
   ['was made and sent meanwhile', nothing, () => change('order').then(send), false],
   ['concerns something else', () => change('other'), () => change('another'), true],
+  ['left it as it was', nothing, () => change('other', {}, [['order', (stored) => stored]]), true],
   ['is a photo', nothing, () => change('order', { fileToUpload: 'photo' }), true],
 ])('a reply is stored unless a change may be missing in it: one that %s', async (...row) => {
   const [, before, meanwhile, stored] = row;
