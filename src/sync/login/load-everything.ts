@@ -5,6 +5,7 @@
  */
 import { confirm, nalert } from '../../core/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
+import { logError } from '../../core/log/error-log.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -129,12 +130,13 @@ async function tell(error: unknown): Promise<void> {
   const message = describe(error);
   const unreadable = error instanceof LoadFailure ? error.unreadable : undefined;
   const { id: userID, username: userName } = getPMO();
+  // A full disk has no room for it either, and the user hears of that all the same.
   await recordFailure({
     userID,
     userName,
     reason: unreadable === undefined ? CONST.SERVER_FAILURE : CONST.PARSING_ERROR,
     message,
     ...(unreadable !== undefined && { data: unreadable }),
-  });
+  }).catch(logError);
   await nalert(message);
 }
