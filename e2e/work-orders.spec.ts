@@ -101,6 +101,17 @@ test('what the office changes and what is done on site both last', async ({ page
   expect(order.acknowledgedAt).toBeDefined();
 });
 
+test('a list is renewed although the session has died overnight', async ({ page, site }) => {
+  const { organization } = site;
+  await page.goto('/');
+  const screens = await logIn(page, TECH);
+  const order = newest(organization);
+  organization.endSessions(TECH);
+  organization.assignWorkOrder(order.id, 'manager@example.com');
+  await screens.openList('My Work Orders');
+  await expect(screens.row(order)).toHaveCount(0);
+});
+
 test('a work order given to somebody else stays readable, and leaves the own list', async ({
   page,
   site,

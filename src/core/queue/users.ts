@@ -7,8 +7,8 @@ import { RequestFailure } from '../requests/failure.ts';
 import { getProbe } from '../requests/online.ts';
 import { decodeReply } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
-import { getPMO, ownerOf } from '../session/session.ts';
-import { open, setAccepted, type User } from './access.ts';
+import { getPMO, ownerOf, type Session } from '../session/session.ts';
+import { authorize, open, setAccepted, type User } from './access.ts';
 import { drain } from './sending.ts';
 import { forgetOldChanges } from './table.ts';
 
@@ -51,6 +51,20 @@ export async function getOldUsers(login: string): Promise<string[]> {
 export async function flushOldUser(): Promise<void> {
   open({ login: '', logIn: sessionLives });
   await drain();
+}
+
+/**
+ * For a read that the server has denied to this session: logs the user in once more when it was dead.
+ * Answers whether it makes sense to ask again; fails when the login isn't possible now.
+ */
+export async function renewSession(denied: Session): Promise<boolean> {
+  const isHeld = () => getPMO().QTOK === denied.QTOK;
+  if (isHeld() && (await sessionLives())) return false;
+  if (isHeld()) {
+    setAccepted(false);
+    await authorize();
+  }
+  return ownerOf(getPMO()) === ownerOf(denied);
 }
 
 async function sessionLives(): Promise<boolean> {

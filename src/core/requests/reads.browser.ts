@@ -8,7 +8,12 @@ import { letIn } from '../queue/users.ts';
 import { setPMO } from '../session/session.ts';
 import { getKVs, type Changes } from '../store/store.ts';
 import { getMyWorkOrders, getPropsReq } from './builders.ts';
-import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from './reads.ts';
+import {
+  beginRead,
+  makeUpdateRequest,
+  makeUpdateRequestSafe,
+  storeUnlessWritten,
+} from './reads.ts';
 
 let online: boolean;
 
@@ -86,4 +91,23 @@ test('a read is refused while writes wait, and while the user has not asked for 
   await expect(
     makeUpdateRequestSafe(getMyWorkOrders(true), { failInstantly: true, fireFfail: true }),
   ).resolves.toBe('{}');
+});
+
+const YES = '{"success":true}';
+const NO = '{"success":false}';
+
+test.each([
+  ['is made again after a new login when the session has died', false, 3, YES],
+  ['stays denied while the session lives', true, 2, NO],
+])('a read that the server denies %s', async (_, isAlive, requests, reply) => {
+  const renew = () => setPMO({ userId: 'ann', endpoint: 'server.example', QTOK: 'new' });
+  await letIn({ login: 'ann@example.com', logIn: async () => Boolean(await renew()) });
+  const fetch = vi.fn(async (url: string, { headers }: RequestInit) => {
+    const isProbe = url.includes('sr=1');
+    const isDone = new Headers(headers).get('QTOK') === 'new' || (isProbe && isAlive);
+    return Object.defineProperty(new Response(isDone ? YES : NO), 'url', { value: url });
+  });
+  vi.stubGlobal('fetch', fetch);
+  expect(await makeUpdateRequest(getMyWorkOrders(true))).toBe(reply);
+  expect(fetch).toHaveBeenCalledTimes(requests);
 });

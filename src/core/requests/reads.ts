@@ -10,11 +10,24 @@
 import { transact } from '../store/database.ts';
 import { modes } from '../session/modes.ts';
 import { hasCalls, hasCallsInstant } from '../queue/queue.ts';
+import { renewSession } from '../queue/users.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applyChanges, type Changes } from '../store/store.ts';
 import type { RequestProps } from './builders.ts';
 import { RequestFailure } from './failure.ts';
+import { saysNo } from './reply.ts';
 import { makeDirectRequest } from './send.ts';
+
+/** Sends a read, and once more after a new login when the session has died, as it may overnight. */
+export async function makeUpdateRequest(
+  props: RequestProps,
+  signal?: AbortSignal,
+): Promise<string> {
+  const session = getPMO();
+  const reply = await makeDirectRequest(props, signal);
+  if (!saysNo(reply) || !(await renewSession(session))) return reply;
+  return makeDirectRequest(props, signal);
+}
 
 /** Sends a read unless writes wait. Queued photos hold none back. */
 export async function makeUpdateRequestSafe(
@@ -32,7 +45,7 @@ export async function makeUpdateRequestSafe(
   if (await (options.failInstantly ? hasCallsInstant() : hasCalls())) {
     throw new RequestFailure('pending');
   }
-  return makeDirectRequest(props, options.signal);
+  return makeUpdateRequest(props, options.signal);
 }
 
 /** To be taken before a read is sent: the first call that its reply may not know of. */

@@ -11,9 +11,13 @@ export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | un
   return decoded;
 }
 
-/** Whether a write was not done: the session is dead, or a page about some trouble was sent instead. */
+/** In characters; a list of thousands is not read only to see that it is no denial. */
+const LONGEST_NO = 10_000;
+
+/** Whether nothing was done: the session is dead, or a page about some trouble was sent instead. */
 export function saysNo(reply: string): boolean {
-  return reply.trimStart().startsWith('<') || isDenied(parse(reply));
+  if (reply.trimStart().startsWith('<')) return true;
+  return reply.length <= LONGEST_NO && isDenied(parse(reply));
 }
 
 function isDenied(fields: Fields | undefined): boolean {

@@ -58,7 +58,14 @@ export class Stored<T> {
 
   /** The same as a step of a larger transaction. */
   change(change: (value: T) => T): readonly [key: string, change: Change] {
-    return [this.#key(), (text) => this.#toText(change(this.#fromText(text)))];
+    return [
+      this.#key(),
+      (text) => {
+        const value = this.#fromText(text);
+        const changed = change(value);
+        return changed === value ? text : this.#toText(changed);
+      },
+    ];
   }
 
   #fromText(text: string | undefined): T {

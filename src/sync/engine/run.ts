@@ -7,9 +7,8 @@ import type { Fields } from '../../core/text/decode.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import type { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { beginRead, storeUnlessWritten } from '../../core/requests/reads.ts';
+import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/requests/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
-import { makeDirectRequest } from '../../core/requests/send.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import type { Changes } from '../../core/store/store.ts';
 import { LoadFailure } from './failure.ts';
@@ -116,7 +115,7 @@ export async function startRun<T>(
         let text = '';
         let failure: unknown;
         try {
-          text = await makeDirectRequest(request, ended);
+          text = await makeUpdateRequest(request, ended);
           return { text, value: decodeReply(text, decode) };
         } catch (error) {
           ended.throwIfAborted();

@@ -6,8 +6,8 @@ import { CONST } from '../../core/constants.ts';
 import { record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
+import { makeUpdateRequest } from '../../core/requests/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
-import { makeDirectRequest } from '../../core/requests/send.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { countDownloads } from '../counters.ts';
@@ -40,7 +40,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
     siteIds,
     ...Object.fromEntries<string | number>(times),
   });
-  const reply = await makeDirectRequest(
+  const reply = await makeUpdateRequest(
     { method: 'POST', url, data: encode(Object.fromEntries(ids)) },
     signal,
   );
