@@ -17,13 +17,9 @@ export const CONST = {
   /** The status of a request that got no answer. */
   STATUS_ERROR: 0,
   STATUS_LARGE_REQUEST_ENTITY: 413,
-  STATUS_INTERNAL_SERVER_ERROR: 500,
 
   /** Most requests in flight at once while a loader fetches records one by one. */
   ASYNC_LIMIT: 18,
-
-  /** In pixels; from this width on, itself included, the wide layout is chosen. */
-  SMALL_DEVICE_MAX_WIDTH: 480,
 
   /** In milliseconds. */
   SECOND: 1000,

@@ -85,13 +85,6 @@ export function ownerOf(session: Session): string {
   return `${session.endpoint} ${session.id}`;
 }
 
-type Word = `referTo${'Tenant' | 'Floor' | 'Building'}As${'' | 'Plural'}`;
-
-/** The customer's own word for a tenant, a floor or a building. */
-export function getLang(word: Word): string {
-  return getPMO()[word];
-}
-
 /** Told the session whenever it has changed, the logged-out one too. */
 export function onSession(listener: (session: Session) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);

@@ -27,7 +27,7 @@ export const webMail: Mail = {
   },
 };
 
-export function mailLink({ to, subject, body, cc = [], bcc = [] }: MailMessage): string {
+function mailLink({ to, subject, body, cc = [], bcc = [] }: MailMessage): string {
   const fields = [
     ['cc', addresses(cc)],
     ['bcc', addresses(bcc)],

@@ -5,7 +5,7 @@
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
 import { StorageFailure, type DataStorage } from '../../services.ts';
 
-export interface Table {
+interface Table {
   /** Each row gets the next number as its key, the first one this. */
   readonly numbered?: number;
   /** An index stays as it was first made; other fields need another name. */
