@@ -31,7 +31,8 @@ export async function time(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-function median(measured: readonly number[]): number {
+/** Of all but the first, which warms up. */
+export function median(measured: readonly number[]): number {
   const sorted = measured.slice(1).toSorted((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)]!;
 }

@@ -3,7 +3,7 @@
  * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
  * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
  */
-import { list, record, text } from '../core/text/decode.ts';
+import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV, getKVs, type Changes } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
@@ -17,15 +17,6 @@ interface Identified {
   /** The record's change code on the server. */
   readonly fcode: string;
 }
-
-export interface RecordList<R> {
-  /** The list's change code on the server; '0' once the phone has changed it. */
-  readonly hashcode: string;
-  readonly data: readonly R[];
-}
-
-/** A stored list; undefined while it has never been loaded. */
-export type StoredList<R> = Stored<RecordList<R> | undefined>;
 
 export interface Kind<T extends Identified, R extends Identified> {
   readonly key: (id: string) => string;
@@ -46,17 +37,56 @@ export function codeKey(recordKey: string): string {
   return `${recordKey}_code`;
 }
 
-export function storedList<R>(key: () => string, decodeRow: (row: unknown) => R): StoredList<R> {
-  return new Stored<RecordList<R> | undefined>(
+export type StoredList<R extends Identified> = ReturnType<typeof storedList<R>>;
+
+/**
+ * A list of short rows. It stays as the server sent it; rows that have changed since lie beside it
+ * under their ids, so that a tap doesn't write thousands of them. The next list takes their place.
+ */
+export function storedList<R extends Identified>(
+  key: () => string,
+  decodeRow: (row: unknown) => R,
+) {
+  const rows = new Stored<readonly R[] | undefined>(
     key,
     (json) => {
-      const { hashcode, data } = record(json);
-      return Array.isArray(data)
-        ? { hashcode: text(hashcode), data: list(data, decodeRow) }
-        : undefined;
+      const { data } = record(json);
+      return Array.isArray(data) ? list(data, decodeRow) : undefined;
     },
     undefined,
   );
+  const changed = new Stored<Readonly<Record<string, R>>>(
+    () => `${key()}_changed`,
+    (json) =>
+      Object.fromEntries(Object.entries(record(json)).map(([id, row]) => [id, decodeRow(row)])),
+    {},
+  );
+  return {
+    get key(): string {
+      return rows.key;
+    },
+    /** Whatever changes here changes the list. */
+    get keys(): readonly string[] {
+      return [rows.key, changed.key];
+    },
+    /** Undefined while it has never been loaded. */
+    async read(): Promise<readonly R[] | undefined> {
+      const [all, changes] = await Promise.all([rows.read(), changed.read()]);
+      return all?.map((row) => changes[row.serviceRequestId] ?? row);
+    },
+    /** The steps that put a row in the place of those with these ids, where the list has any. */
+    change(ids: readonly string[], row: () => R | undefined): Changes {
+      return [
+        changed.change((kept) => {
+          const now = row();
+          return now ? { ...kept, ...Object.fromEntries(ids.map((id) => [id, now])) } : kept;
+        }),
+        ...forget([codeKey(key())]),
+      ];
+    },
+    /** The steps that go with a list stored anew. */
+    renewed: (): Changes => forget([changed.key]),
+  };
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -114,24 +144,16 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
       ],
       ...forget([codeKey(kind.key(now))]),
       [documentsKey(now), (kept) => (changed ? documentsOf(changed) : kept)],
-      ...(await changeRows([now], () => changed)),
+      ...changeRows([now], () => changed),
     ];
   }
 
-  /** Puts the record's new row in the place of the old ones, in the lists that have any. */
-  async function changeRows(ids: readonly string[], changed: () => T | undefined) {
-    const isNamed = (row: R) => ids.includes(row.serviceRequestId);
-    const lists = await Promise.all(kind.lists.map((one) => one.read()));
-    return kind.lists
-      .filter((_, index) => lists[index]?.data.some(isNamed))
-      .map((one) =>
-        one.change((stored) => {
-          const record = changed();
-          if (!stored || !record) return stored;
-          const row = kind.toRow(record);
-          return { hashcode: '0', data: stored.data.map((old) => (isNamed(old) ? row : old)) };
-        }),
-      );
+  function changeRows(ids: readonly string[], changed: () => T | undefined): Changes {
+    const row = () => {
+      const record = changed();
+      return record && kind.toRow(record);
+    };
+    return kind.lists.flatMap((one) => one.change(ids, row));
   }
 
   /** The steps that keep what the server has sent of a record. */
@@ -153,7 +175,10 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     return [
       ...keep(fresh, reply),
       [code, fcode],
-      ...(await changeRows([serviceRequestId, externalMapping], () => fresh)),
+      ...changeRows(
+        externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId],
+        () => fresh,
+      ),
     ];
   }
 

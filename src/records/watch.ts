@@ -1,18 +1,23 @@
-/** Shows a stored value now and whenever it has changed, until the signal ends. */
+/** Shows a stored list now and whenever it has changed, until the signal ends. */
 import { onChanged } from '../core/store/store.ts';
-import type { Stored } from '../core/store/stored.ts';
+
+interface Source<T> {
+  /** Whatever changes here changes the list. */
+  readonly keys: readonly string[];
+  read(): Promise<T>;
+}
 
 export function watch<T>(
-  stored: Stored<T>,
+  source: Source<T>,
   show: (value: T) => void,
   signal: AbortSignal,
 ): Promise<void> {
   async function draw(): Promise<void> {
-    const value = await stored.read();
+    const value = await source.read();
     if (!signal.aborted) show(value);
   }
-  onChanged((keys) => {
-    if (keys.includes(stored.key)) void draw();
+  onChanged((changed) => {
+    if (source.keys.some((key) => changed.includes(key))) void draw();
   }, signal);
   return draw();
 }

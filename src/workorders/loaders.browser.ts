@@ -81,7 +81,7 @@ const load = (kind: RunKind = 'background') => startRun(kind, loadWorkOrders);
 test('a first load reads every work order once and says when the list was true', async () => {
   expect(await load()).toBe('stored');
   expect(reads.toSorted((a, b) => a - b)).toEqual(IDS);
-  expect((await myWorkOrders.read())?.data).toHaveLength(40);
+  expect(await myWorkOrders.read()).toHaveLength(40);
   expect(await workOrders.read('140')).toMatchObject({ details: 'Leak', unknown: 'kept' });
   expect(await stamps.read()).toEqual({ workorders: '1700' });
 });
@@ -141,7 +141,7 @@ test('a listed work order that is gone keeps its row, and is asked for when it i
   reads = [];
   await load();
   expect(reads).toEqual([109]);
-  expect((await myWorkOrders.read())?.data).toHaveLength(40);
+  expect(await myWorkOrders.read()).toHaveLength(40);
   expect(await workOrders.read('103')).toBeUndefined();
   orders.get(103)!.details = 'Back again';
   expect(await updateSingleWO('103')).toMatchObject({ details: 'Back again' });
@@ -160,7 +160,7 @@ test('a change made while the list loads stays, and is read back once it was sen
   };
   expect(await load()).toBe('kept');
   expect(await workOrders.read('108')).toMatchObject({ isHeld: true });
-  const row = (await myWorkOrders.read())?.data.find((one) => one.serviceRequestId === '108');
+  const row = (await myWorkOrders.read())?.find((one) => one.serviceRequestId === '108');
   expect(row).toMatchObject({ isHeld: true });
 
   expect(await hasCalls()).toBe(false);

@@ -87,7 +87,7 @@ function collectionOf(run: Run, { rows, doing, name }: WorkOrderList): Collectio
     others: [myWorkOrders, unassignedWorkOrders]
       .filter((one) => one !== rows)
       .map(({ key }) => key),
-    ...(name && { alongside: ({ timestamp }) => upToDate(name, timestamp) }),
+    alongside: ({ timestamp }) => [...rows.renewed(), ...(name ? upToDate(name, timestamp) : [])],
   };
 }
 

@@ -27,7 +27,7 @@ export function registerWorkOrders(): void {
       icon: icon('wrench'),
       badge: 'workorders',
       summary: (say, signal) =>
-        watch(myWorkOrders, (list) => say(list ? sayAssigned(list.data.length) : ''), signal),
+        watch(myWorkOrders, (list) => say(list ? sayAssigned(list.length) : ''), signal),
       async open() {
         await transition('pageWorkOrders');
       },
@@ -46,5 +46,5 @@ const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
 
 async function idsOf(rows: StoredList<WorkOrderRow>): Promise<readonly string[]> {
   const stored = await rows.read();
-  return stored?.data.map(({ serviceRequestId }) => serviceRequestId) ?? [];
+  return stored?.map(({ serviceRequestId }) => serviceRequestId) ?? [];
 }

@@ -75,21 +75,27 @@ export async function loadChanged<R extends Row>(
   { list: fresh, text: reply }: Fresh<R>,
   collection: Collection<R>,
 ): Promise<Outcome> {
-  const stored = await storedList(collection);
+  const code = codeKey(collection.key);
   const alongside = collection.alongside?.(fresh) ?? [];
-  if (run.kind !== 'resync' && stored?.hashcode === fresh.hashcode) {
+  if (run.kind !== 'resync' && (await getKV(code)) === fresh.hashcode) {
     // Who asked for the list now wants to see nothing waiting.
     if (run.kind === 'ondemand') await run.store(alongside);
     return 'unchanged';
   }
   if (!(await loadRecords(run, fresh.rows, collection))) return 'kept';
 
+  const stored = await storedList(collection);
   const gone = stored ? await departed(stored, fresh, collection) : [];
   const left = gone.flatMap((row) => [
     ...collection.keysOf(row),
     codeKey(collection.recordKey(row.id)),
   ]);
-  const [kept] = await run.store([...forget(left), [collection.key, reply], ...alongside]);
+  const [kept] = await run.store([
+    ...forget(left),
+    [collection.key, reply],
+    [code, fresh.hashcode],
+    ...alongside,
+  ]);
   return kept ? 'stored' : 'kept';
 }
 

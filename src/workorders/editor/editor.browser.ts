@@ -110,10 +110,10 @@ test('A tap is kept with record, history and list row, and shown before the serv
   await shows('liMainInfoTop', 'Waiting to be sent');
 
   expect(await workOrders.read('17')).toMatchObject({ hasAcknowledged: true, hasArrived: false });
-  expect(await myWorkOrders.read()).toMatchObject({
-    hashcode: '0',
-    data: [{ serviceRequestId: '17', hasAcknowledged: true }, { serviceRequestId: '18' }],
-  });
+  expect(await myWorkOrders.read()).toMatchObject([
+    { serviceRequestId: '17', hasAcknowledged: true },
+    { serviceRequestId: '18' },
+  ]);
   expect(await unassignedWorkOrders.read()).toBeUndefined();
   const [call] = await getCalls();
   expect(Object.fromEntries(new URL(call!.url).searchParams)).toMatchObject({

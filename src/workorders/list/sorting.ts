@@ -1,5 +1,5 @@
 /** The orders that a list can be read in. The first puts on top what has to be seen to first. */
-import { parseQorDate } from '../../core/text/dates.ts';
+import { dateToQor } from '../../core/text/dates.ts';
 import type { WorkOrderRow } from '../work-order.ts';
 
 export const SORTS = [
@@ -10,26 +10,26 @@ export const SORTS = [
   'Sort by On Hold then newest',
 ] as const;
 
-/** What decides over a row's place, read once for each. */
+/** What decides over a row's place, read once for each. The server's dates sort as the texts they are. */
 interface Place {
   readonly row: WorkOrderRow;
-  readonly created: number;
   readonly awaiting: boolean;
-  /** When its first broken promise was due. */
-  readonly missed: number | undefined;
+  /** When its first broken promise was due, '' while none is. */
+  readonly missed: string;
 }
 
 type Order = (a: Place, b: Place) => number;
 
 const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
-const oldest: Order = (a, b) => a.created - b.created;
-const newest: Order = (a, b) => b.created - a.created;
+const earlier = (a: string, b: string) => Number(a > b) - Number(a < b);
+const oldest: Order = (a, b) => earlier(a.row.dateCreated, b.row.dateCreated);
+const newest: Order = (a, b) => oldest(b, a);
 
 const urgency: Order = (a, b) =>
   yesFirst(a.awaiting, b.awaiting) ||
   yesFirst(a.row.alert, b.row.alert) ||
-  yesFirst(a.missed !== undefined, b.missed !== undefined) ||
-  (a.missed ?? 0) - (b.missed ?? 0) ||
+  yesFirst(a.missed !== '', b.missed !== '') ||
+  earlier(a.missed, b.missed) ||
   (a.awaiting || a.row.alert ? oldest(a, b) : newest(a, b));
 
 const ORDERS: readonly Order[] = [
@@ -46,18 +46,14 @@ export function sortRows(
   sort: number,
   { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
 ): WorkOrderRow[] {
+  const today = dateToQor(new Date(now));
   const places = rows.map((row) => ({
     row,
-    created: timeOf(row.dateCreated),
     awaiting: mustAcknowledge && !row.hasAcknowledged,
-    missed: row.targetThresholdArray
-      .filter(({ hasBeenMet }) => !hasBeenMet)
-      .map(({ dueDate }) => timeOf(dueDate))
-      .find((due) => due > 0 && due < now),
+    missed:
+      row.targetThresholdArray.find(
+        ({ hasBeenMet, dueDate }) => !hasBeenMet && dueDate !== '' && dueDate < today,
+      )?.dueDate ?? '',
   }));
   return places.sort(ORDERS[sort] ?? urgency).map(({ row }) => row);
-}
-
-function timeOf(text: string): number {
-  return parseQorDate(text)?.getTime() ?? 0;
 }

@@ -17,7 +17,11 @@ registerPages({
   pageWOList: () => import('./wo-list-page.ts'),
 });
 
+/** Another user each time: what is read stays in memory. */
+let userId = 0;
+
 beforeEach(async () => {
+  userId += 1;
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   vi.stubGlobal('fetch', async () => {
     throw new TypeError('no network');
@@ -27,7 +31,7 @@ beforeEach(async () => {
 });
 
 async function logIn(rights: object): Promise<void> {
-  await setPMO({ userId: 7, endpoint: 'server.example', ...rights });
+  await setPMO({ userId, endpoint: 'server.example', ...rights });
   await letIn({ login: 'marcus', logIn: async () => true });
   arrive();
   const buildings = ['Harbor Square', 'Old Mill'].map((buildingName, index) => ({

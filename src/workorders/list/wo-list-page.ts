@@ -34,7 +34,9 @@ export function pageWOListLoaded(): void {
   bindRefreshIndicator('refreshIndicatorWOLists', 'workorders');
 }
 
-export async function pageWOListShown({ signal }: Visit): Promise<void> {
+export async function pageWOListShown({ backwards, signal }: Visit): Promise<void> {
+  // Nobody must tap a row of the list that was open before.
+  if (!backwards) render(nothing, getDOM('woList'));
   const { name, title, source, hasBuildingFilter } = openedList();
   const session = getPMO();
   const buildings = await getPartialBuildingList('names');
@@ -112,7 +114,7 @@ export async function pageWOListShown({ signal }: Visit): Promise<void> {
   await watch(
     source.rows,
     (list) => {
-      all = list?.data;
+      all = list;
       draw();
     },
     signal,

@@ -83,7 +83,7 @@ export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
     watch(
       source.rows,
       (list) => {
-        if (list) sizes[name] = list.data.length;
+        if (list) sizes[name] = list.length;
         draw();
       },
       signal,

@@ -1,0 +1,123 @@
+/**
+ * What a technician waits for, with 5,000 work orders on the phone, 2,000 of them their own, and the
+ * processor slowed four times. The baselines are the longest waits that we accept.
+ */
+import type { BrowserContext, Page } from '@playwright/test';
+import { createOrganization } from '../standin/organization.ts';
+import { builtClient, openSite } from '../standin/web.ts';
+import { median, type Figure } from './figure.ts';
+import type { Bench } from './main.ts';
+
+const ROUNDS = 9;
+
+export const bench: Bench = async ({ context }) => {
+  const organization = createOrganization({ own: 2000, unassigned: 3000 });
+  const site = await openSite(organization, builtClient('dist'));
+  const first = await context.newPage();
+  await first.goto(site.address);
+  await logIn(first);
+  await first.close();
+  site.close();
+
+  const starts: number[] = [];
+  for (let round = 0; round < 5; round++) starts.push(await startOffline(context, site.address));
+
+  const page = await openSlowly(context, site.address);
+  await reachList(page);
+  const lists: number[] = [];
+  const orders: number[] = [];
+  const taps: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await wait(page, '#btnBackToWorkOrders', '#btnMyWorkOrders');
+    lists.push(await wait(page, '#btnMyWorkOrders', '#woli_0'));
+    orders.push(await wait(page, '#woli_0', '#btnSubmitAcknowledge'));
+    taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive'));
+    await wait(page, '#btnBackToWorkOrderList', '#woli_0');
+  }
+  const early = await heapAfter(page, 20);
+  const late = await heapAfter(page, 180);
+  await page.close();
+
+  return [
+    figure('Offline start to the own list', 'ms', median(starts), 1500),
+    figure('Opening the own list', 'ms', median(lists), 300),
+    figure('Tap on a row to the work order', 'ms', median(orders), 300),
+    figure('Tap on Acknowledge to the change', 'ms', median(taps), 100),
+    figure('Heap after 200 work orders, and after 20', 'MB', late, early),
+  ];
+};
+
+const figure = (name: string, unit: Figure['unit'], value: number, baseline: number): Figure => ({
+  name,
+  unit,
+  value,
+  baseline,
+});
+
+async function logIn(page: Page): Promise<void> {
+  await page.getByLabel('Username').fill('tech@example.com');
+  await page.getByLabel('Password').fill('demo');
+  await page.getByRole('button', { name: 'Login' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click({ timeout: 600_000 });
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+}
+
+async function openSlowly(context: BrowserContext, address: string): Promise<Page> {
+  const page = await context.newPage();
+  const browser = await context.newCDPSession(page);
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await page.goto(address, { waitUntil: 'commit' });
+  return page;
+}
+
+async function startOffline(context: BrowserContext, address: string): Promise<number> {
+  const page = await openSlowly(context, address);
+  const milliseconds = await reachList(page);
+  await page.close();
+  return milliseconds;
+}
+
+/** Taps its way to the list as soon as each button is there; answers when it was, from the navigation on. */
+async function reachList(page: Page): Promise<number> {
+  const shown = await page.waitForFunction(
+    () => {
+      const next = ['woli_0', 'btnMyWorkOrders', 'liWorkOrders']
+        .map((id) => document.getElementById(id))
+        .find((element) => element?.checkVisibility());
+      if (next?.id === 'woli_0') return performance.now();
+      next?.click();
+      return false;
+    },
+    undefined,
+    { polling: 'raf' },
+  );
+  return (await shown.jsonValue()) as number;
+}
+
+/** From a tap to the frame that shows what it leads to. */
+function wait(page: Page, tapped: string, shown: string): Promise<number> {
+  return page.evaluate(
+    async ([from, to]) => {
+      const started = performance.now();
+      document.querySelector<HTMLElement>(from!)!.click();
+      while (!document.querySelector(to!)?.checkVisibility())
+        await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      return performance.now() - started;
+    },
+    [tapped, shown],
+  );
+}
+
+/** Opens and leaves so many work orders first. */
+async function heapAfter(page: Page, count: number): Promise<number> {
+  for (let opened = 0; opened < count; opened++) {
+    await wait(page, `#woli_${opened % 50}`, '#MainInfoTopIssueType');
+    await wait(page, '#btnBackToWorkOrderList', '#woli_0');
+  }
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await browser.send('Runtime.getHeapUsage');
+  return usedSize / 1_000_000;
+}
