@@ -17,17 +17,18 @@ interface Source<T> {
 
 /**
  * Shows the record until the signal ends: undefined first when the device doesn't have it. Done once
- * the server was asked; what was not shown by then can't be had now.
+ * the server was asked and its answer is shown; what was not shown by then can't be had now.
  */
 export async function follow<T extends { readonly serviceRequestId: string }>(
   { key, read, renew }: Source<T>,
   id: string,
-  show: (record: T | undefined) => void,
+  show: (record: T | undefined) => unknown,
   signal: AbortSignal,
 ): Promise<void> {
   // A record that a phone created gets its real id while it is open.
   let keys: readonly string[] = [];
   let latest = 0;
+  let drawn: Promise<void>;
 
   async function draw(): Promise<void> {
     const turn = (latest += 1);
@@ -36,7 +37,7 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     // One that has left the device stays readable for whoever has it open.
     if (!record && keys.length > 0) return;
     keys = [key(id), key(record?.serviceRequestId ?? id)];
-    show(record);
+    await show(record);
   }
 
   async function ask(): Promise<void> {
@@ -48,11 +49,13 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
   }
 
   onChanged((changed) => {
-    if (keys.some((one) => changed.includes(one))) void draw();
+    if (keys.some((one) => changed.includes(one))) drawn = draw();
   }, signal);
   onQueue(({ type }) => {
     if (type === 'drained') void ask();
   }, signal);
-  await draw();
+  drawn = draw();
+  await drawn;
   await ask();
+  await drawn;
 }

@@ -75,7 +75,12 @@ export async function editWorkOrder(
     const scene = { ...shown, session: getPMO(), now: Date.now(), isUnsent };
     const [actions, ...drawn] = draw(made, scene);
     render(placeOf(shown.order), host.title);
+    const hadFocus = host.actions.contains(document.activeElement);
     render(actions, host.actions);
+    // The pressed button is gone; who uses the keyboard or listens must not start over.
+    if (hadFocus && document.activeElement === document.body) {
+      host.title.focus({ preventScroll: true });
+    }
     render(html`<div id="woAccordian" class="sections">${drawn}</div>`, host.content);
   }
 
@@ -84,12 +89,10 @@ export async function editWorkOrder(
     redraw();
   }, signal);
   const source = { key: workOrders.key, read: workOrders.read, renew: updateSingleWO };
-  await follow(source, id, (order) => void show(order), signal);
-  if (!shown && !signal.aborted)
-    render(
-      missing(() => host.reopen(id), signal),
-      host.content,
-    );
+  await follow(source, id, show, signal);
+  if (shown || signal.aborted) return;
+  const reopen = () => host.reopen(id);
+  render(missing(reopen, signal), host.content);
 }
 
 /** Takes away all that an editor has drawn. */

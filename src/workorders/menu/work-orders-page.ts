@@ -79,17 +79,13 @@ export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
     draw();
   }, signal);
   const lists = [LISTS.mine, ...(vendorEmployee ? [] : [LISTS.unassigned])];
-  const showSizes = lists.map(({ name, source }) =>
-    watch(
-      source.rows,
-      (list) => {
-        if (list) sizes[name] = list.length;
-        draw();
-      },
-      signal,
-    ),
-  );
-  await Promise.all(showSizes);
+  for (const { name, source } of lists) {
+    const showSize = (list: readonly unknown[] | undefined) => {
+      if (list) sizes[name] = list.length;
+      draw();
+    };
+    await watch(source.rows, showSize, signal);
+  }
 
   show('loading_00', syncMode === 'AUTO');
   for (const { source } of lists) {
