@@ -103,15 +103,15 @@ export async function cacheLists(run: Run): Promise<void> {
   if (!buildings || (await getKV(builtFrom)) === buildings.hashcode) return;
 
   run.progress('Organizing your records');
+  const texts = await getKVs(
+    buildings.rows.flatMap(({ id }) => FIELDS.map((field) => getBuildingTag(id, field))),
+  );
   for (const type of ORDER) {
-    const fields = ['buildingName', ...SUMMARIES[type]];
-    const texts = await getKVs(
-      buildings.rows.flatMap((row) => fields.map((field) => getBuildingTag(row.id, field))),
-    );
     const rows = buildings.rows.map((row, place) => {
-      const members = fields.map(
-        (field, index) => `"${field}":${texts[place * fields.length + index] ?? 'null'}`,
-      );
+      const members = ['buildingName', ...SUMMARIES[type]].map((field) => {
+        const text = texts[place * FIELDS.length + FIELDS.indexOf(field)];
+        return `"${field}":${text ?? 'null'}`;
+      });
       return `{"buildingId":${JSON.stringify(row.id)},${members.join()}}`;
     });
     await run.store([[getSummaryTag(type), `[${rows.join()}]`]]);

@@ -23,17 +23,25 @@ export async function pageLoadingShown({ signal }: Visit): Promise<void> {
   bindEvent('btnBackLoading', 'click', leave);
   bindEvent('btnDoneLoading', 'click', () => answer(true));
 
-  let view: View = { title: '', text: '', status: '', done: 0, isOffline: false };
-  const draw = (changes: Partial<View>) => {
-    view = { ...view, ...changes };
+  let view: View = { title: 'Loading...', text: '', status: '', done: 0, isOffline: false };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const draw = () => {
+    timer = undefined;
     getDOM('loadingTopText').textContent = view.title;
     render(view.isOffline ? waiting(leave) : working(view), getDOM('loadingProgress'));
   };
+  const change = (changes: Partial<View>) => {
+    view = { ...view, ...changes };
+    // Nobody reads faster, and the time belongs to the load.
+    timer ??= setTimeout(draw, 100);
+  };
+  draw();
   setDone(false);
   let isLoaded = false;
   try {
-    isLoaded = await loadEverything(kind, signal, draw);
+    isLoaded = await loadEverything(kind, signal, change);
   } finally {
+    clearTimeout(timer);
     if (!isLoaded) leave();
   }
   if (!isLoaded) return;

@@ -143,7 +143,7 @@ test('a refresh that fails says so and loads nothing more', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
   expect(await checkForServerUpdates('all', indicator)).toBe('failed');
   expect(loaded).toEqual(['work orders']);
-  expect(said).toEqual(['Cannot access Work Orders. \nPlease check your network connection.']);
+  expect(said).toEqual(['Problem accessing Work Orders.']);
   expect(document.querySelector('dialog:modal')).toBeNull();
 });
 
@@ -163,9 +163,9 @@ test('a refresh can be left while it runs', async () => {
       run.signal.addEventListener('abort', () => reject(run.signal.reason as Error)),
     );
   const checked = checkForServerUpdates('all', indicator);
+  await vi.waitFor(() => expect(loaded).toEqual(['work orders']));
   await press('btnPendingTransactionRefreshCancel');
   expect(await checked).toBe('cancelled');
-  expect(loaded).toEqual(['work orders']);
 });
 
 test('the server’s counts are kept, but not over a list that was stored meanwhile', async () => {

@@ -1,0 +1,145 @@
+/**
+ * The first load of a large organization with 50 ms of latency, beside a bare loop in the same page
+ * that sends the same requests 18 at a time; then what a load costs when nothing has changed.
+ */
+import type { Page } from '@playwright/test';
+import { createOrganization, LARGE } from '../standin/organization.ts';
+import { builtClient, openSite } from '../standin/web.ts';
+import { compare, type Figure } from './figure.ts';
+import type { Bench } from './main.ts';
+
+const LATENCY = 50;
+const IN_FLIGHT = 18;
+/** The longest time for which the client may keep the page from answering. */
+const LONGEST_BLOCK = 200;
+
+/** What the page notes of itself from its start. */
+interface Watch {
+  calls: { url: string; headers: Record<string, string>; at: number }[];
+  running: number;
+  mostRunning: number;
+  /** The keys whose values were changed. */
+  written: string[];
+  longestBlock: number;
+}
+
+declare const watch: Watch;
+
+export const bench: Bench = async ({ context }) => {
+  const site = await openSite(createOrganization(LARGE), builtClient('dist'));
+  const page = await context.newPage();
+  const browser = await context.newCDPSession(page);
+  await page.addInitScript(keepWatch, LATENCY);
+
+  const heap = async () => {
+    await browser.send('HeapProfiler.collectGarbage');
+    return (await browser.send('Runtime.getHeapUsage')).usedSize / 1_000_000;
+  };
+  let loaded = { requests: 0, mostRunning: 0, longestBlock: 0, heap: 0 };
+  const loadFirst = async () => {
+    const origin = site.address;
+    await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+    await page.goto(origin);
+    const { took, ...rest } = await logIn(page);
+    loaded = { ...rest, heap: await heap() };
+    return took;
+  };
+  try {
+    const time = await compare(
+      'First load of a large organization',
+      { value: loadFirst, baseline: () => page.evaluate(sendBare, IN_FLIGHT) },
+      2,
+    );
+    const bareHeap = await heap();
+    await page.reload();
+    const again = await loadUnchanged(page);
+    return [
+      time,
+      figure('Most requests in flight', 'requests', loaded.mostRunning, IN_FLIGHT),
+      figure('Longest block while it loads', 'ms', loaded.longestBlock, LONGEST_BLOCK),
+      figure('Heap after it', 'MB', loaded.heap, bareHeap),
+      figure('Unchanged load: requests', 'requests', again.requests, 1),
+      figure('Unchanged load: writes', 'writes', again.written, 1),
+    ];
+  } finally {
+    await page.close();
+    site.close();
+  }
+};
+
+const figure = (name: string, unit: string, value: number, baseline: number): Figure => ({
+  name,
+  unit,
+  value,
+  baseline,
+});
+
+async function logIn(page: Page) {
+  await page.getByLabel('Username').fill('tech@example.com');
+  await page.getByLabel('Password').fill('demo');
+  await page.getByRole('button', { name: 'Login' }).click();
+  await page.locator('#btnDoneLoading').waitFor({ timeout: 120_000 });
+  return page.evaluate(() => {
+    const loads = watch.calls.filter(({ url }) => !url.endsWith('/login'));
+    return { ...watch, requests: loads.length, took: performance.now() - loads[0]!.at };
+  });
+}
+
+/** The requests of the load once more, by nothing but a loop. */
+async function sendBare(inFlight: number): Promise<number> {
+  const calls = watch.calls.filter(({ url }) => !url.endsWith('/login')).values();
+  const started = performance.now();
+  await Promise.all(
+    Array.from({ length: inFlight }, async () => {
+      for (const { url, headers } of calls) await (await fetch(url, { headers })).text();
+    }),
+  );
+  return performance.now() - started;
+}
+
+/** The client lets the user in at once; the load has ended when it is silent for a while. */
+async function loadUnchanged(page: Page) {
+  await page.locator('#menuTiles').waitFor();
+  await page.waitForTimeout(5000);
+  const { calls, written } = await page.evaluate(() => watch);
+  if (process.env['SHOW'])
+    console.log(
+      calls.map((c) => c.url.slice(-120)),
+      written,
+    );
+  return {
+    requests: calls.filter(({ url }) => !url.endsWith('/login')).length,
+    written: written.filter((key) => !/^(lastPMO|whatIsNewVersion|endpoint)/.test(key)).length,
+  };
+}
+
+/** The latency is made here: the browser itself would let only six requests wait for a server of this kind. */
+function keepWatch(latency: number): void {
+  const noted: Watch = { calls: [], running: 0, mostRunning: 0, written: [], longestBlock: 0 };
+  Object.assign(globalThis, { watch: noted });
+  const { fetch } = globalThis;
+  globalThis.fetch = async (input, init) => {
+    const { url } = new Request(input);
+    if (!url.includes('/servlet/')) return fetch(input, init);
+    const headers = Object.fromEntries(new Headers(init?.headers));
+    noted.calls.push({ url, headers, at: performance.now() });
+    noted.running += 1;
+    noted.mostRunning = Math.max(noted.mostRunning, noted.running);
+    try {
+      await new Promise((arrived) => setTimeout(arrived, latency));
+      return await fetch(input, init);
+    } finally {
+      noted.running -= 1;
+    }
+  };
+  // The client tells its other windows what has changed in the store.
+  new BroadcastChannel('store').addEventListener(
+    'message',
+    ({ data }: MessageEvent<readonly string[]>) => noted.written.push(...data),
+  );
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) {
+      noted.longestBlock = Math.max(noted.longestBlock, duration);
+    }
+  }).observe({ type: 'longtask' });
+}
