@@ -55,21 +55,26 @@ export async function flushOldUser(): Promise<void> {
 
 /**
  * For a read that the server has denied to this session: logs the user in once more when it was dead.
- * Answers whether it makes sense to ask again; fails when the login isn't possible now.
+ * Answers whether it makes sense to ask again.
  */
 export async function renewSession(denied: Session): Promise<boolean> {
   const isHeld = () => getPMO().QTOK === denied.QTOK;
   if (isHeld() && (await sessionLives())) return false;
   if (isHeld()) {
     setAccepted(false);
-    await authorize();
+    if (!(await isDone(authorize()))) return false;
   }
   return ownerOf(getPMO()) === ownerOf(denied);
 }
 
-async function sessionLives(): Promise<boolean> {
+function sessionLives(): Promise<boolean> {
+  const reply = makeDirectRequest(getProbe());
+  return isDone(reply.then((text) => decodeReply(text, (fields) => fields)));
+}
+
+async function isDone(request: Promise<unknown>): Promise<boolean> {
   try {
-    decodeReply(await makeDirectRequest(getProbe()), (fields) => fields);
+    await request;
     return true;
   } catch (error) {
     if (error instanceof RequestFailure) return false;

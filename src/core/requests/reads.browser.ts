@@ -97,11 +97,15 @@ const YES = '{"success":true}';
 const NO = '{"success":false}';
 
 test.each([
-  ['is made again after a new login when the session has died', false, 3, YES],
-  ['stays denied while the session lives', true, 2, NO],
-])('a read that the server denies %s', async (_, isAlive, requests, reply) => {
-  const renew = () => setPMO({ userId: 'ann', endpoint: 'server.example', QTOK: 'new' });
-  await letIn({ login: 'ann@example.com', logIn: async () => Boolean(await renew()) });
+  ['is made again after a new login when the session has died', false, true, 3, YES],
+  ['stays denied while nobody can log in', false, false, 2, NO],
+  ['stays denied while the session lives', true, true, 2, NO],
+])('a read that the server denies %s', async (_, isAlive, mayLogIn, requests, reply) => {
+  const logIn = async () => {
+    if (mayLogIn) await setPMO({ userId: 'ann', endpoint: 'server.example', QTOK: 'new' });
+    return mayLogIn;
+  };
+  await letIn({ login: 'ann@example.com', logIn });
   const fetch = vi.fn(async (url: string, { headers }: RequestInit) => {
     const isProbe = url.includes('sr=1');
     const isDone = new Headers(headers).get('QTOK') === 'new' || (isProbe && isAlive);
