@@ -167,19 +167,13 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
   }
 
   /** The same for a record that was read by itself: its rows follow. Nothing when it is stored already. */
-  async function renew(fresh: T, reply: string): Promise<Changes> {
+  async function renew(fresh: T, reply: string): Promise<readonly Changes[]> {
     const { serviceRequestId, externalMapping, fcode } = fresh;
     const code = codeKey(kind.key(serviceRequestId));
     const [stored, storedCode] = await getKVs([kind.key(serviceRequestId), code]);
     if (stored && storedCode === fcode) return [];
-    return [
-      ...keep(fresh, reply),
-      [code, fcode],
-      ...changeRows(
-        externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId],
-        () => fresh,
-      ),
-    ];
+    const ids = externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId];
+    return [[...keep(fresh, reply), [code, fcode]], changeRows(ids, () => fresh)];
   }
 
   /** From now on the record created here is found under the server's id. */

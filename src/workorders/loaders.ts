@@ -13,6 +13,7 @@ import {
 } from '../core/requests/builders.ts';
 import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from '../core/requests/reads.ts';
 import { decodeReply } from '../core/requests/reply.ts';
+import { makeDirectRequest } from '../core/requests/send.ts';
 import { canStartLoad } from '../core/requests/sync-gate.ts';
 import { getPMO } from '../core/session/session.ts';
 import { forget, type StoredList } from '../records/record-cache.ts';
@@ -146,19 +147,19 @@ export function reloadWorkOrders(signal: AbortSignal): Promise<void> {
 }
 
 /**
- * Reads one work order anew, unless writes wait. Undefined when the server has none; a change made
- * meanwhile on the device is newer than the answer, and stays.
+ * Reads one work order anew; one that the device has, only when no writes wait. Undefined when the
+ * server has none; a change made meanwhile on the device is newer than the answer, and stays.
  */
 export async function updateSingleWO(
   id: string,
   signal?: AbortSignal,
 ): Promise<WorkOrder | undefined> {
   const since = await beginRead();
-  const reply = await makeUpdateRequestSafe(
-    { ...getWorkOrder(id), timeout: CONST.FIVE_SECONDS },
-    { failInstantly: true, ...(signal && { signal }) },
-  );
+  const request = { ...getWorkOrder(id), timeout: CONST.FIVE_SECONDS };
+  const reply = (await workOrders.read(id))
+    ? await makeUpdateRequestSafe(request, { failInstantly: true, ...(signal && { signal }) })
+    : await makeDirectRequest(request, signal);
   const [order] = decodeReply(reply, decodeOrders);
-  if (order) await storeUnlessWritten(since, await workOrders.renew(order, reply));
+  if (order) await storeUnlessWritten(since, ...(await workOrders.renew(order, reply)));
   return order && workOrders.read(order.serviceRequestId);
 }

@@ -3,7 +3,8 @@ import { getBuildingTag } from '../../buildings/buildings.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
-import { setPMO } from '../../core/session/session.ts';
+import { setMode } from '../../core/session/modes.ts';
+import { setPMO, updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
@@ -239,7 +240,16 @@ test('Without its building a work order is shown, less what needs it', async () 
 test('Only a work order that neither the device nor the server has is missing', async () => {
   await edit('99');
   await shows('woError', 'Reload Data');
+  await edit();
+  type('txtCommentAddComment', 'Still wet');
+  find('btnAddCommentAddComment')!.click();
+  await shows('historyList', 'STILL WET');
+
+  // It comes although other changes wait, and although nothing is fetched before the user says so.
+  await updatePMO({ syncMode: 'ON-DEMAND' });
+  setMode('stopSync', true);
   server = () => [{ ...ORDER, serviceRequestId: 99, categoryIssue: 'Noise' }];
   await edit('99');
-  await shows('liMainInfoTop', 'Noise');
+  setMode('stopSync', false);
+  expect(find('liMainInfoTop')!.innerText).toContain('Noise');
 });

@@ -59,6 +59,7 @@ export async function editWorkOrder(
 
   async function show(order: WorkOrder | undefined): Promise<void> {
     if (!order) {
+      render('Work Order', host.title);
       render(html`<div id="woLoading">${loading()}</div>`, host.content);
       return;
     }
