@@ -9,6 +9,8 @@ import { median, type Figure } from './figure.ts';
 import type { Bench } from './main.ts';
 
 const ROUNDS = 9;
+/** In milliseconds. */
+const REST = 1000;
 
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ own: 2000, unassigned: 3000 });
@@ -33,6 +35,8 @@ export const bench: Bench = async ({ context }) => {
     orders.push(await wait(page, '#woli_0', '#btnSubmitAcknowledge'));
     taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive'));
     await wait(page, '#btnBackToWorkOrderList', '#woli_0');
+    // Until the acknowledged one has left its place on top.
+    await page.waitForTimeout(REST);
   }
   const early = await heapAfter(page, 20);
   const late = await heapAfter(page, 180);

@@ -120,9 +120,12 @@ test('a work order given to somebody else stays readable, and leaves the own lis
   await page.goto('/');
   const screens = await logIn(page, TECH);
   const order = organization.workOrdersOf(TECH).find(({ arrivedAt }) => arrivedAt)!;
+  const reads = () =>
+    organization.journal.filter(({ parameters }) => parameters.get('sr') === String(order.id));
+  const before = reads().length;
   await screens.openList('My Work Orders');
   await screens.row(order).click();
-  await expect(page.getByText('Add Comment').first()).toBeVisible();
+  await expect.poll(() => reads().length).toBeGreaterThan(before);
 
   organization.assignWorkOrder(order.id, 'manager@example.com');
   await screens.comment('On my way out');

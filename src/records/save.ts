@@ -2,6 +2,13 @@
  * The one road of a change to a record. An editor says what the server is to be told and how the
  * record changes; both are kept in one transaction, with the record's rows in lists and a line on
  * top of its history. Only then is the change saved; it will be sent, however long that takes.
+ *
+ *     const arrive: Write<WorkOrder> = {
+ *       parameters: { fsbmt: 'submitArrival' },
+ *       change: (order, at) => ({ ...order, arrived: dateToQor(at) }),
+ *       pending: 'Arrival Pending',
+ *     };
+ *     if (await save(WORK_ORDERS, order, arrive)) say('Saved');
  */
 import { nalert } from '../core/alerts.ts';
 import { makeCall } from '../core/queue/queue.ts';

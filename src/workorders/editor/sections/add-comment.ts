@@ -3,7 +3,7 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { addComment } from '../changes.ts';
-import { commentFields, NO_COMMENT, takeComment } from '../comment-fields.ts';
+import { commentFields, NO_COMMENT, takeComment } from '../comments/comment-fields.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 

@@ -14,7 +14,7 @@ import type { Target, WorkOrder } from '../../work-order.ts';
 import { saveDetails } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
-import { dialled } from './phone-link.ts';
+import { dialled } from './phone-number.ts';
 
 /** In characters. */
 const LONGEST_DETAILS = 4000;

@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { setFlag } from '../changes.ts';
-import { askToHold, type Hold } from '../hold.ts';
+import { askToHold, type Hold } from '../comments/hold.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dialled } from './phone-link.ts';
+import { dialled } from './phone-number.ts';
 
 test.each([
   ['(503) 555-0147', '5035550147'],

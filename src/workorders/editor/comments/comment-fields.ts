@@ -1,12 +1,12 @@
 /** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../../core/alerts.ts';
-import type { Draft } from '../../kit/drafts.ts';
-import type { Comment } from './changes.ts';
+import { nalert } from '../../../core/alerts.ts';
+import type { Draft } from '../../../kit/drafts.ts';
+import type { Comment } from '../changes.ts';
 import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';
-import { quickReplies } from './offers.ts';
-import type { Scene } from './section.ts';
+import { quickReplies } from '../offers.ts';
+import type { Scene } from '../section.ts';
 
 export interface CommentDraft {
   readonly quickReply: string;

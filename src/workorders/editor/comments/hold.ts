@@ -1,5 +1,5 @@
 /** Hands a work order to the page where the user says why it is put on hold, or taken up again. */
-import type { Editor, Scene } from './section.ts';
+import type { Editor, Scene } from '../section.ts';
 
 export interface Hold {
   readonly mode: 'hold' | 'resolve';

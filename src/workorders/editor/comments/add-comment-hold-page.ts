@@ -1,10 +1,10 @@
 /** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
 import { render } from 'lit-html';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { draft } from '../../kit/drafts.ts';
-import { goBackOne, holdBack, transition, type Visit } from '../../kit/pages.ts';
+import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { goBackOne, holdBack, type Visit } from '../../../kit/pages.ts';
 import markup from './add-comment-hold-page.html?raw';
-import { putOnHold, resolveHold } from './changes.ts';
+import { putOnHold, resolveHold } from '../changes.ts';
 import { commentFields, NO_COMMENT, takeComment } from './comment-fields.ts';
 import { askedHold } from './hold.ts';
 
@@ -35,6 +35,7 @@ export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> 
 
   const typed = await draft(`${editor.draftKey}_${mode}`, NO_COMMENT, signal);
   render(commentFields(IDS, typed, scene, isRequired), getDOM('holdFields'));
+  // Who cancels doesn't want the text either.
   holdBack(async () => {
     await typed.discard();
     return true;
@@ -43,7 +44,6 @@ export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> 
   bindEvent('btnAddCommentForHoldPageAction', 'click', async () => {
     const comment = await takeComment(typed, scene, isRequired);
     if (!comment || !(await editor.save(change(comment, isCritical), [typed.removal]))) return;
-    await typed.discard();
-    await transition('pageWOEdit', { backwards: true });
+    await goBackOne();
   });
 }
