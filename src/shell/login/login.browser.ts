@@ -212,7 +212,8 @@ test('a user of the same number at another server starts with nothing', async ()
   answerLogin = () => session(7, { endpoint: 'other.example' });
   // Their first load waits for its page.
   void logIn(ANN, nothing);
-  await vi.waitFor(async () => expect(await getKV('myWorkOrders7')).toBe(''));
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
+  expect(await getKV('myWorkOrders7')).toBe('');
   expect(getPMO().endpoint).toBe('other.example');
   expect(await getKV('ddPhotoDownload')).toBe('none');
   await logOut();
