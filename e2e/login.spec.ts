@@ -14,7 +14,12 @@ test('a first login loads the data, and from then on the client opens inside', a
   site,
 }) => {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
+  await new LoginScreen(page).logIn(TECH);
+  const goOn = page.getByRole('button', { name: 'Continue' });
+  await goOn.waitFor();
+  // A slip of the thumb doesn't lose what has just been loaded.
+  await page.goBack();
+  await goOn.click();
   await answer(page, 'This version includes bug fixes and performance improvements.');
   await expect(menu(page)).toContainText('Welcome Marcus Hale');
   await expect(page.locator('#loggedUserIcon img')).toBeVisible();

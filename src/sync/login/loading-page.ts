@@ -2,7 +2,7 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { VERSION } from '../../core/constants.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { holdBack, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { askedLoad } from './decision.ts';
@@ -21,6 +21,8 @@ export async function pageLoadingShown({ signal }: Visit): Promise<void> {
   const leave = () => answer(false);
   signal.addEventListener('abort', leave);
   bindEvent('btnBackLoading', 'click', leave);
+  // The phone's own Back is pressed too easily for that.
+  holdBack(() => false, signal);
   bindEvent('btnDoneLoading', 'click', () => answer(true));
 
   let view: View = { title: 'Loading...', text: '', status: '', done: 0, isOffline: false };
