@@ -8,13 +8,11 @@ import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.t
 import { transition } from '../../kit/pages.ts';
 import { afterFiveTaps } from '../five-taps.ts';
 import markup from './settings-page.html?raw';
-import { CAMERA, DOWNLOADS, readSettings, saveSetting } from './settings.ts';
+import { CAMERA, DOWNLOADS, readSettings, saveSetting, SWITCHES } from './settings.ts';
 import { chooseSyncMode } from './sync-mode.ts';
 import './settings-page.css';
 
 export { markup };
-
-const BOXES = ['chkHighRes', 'chkEmulateOffline', 'chkJSConsole', 'chkDebugging'] as const;
 
 /** The user who has found the way to the queue; it stays open to them. */
 let developer = '';
@@ -25,7 +23,7 @@ export function pageSettingsLoaded(): void {
   for (const id of ['ddPhotoDownload', 'ddCameraSettings'] as const) {
     bindEvent(id, 'change', () => saveSetting(id, String(getDropdownVal(id))));
   }
-  for (const id of BOXES) {
+  for (const id of SWITCHES) {
     bindEvent(id, 'change', async () => {
       await saveSetting(id, String(box(id).checked));
       if (id === 'chkDebugging') showQueueButton(box(id).checked);
@@ -52,7 +50,7 @@ export async function pageSettingsShown(): Promise<void> {
   const { ddPhotoDownload, ddCameraSettings } = settings;
   populateDropdown({ src: 'ddPhotoDownload', elements: DOWNLOADS, defaultValue: ddPhotoDownload });
   populateDropdown({ src: 'ddCameraSettings', elements: CAMERA, defaultValue: ddCameraSettings });
-  for (const id of BOXES) box(id).checked = settings[id] === 'true';
+  for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
   showQueueButton(settings.chkDebugging === 'true' || developer === getPMO().id);
 }
 

@@ -33,7 +33,13 @@ export type Settings = Readonly<Record<Setting, string>>;
 
 export const SETTINGS = Object.keys(DEFAULTS) as Setting[];
 
-const SWITCHES = ['chkEmulateOffline', 'chkHighRes', 'chkJSConsole', 'chkDebugging'] as const;
+/** Off again after a log-out. */
+export const SWITCHES = [
+  'chkEmulateOffline',
+  'chkHighRes',
+  'chkJSConsole',
+  'chkDebugging',
+] as const;
 
 export async function readSettings(): Promise<Settings> {
   const kept = await getKVs(SETTINGS);
