@@ -31,9 +31,9 @@ export type Summary<T extends SummaryType> = Pick<
   'buildingId' | 'buildingName' | (typeof SUMMARIES)[T][number]
 >;
 
-/** Where a building's record is kept, or one field of it. */
-export function getBuildingTag(buildingId: string, field = ''): string {
-  return `building_${buildingId}_${getPMO().id}${field && `_${field}`}`;
+/** Where a building's record is kept, or what `tg` names of it. */
+export function getBuildingTag(buildingId: string, tg = ''): string {
+  return `building_${buildingId}_${getPMO().id}${tg && `_${tg}`}`;
 }
 
 export function getSummaryTag(type: SummaryType): string {

@@ -2,9 +2,10 @@
  * Keeps the user's buildings on the device: only changed records are read, and the summaries are
  * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
  */
-import { id, list, record } from '../core/text/decode.ts';
+import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getKV, getKVs } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
 import { codeKey } from '../records/record-cache.ts';
 import {
   loadChanged,
@@ -17,8 +18,14 @@ import {
 import type { Run } from '../sync/engine/run.ts';
 import { getBuildingTag, getSummaryTag, SUMMARIES, type SummaryType } from './buildings.ts';
 
-/** Kept by themselves too, so that the summaries are built without reading whole records. */
 const FIELDS = ['buildingName', ...new Set(Object.values(SUMMARIES).flat())];
+
+function pick(building: Fields, fields: readonly string[]): Fields {
+  return Object.fromEntries(fields.map((field) => [field, building[field]]));
+}
+
+/** Where the fields are kept a second time, so that no summary needs the whole record. */
+const partsKey = (buildingId: string) => getBuildingTag(buildingId, 'summary');
 
 type KeysOf = (buildingId: string) => readonly string[];
 const belongings: KeysOf[] = [];
@@ -80,15 +87,12 @@ function buildingsOf(run: Run): Collection<Row> {
       );
       return [
         [getBuildingTag(row.id), text],
-        ...FIELDS.map(
-          (field) =>
-            [getBuildingTag(row.id, field), JSON.stringify(building[field] ?? null)] as const,
-        ),
+        [partsKey(row.id), JSON.stringify(pick(building, FIELDS))],
       ];
     },
     keysOf: (row) => [
       getBuildingTag(row.id),
-      ...FIELDS.map((field) => getBuildingTag(row.id, field)),
+      partsKey(row.id),
       ...belongings.flatMap((keysOf) => keysOf(row.id)),
     ],
   };
@@ -103,18 +107,15 @@ export async function cacheLists(run: Run): Promise<void> {
   if (!buildings || (await getKV(builtFrom)) === buildings.hashcode) return;
 
   run.progress('Organizing your records');
-  const texts = await getKVs(
-    buildings.rows.flatMap(({ id }) => FIELDS.map((field) => getBuildingTag(id, field))),
-  );
+  const texts = await getKVs(buildings.rows.map(({ id }) => partsKey(id)));
+  const parts = texts.map((text) => record(decodeJSON(text)));
   for (const type of ORDER) {
-    const rows = buildings.rows.map((row, place) => {
-      const members = ['buildingName', ...SUMMARIES[type]].map((field) => {
-        const text = texts[place * FIELDS.length + FIELDS.indexOf(field)];
-        return `"${field}":${text ?? 'null'}`;
-      });
-      return `{"buildingId":${JSON.stringify(row.id)},${members.join()}}`;
-    });
-    await run.store([[getSummaryTag(type), `[${rows.join()}]`]]);
+    const fields = ['buildingName', ...SUMMARIES[type]];
+    const rows = buildings.rows.map(({ id }, place) => ({
+      buildingId: id,
+      ...pick(parts[place]!, fields),
+    }));
+    await run.store([[getSummaryTag(type), JSON.stringify(rows)]]);
   }
   await run.store([[builtFrom, buildings.hashcode]]);
 }
