@@ -4,13 +4,13 @@
  */
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { getReadReq } from '../core/requests/builders.ts';
-import { getKV, getKVs } from '../core/store/store.ts';
+import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { codeKey } from '../records/record-cache.ts';
 import {
   loadChanged,
   readList,
-  storedList,
+  readStored,
   type Collection,
   type Fresh,
   type Row,
@@ -102,20 +102,22 @@ function buildingsOf(run: Run): Collection<Row> {
 const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
 
 export async function cacheLists(run: Run): Promise<void> {
-  const buildings = await storedList(buildingsOf(run));
+  const source = buildingsOf(run);
   const builtFrom = codeKey(getSummaryTag('names'));
-  if (!buildings || (await getKV(builtFrom)) === buildings.hashcode) return;
+  const [code, built] = await getKVs([codeKey(source.key), builtFrom]);
+  if (!code || (code === built && run.kind !== 'resync')) return;
 
   run.progress('Organizing your records');
-  const texts = await getKVs(buildings.rows.map(({ id }) => partsKey(id)));
+  const { rows: buildings } = (await readStored(source))!;
+  const texts = await getKVs(buildings.map(({ id }) => partsKey(id)));
   const parts = texts.map((text) => record(decodeJSON(text)));
   for (const type of ORDER) {
     const fields = ['buildingName', ...SUMMARIES[type]];
-    const rows = buildings.rows.map(({ id }, place) => ({
+    const rows = buildings.map(({ id }, place) => ({
       buildingId: id,
       ...pick(parts[place]!, fields),
     }));
     await run.store([[getSummaryTag(type), JSON.stringify(rows)]]);
   }
-  await run.store([[builtFrom, buildings.hashcode]]);
+  await run.store([[builtFrom, code]]);
 }

@@ -3,6 +3,7 @@
  * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
  * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
  */
+import { VERSION } from '../core/constants.ts';
 import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV, getKVs, type Changes } from '../core/store/store.ts';
@@ -35,6 +36,16 @@ export function forget(keys: readonly string[]): Changes {
 /** Where the change code is kept under which a record was stored. Without it the record is read anew. */
 export function codeKey(recordKey: string): string {
   return `${recordKey}_code`;
+}
+
+/** What is kept there. It names the client's version: a new one reads anew what the last has stored. */
+export function keptCode(code: string): string {
+  return `${VERSION} ${code}`;
+}
+
+/** Whether the server still has what was stored under the kept code. Without one that is never sure. */
+export function isCurrent(kept: string | undefined, code: string): boolean {
+  return code !== '' && kept === keptCode(code);
 }
 
 export type StoredList<R extends Identified> = ReturnType<typeof storedList<R>>;
@@ -171,9 +182,9 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     const { serviceRequestId, externalMapping, fcode } = fresh;
     const code = codeKey(kind.key(serviceRequestId));
     const [stored, storedCode] = await getKVs([kind.key(serviceRequestId), code]);
-    if (stored && storedCode === fcode) return [];
+    if (stored && isCurrent(storedCode, fcode)) return [];
     const ids = externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId];
-    return [[...keep(fresh, reply), [code, fcode]], changeRows(ids, () => fresh)];
+    return [[...keep(fresh, reply), [code, keptCode(fcode)]], changeRows(ids, () => fresh)];
   }
 
   /** From now on the record created here is found under the server's id. */

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { VERSION } from '../core/constants.ts';
 import { TABLES } from '../core/store/database.ts';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { letIn } from '../core/queue/users.ts';
 import { getPropsReq } from '../core/requests/builders.ts';
 import { setPMO } from '../core/session/session.ts';
-import { onChanged } from '../core/store/store.ts';
+import { commit, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
+import { codeKey } from '../records/record-cache.ts';
 import { arrive } from '../sync/engine/presence.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/lists.ts';
@@ -106,6 +108,15 @@ test('of a changed list only the changed work order is read; a full resync reads
   expect(await workOrders.read('105')).toMatchObject({ details: 'Flood' });
   reads = [];
   await load('resync');
+  expect(reads).toHaveLength(40);
+});
+
+test('a new version of the client reads anew what the last has stored', async () => {
+  await load();
+  reads = [];
+  const lists = [myWorkOrders.key, ...IDS.map((id) => workOrders.key(String(id)))];
+  await commit(lists.map((key) => [codeKey(key), (code) => code?.replace(VERSION, '1.0')]));
+  expect(await load('upgrade')).toBe('stored');
   expect(reads).toHaveLength(40);
 });
 

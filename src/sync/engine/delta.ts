@@ -10,7 +10,7 @@ import { pMap } from '../../core/p-map.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getKV, getKVs, type Changes } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
-import { codeKey, forget } from '../../records/record-cache.ts';
+import { codeKey, forget, isCurrent, keptCode } from '../../records/record-cache.ts';
 import type { Run } from './run.ts';
 
 export interface Row {
@@ -77,14 +77,14 @@ export async function loadChanged<R extends Row>(
 ): Promise<Outcome> {
   const code = codeKey(collection.key);
   const alongside = collection.alongside?.(fresh) ?? [];
-  if (run.kind !== 'resync' && (await getKV(code)) === fresh.hashcode) {
+  if (run.kind !== 'resync' && isCurrent(await getKV(code), fresh.hashcode)) {
     // Who asked for the list now wants to see nothing waiting.
     if (run.kind === 'ondemand') await run.store(alongside);
     return 'unchanged';
   }
   if (!(await loadRecords(run, fresh.rows, collection))) return 'kept';
 
-  const stored = await storedList(collection);
+  const stored = await readStored(collection);
   const gone = stored ? await departed(stored, fresh, collection) : [];
   const left = gone.flatMap((row) => [
     ...collection.keysOf(row),
@@ -93,7 +93,7 @@ export async function loadChanged<R extends Row>(
   const [kept] = await run.store([
     ...forget(left),
     [collection.key, reply],
-    [code, fresh.hashcode],
+    [code, keptCode(fresh.hashcode)],
     ...alongside,
   ]);
   return kept ? 'stored' : 'kept';
@@ -107,7 +107,7 @@ async function loadRecords<R extends Row>(
 ): Promise<boolean> {
   const codeOf = ({ id }: R) => codeKey(collection.recordKey(id));
   const codes = run.kind === 'resync' ? [] : await getKVs(rows.map(codeOf));
-  const due = rows.filter(({ code }, index) => codes[index] !== code);
+  const due = rows.filter(({ code }, index) => !isCurrent(codes[index], code));
 
   let failure: unknown;
   const fail = (error: unknown) => {
@@ -119,7 +119,7 @@ async function loadRecords<R extends Row>(
     // After a failure nothing more is asked for; what is on its way is still kept.
     if (failure) return;
     try {
-      writer.write([...(await collection.load(row)), [codeOf(row), row.code]]);
+      writer.write([...(await collection.load(row)), [codeOf(row), keptCode(row.code)]]);
       done += 1;
       run.progress(collection.doing, done, rows.length);
     } catch (error) {
@@ -164,13 +164,13 @@ async function departed<R extends Row>(
   fresh: List<R>,
   { others = [], decodeRow }: Collection<R>,
 ): Promise<R[]> {
-  const lists = await Promise.all(others.map((key) => storedList({ key, decodeRow })));
+  const lists = await Promise.all(others.map((key) => readStored({ key, decodeRow })));
   const named = new Set([fresh, ...lists].flatMap((one) => one?.rows.map(({ id }) => id) ?? []));
   return stored.rows.filter(({ id }) => !named.has(id));
 }
 
 /** Undefined while it has never been loaded whole. */
-export async function storedList<R extends Row>({
+export async function readStored<R extends Row>({
   key,
   decodeRow,
 }: Pick<Collection<R>, 'key' | 'decodeRow'>): Promise<List<R> | undefined> {

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test } from 'vitest';
+import { setPMO } from '../../core/session/session.ts';
+import { TABLES } from '../../core/store/database.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { loadChanged, type Collection, type Row } from './delta.ts';
+import { arrive } from './presence.ts';
+import { startRun } from './run.ts';
+
+beforeEach(async () => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  await setPMO({ userId: 1, endpoint: 'server.example' });
+  arrive();
+});
+
+test('what comes without a change code may always have changed', async () => {
+  const rows: Row[] = [
+    { id: '1', code: '' },
+    { id: '2', code: '7' },
+  ];
+  const read: string[] = [];
+  const collection: Collection<Row> = {
+    key: 'list',
+    doing: 'Loading',
+    decodeRow: (row) => row as Row,
+    recordKey: (id) => id,
+    keysOf: ({ id }) => [id],
+    async load({ id }) {
+      read.push(id);
+      return [[id, 'record']];
+    },
+  };
+  const list = { hashcode: '', timestamp: '', rows };
+  const load = () =>
+    startRun('background', (run) =>
+      loadChanged(run, { list, text: JSON.stringify({ data: rows }) }, collection),
+    );
+  expect(await load()).toBe('stored');
+  expect(await load()).toBe('stored');
+  expect(read).toEqual(['1', '2', '1']);
+});
