@@ -1,15 +1,15 @@
-/** Waits, unless the signal ends it first. */
-export function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
+/** Waiting that a signal ends at once. */
+
+/** The answer of work that can't be broken off: it may go on, but nobody waits for it any more. */
+export function unlessEnded<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
-    signal.throwIfAborted();
-    const stop = () => {
-      clearTimeout(timer);
-      reject(signal.reason as Error);
-    };
-    const timer = setTimeout(() => {
-      signal.removeEventListener('abort', stop);
-      resolve();
-    }, milliseconds);
-    signal.addEventListener('abort', stop, { once: true });
+    const stop = () => reject(signal.reason as Error);
+    if (signal.aborted) stop();
+    signal.addEventListener('abort', stop);
+    void work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
   });
+}
+
+export function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
+  return unlessEnded(new Promise((resolve) => setTimeout(resolve, milliseconds)), signal);
 }

@@ -1,14 +1,19 @@
 /** Covers the page while the user decides on a refresh, and while it runs. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { fragment } from '../../kit/markup.ts';
+import { unlessEnded } from '../engine/pause.ts';
 import './banner.css';
 import markup from './banner.html?raw';
 
 let dialog: HTMLDialogElement | undefined;
 
-/** Whether the user wants the newer data now. */
-export async function askToRefresh(): Promise<boolean> {
-  return (await open('alertBox1')) === 'refresh';
+/** Whether the user wants the newer data now. The question ends with the signal. */
+export async function askToRefresh(signal: AbortSignal): Promise<boolean> {
+  try {
+    return (await unlessEnded(open('alertBox1'), signal)) === 'refresh';
+  } finally {
+    dialog!.close();
+  }
 }
 
 /** Stays until the work is done; the signal ends when the user has had enough of it. */
@@ -30,13 +35,16 @@ export function say(text: string): void {
 
 /** Shows one of the boxes; answers the value of the button that closed it. */
 function open(box: 'alertBox1' | 'alertBox2'): Promise<string> {
-  dialog ??= build();
+  const banner = (dialog ??= build());
   show('alertBox1', box === 'alertBox1');
   show('alertBox2', box === 'alertBox2');
-  dialog.returnValue = '';
-  dialog.showModal();
+  banner.returnValue = '';
+  banner.showModal();
   return new Promise((resolve) => {
-    dialog!.addEventListener('close', () => resolve(dialog!.returnValue), { once: true });
+    banner.onclose = () => {
+      // The browser tells of the last time late: it may be open again.
+      if (!banner.open) resolve(banner.returnValue);
+    };
   });
 }
 

@@ -6,9 +6,9 @@ import { makeCall, uploads } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session/session.ts';
+import { setPMO, updatePMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
-import { provide } from '../../device/bridge.ts';
+import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerModule, type ModuleName } from '../../records/modules.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
@@ -76,6 +76,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   leave();
+  vi.useRealTimers();
   setMode('chkSyncModeValue', '');
   vi.unstubAllGlobals();
 });
@@ -88,6 +89,10 @@ const press = async (id: string) => {
   button()!.click();
 };
 const indicator = { upAndDown: true };
+const untilEnded: Loader = ({ signal }) =>
+  new Promise((_, reject) =>
+    signal.addEventListener('abort', () => reject(signal.reason as Error)),
+  );
 
 test.each<[string, () => Promise<unknown>, () => Promise<Checked>, string[]]>([
   ['nothing changed', async () => {}, () => checkForServerUpdates('workorders'), []],
@@ -139,6 +144,25 @@ test('who opens what has changed is asked first, and nothing is sent before they
   expect(modes.stopSync).toBe(true);
 });
 
+test('what has not changed opens without a word to the server', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  answer = () => expect.fail('The server was asked');
+  expect(await checkForServerUpdates('workorders')).toBe('unchanged');
+});
+
+test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
+  const fileToUpload = await exec('Files', 'write', ['a.jpg', new Uint8Array(3), 'image/jpeg']);
+  const photo = getPropsReq({}, { module_name: 'workorders', fileToUpload });
+  await makeCall(photo);
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(await uploads()).toMatchObject({ workorders: 0 });
+
+  await exec('Files', 'remove', [fileToUpload]);
+  await makeCall(photo);
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(await uploads()).toMatchObject({ workorders: 1 });
+});
+
 test('a refresh that fails says so and loads nothing more', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
   expect(await checkForServerUpdates('all', indicator)).toBe('failed');
@@ -157,29 +181,52 @@ test('without a network the indicator says so, and a record simply opens', async
   expect(said).toEqual(['You are in offline mode. Please go online to refresh your data.']);
 });
 
-test('a refresh can be left while it runs', async () => {
-  load = (run) =>
-    new Promise((_, reject) =>
-      run.signal.addEventListener('abort', () => reject(run.signal.reason as Error)),
-    );
-  const checked = checkForServerUpdates('all', indicator);
+test('a refresh can be left while it loads, and while the server doesn’t answer a write', async () => {
+  load = untilEnded;
+  const loading = checkForServerUpdates('all', indicator);
   await vi.waitFor(() => expect(loaded).toEqual(['work orders']));
   await press('btnPendingTransactionRefreshCancel');
-  expect(await checked).toBe('cancelled');
+  expect(await loading).toBe('cancelled');
+
+  await changeHere();
+  answer = () => new Promise(() => {});
+  const sending = checkForServerUpdates('all', indicator);
+  await press('btnPendingTransactionRefreshCancel');
+  expect(await sending).toBe('cancelled');
+  expect(modes.stopSync).toBe(true);
 });
 
+test('nothing is opened for a user who is logged out meanwhile', async () => {
+  await changeOnServer({ workorders: 1 });
+  const asking = checkForServerUpdates('workorders');
+  await vi.waitFor(() => expect(document.querySelector('dialog:modal')).not.toBeNull());
+  leave();
+  await expect(asking).rejects.toThrow('abort');
+  expect(document.querySelector('dialog:modal')).toBeNull();
+
+  synchronize(arrive());
+  load = untilEnded;
+  const refreshing = checkForServerUpdates('workorders', indicator);
+  await vi.waitFor(() => expect(loaded).toEqual(['work orders']));
+  leave();
+  await expect(refreshing).rejects.toThrow('abort');
+  expect(said).toEqual([]);
+});
+
+const others = Object.fromEntries(
+  ['PMTask', 'Incidents', 'Inspections', 'TimeCards', 'Impairment'].map((name) => [
+    name,
+    { list: [] },
+  ]),
+);
+
 test('the server’s counts are kept, but not over a list that was stored meanwhile', async () => {
-  const lists = ['PMTask', 'Incidents', 'Inspections', 'TimeCards', 'Impairment'];
   let asked = '';
   answer = async (url) => {
     asked = url;
     await commit(upToDate('workorders_unassigned', '1800'));
     return JSON.stringify({
-      data: {
-        ...Object.fromEntries(lists.map((name) => [name, { list: [] }])),
-        WorkOrders: { list: [{}, {}] },
-        UnassignedWorkOrders: { list: [{}] },
-      },
+      data: { ...others, WorkOrders: { list: [{}, {}] }, UnassignedWorkOrders: { list: [{}] } },
     });
   };
   await commit(upToDate('workorders', '1700'));
@@ -188,4 +235,11 @@ test('the server’s counts are kept, but not over a list that was stored meanwh
   expect(asked).toContain('&tc_ts=0&impair_ts=0');
   const { downloads } = await refreshCounters();
   expect(downloads).toMatchObject({ workorders: 2, workorders_unassigned: 0, pms: 0 });
+});
+
+test('a vendor hears of changes, too: the server says nothing of unassigned work orders', async () => {
+  await updatePMO({ vendorEmployee: true });
+  answer = async () => JSON.stringify({ data: { ...others, WorkOrders: { list: [{}] } } });
+  await getServerUpdates();
+  expect((await refreshCounters()).downloads).toMatchObject({ workorders: 1 });
 });

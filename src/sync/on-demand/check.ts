@@ -8,6 +8,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { modules, type ModuleName } from '../../records/modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
+import { presence } from '../engine/presence.ts';
 import { askToRefresh } from './banner.ts';
 import { CODES, EQUIPMENT, MODULES, refresh, type Refreshed } from './refresh.ts';
 
@@ -22,31 +23,36 @@ export type Checked = Refreshed | 'unchanged' | 'offline' | 'declined';
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** One at a time, whoever asks. */
-export function checkForServerUpdates(
+/** One at a time, whoever asks. Ends with the user's stay: then nobody is left who could open anything. */
+export async function checkForServerUpdates(
   scope: ModuleName | 'all',
   options: CheckOptions = {},
 ): Promise<Checked> {
-  const checked = last.then(() => check(scope, options));
+  const here = presence();
+  const checked = last.then(() => check(scope, options, here));
   last = checked.catch(() => {});
-  return checked;
+  const outcome = await checked;
+  here.throwIfAborted();
+  return outcome;
 }
 
 async function check(
   scope: ModuleName | 'all',
   { upAndDown = false, forceSyncModule = false }: CheckOptions,
+  here: AbortSignal,
 ): Promise<Checked> {
-  if (getPMO().syncMode === 'AUTO') return 'unchanged';
+  const { syncMode, showPM } = getPMO();
+  if (syncMode === 'AUTO') return 'unchanged';
+  const names = await namesToLoad(scope, upAndDown, forceSyncModule);
+  if (names.length === 0) return 'unchanged';
   if (!(await getIsOnline())) {
     if (upAndDown) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';
   }
-  const names = await namesToLoad(scope, upAndDown, forceSyncModule);
-  if (names.length === 0) return 'unchanged';
-  if (!upAndDown && !(await askToRefresh())) return 'declined';
+  if (!upAndDown && !(await askToRefresh(here))) return 'declined';
   return refresh([
     ...names.map((name) => MODULES[name]),
-    ...(upAndDown && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),
+    ...(upAndDown && showPM && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),
     ...(scope === 'all' ? [CODES] : []),
   ]);
 }

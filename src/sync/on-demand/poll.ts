@@ -44,17 +44,17 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
     { method: 'POST', url, data: encode(Object.fromEntries(ids)) },
     signal,
   );
-  const changed = decodeReply(reply, decodeCounts);
-  if (vendorEmployee) changed.workorders_unassigned = 0;
+  // Vendors have no unassigned work orders, and the server may say nothing of them.
+  const names = NAMES.filter((name) => !vendorEmployee || name !== 'workorders_unassigned');
+  const changed = decodeReply(reply, (fields) => decodeCounts(fields, names));
 
-  const counts: Partial<Record<ListName, number>> = {};
   await commit([
     stamps.change((now) => {
       // A list that was stored while the server counted is newer than its count.
-      for (const name of NAMES) if (now[name] === asked[name]) counts[name] = changed[name];
+      for (const name of names) if (now[name] !== asked[name]) delete changed[name];
       return now;
     }),
-    countDownloads(user, counts),
+    countDownloads(user, changed),
   ]);
 }
 
@@ -76,11 +76,12 @@ export async function poll(signal: AbortSignal): Promise<void> {
   }
 }
 
-function decodeCounts({ data }: Fields): Record<ListName, number> | undefined {
-  const lists = NAMES.map((name) => record(record(data)[LISTS[name].changed])['list']);
-  if (!lists.every((changed) => Array.isArray(changed))) return undefined;
-  return Object.fromEntries(NAMES.map((name, index) => [name, lists[index]?.length])) as Record<
-    ListName,
-    number
-  >;
+function decodeCounts({ data }: Fields, names: readonly ListName[]) {
+  const counts: Partial<Record<ListName, number>> = {};
+  for (const name of names) {
+    const { list } = record(record(data)[LISTS[name].changed]);
+    if (!Array.isArray(list)) return undefined;
+    counts[name] = list.length;
+  }
+  return counts;
 }

@@ -3,14 +3,14 @@
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
 import { nalert } from '../../core/alerts.ts';
-import { hasCalls, onQueue } from '../../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { ModuleName } from '../../records/modules.ts';
 import { countUnsent } from '../counters.ts';
 import { describe, wasEnded } from '../engine/failure.ts';
-import { pause } from '../engine/pause.ts';
+import { pause, unlessEnded } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { loadersFor, type StepName } from '../engine/steps.ts';
 import { say, showRefreshing } from './banner.ts';
@@ -68,7 +68,7 @@ export async function refresh(loads: readonly Load[]): Promise<Refreshed> {
   }
 }
 
-/** Lets the queue send until nothing waits. A write that the server refuses holds it up until the user cancels. */
+/** Lets the queue send until no change waits. One that the server refuses holds it up until the user cancels. */
 async function sendAll(signal: AbortSignal): Promise<void> {
   const sent = new AbortController();
   let most = 0;
@@ -82,11 +82,16 @@ async function sendAll(signal: AbortSignal): Promise<void> {
   onQueue(() => void tell(), sent.signal);
   try {
     await tell();
-    while (await hasCalls()) {
-      if (!(await getIsOnline())) throw new RequestFailure('offline');
-      await pause(RETRY_SENDING, signal);
-    }
+    while (await unlessEnded(isLeft(), signal)) await pause(RETRY_SENDING, signal);
   } finally {
     sent.abort();
   }
+}
+
+async function isLeft(): Promise<boolean> {
+  // Photos go out as well, but one that can't holds nothing up.
+  await hasCalls(true);
+  if (!(await hasCallsInstant())) return false;
+  if (!(await getIsOnline())) throw new RequestFailure('offline');
+  return true;
 }
