@@ -6,7 +6,7 @@
 import { confirm, nalert } from '../../core/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { logError } from '../../core/log/error-log.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
@@ -23,7 +23,9 @@ export interface View {
   readonly title: string;
   readonly text: string;
   readonly status: string;
-  /** How much is done, from 0 to 1. */
+  /** Which of the steps is under way. */
+  readonly step: string;
+  /** How much of it is done, from 0 to 1. */
   readonly done: number;
   readonly isOffline: boolean;
 }
@@ -54,12 +56,10 @@ export async function loadEverything(
   signal: AbortSignal,
   show: Show,
 ): Promise<boolean> {
-  const steps = { done: 0, total: 1 };
-  let furthest = 0;
   const watcher: Watcher = {
     progress({ text, done = 0, total }) {
-      furthest = Math.max(furthest, (steps.done + (total ? done / total : 0)) / steps.total);
-      show({ status: total === undefined ? text : `${text} ${done}/${total}`, done: furthest });
+      if (total === undefined) show({ status: text });
+      else show({ status: `${text} ${done}/${total}`, done: done / total });
     },
     waiting: (isOffline) => show({ isOffline }),
   };
@@ -69,7 +69,7 @@ export async function loadEverything(
       kind,
       async (run) => {
         if (!(await sendPending(run, show))) return false;
-        await loadSteps(run, steps);
+        await loadSteps(run, (step) => show({ step, done: 0 }));
         return true;
       },
       { signal, watcher },
@@ -89,12 +89,11 @@ export async function loadInBackground(): Promise<void> {
   }
 }
 
-async function loadSteps(run: Run, steps = { done: 0, total: 1 }): Promise<void> {
+async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
   const loaders = loadersFor(run);
-  steps.total = loaders.length;
-  for (const load of loaders) {
+  for (const [index, load] of loaders.entries()) {
+    onStep?.(`${index + 1} of ${loaders.length}`);
     await load(run);
-    steps.done += 1;
   }
   await run.store([[versionKey(run.session.id), () => VERSION]]);
 }
@@ -104,10 +103,10 @@ async function loadSteps(run: Run, steps = { done: 0, total: 1 }): Promise<void>
  * as it is on the device; the user decides whether to go on with it. False when they start over.
  */
 async function sendPending(run: Run, show: Show): Promise<boolean> {
-  let tests = TESTS;
   await run.reachServer();
-  while (await hasCalls()) {
-    show({ title: 'Synchronizing...', text: STRINGS.WAIT_SYNC_PENDING });
+  if (!(await hasCallsInstant())) return true;
+  show({ title: 'Synchronizing...', text: STRINGS.WAIT_SYNC_PENDING });
+  for (let tests = TESTS; await hasCalls(); tests -= 1) {
     if (tests === 0) {
       void exec('Device', 'vibrate', [500]);
       const answer = await confirm(
@@ -118,11 +117,10 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
       if (answer === SKIP) break;
       tests = MORE_TESTS;
     }
-    tests -= 1;
     await pause(CONST.TEN_SECONDS, run.signal);
     await run.reachServer();
   }
-  if (tests < TESTS) show(UPGRADING);
+  show(UPGRADING);
   return true;
 }
 

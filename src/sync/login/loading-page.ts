@@ -25,7 +25,14 @@ export async function pageLoadingShown({ signal }: Visit): Promise<void> {
   holdBack(() => false, signal);
   bindEvent('btnDoneLoading', 'click', () => answer(true));
 
-  let view: View = { title: 'Loading...', text: '', status: '', done: 0, isOffline: false };
+  let view: View = {
+    title: 'Loading...',
+    text: '',
+    status: '',
+    step: '',
+    done: 0,
+    isOffline: false,
+  };
   let timer: ReturnType<typeof setTimeout> | undefined;
   const draw = () => {
     timer = undefined;
@@ -57,15 +64,13 @@ function setDone(isDone: boolean): void {
   show(getDOM('btnDoneLoading').parentElement!, isDone);
 }
 
-function working({ text, status, done }: View): TemplateResult {
+function working({ text, status, step, done }: View): TemplateResult {
   return html`<div class="message">
       <span class="spinner" id="pLoadingLoading"></span>
       <p id="spanLoadingBuildings">${text}</p>
     </div>
     <label class="progress">
-      <span
-        ><span id="currentlyLoading">${status}</span><span>${Math.floor(done * 100)}%</span></span
-      >
+      <span><span id="currentlyLoading">${status}</span><span>${step}</span></span>
       <progress max="1" .value=${done}></progress>
     </label>`;
 }
