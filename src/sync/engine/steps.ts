@@ -64,8 +64,9 @@ const STEPS = [
   { name: 'loadEquipmentMetadata', background: true },
   { name: 'loadGeneralPurposeQRs', background: true },
   { name: 'loadUDFLayout', background: true },
-  { name: 'cacheLists', background: true, upgrade: true },
   { name: 'loadUserPhoto', background: true, upgrade: true },
+  // Last: with them a first load is complete.
+  { name: 'cacheLists', background: true, upgrade: true },
 ] as const satisfies readonly Step[];
 
 const loaders = new Map<StepName, Loader>();

@@ -1,7 +1,8 @@
 /** The photo of the user who is logged in: a plain file, read again only when its address changes. */
-import { exec } from '../../device/bridge.ts';
+import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKVs } from '../../core/store/store.ts';
+import { exec } from '../../device/bridge.ts';
 import { codeKey } from '../../records/record-cache.ts';
 import type { Run } from '../engine/run.ts';
 
@@ -36,9 +37,12 @@ export async function loadUserPhoto(run: Run): Promise<void> {
 }
 
 async function download(url: string, signal: AbortSignal): Promise<Blob | undefined> {
+  const patience = AbortSignal.timeout(CONST.TEN_SECONDS);
   try {
-    const answer = await fetch(url, { signal });
-    return answer.ok ? await answer.blob() : undefined;
+    const answer = await fetch(url, { signal: AbortSignal.any([signal, patience]) });
+    const file = answer.ok ? await answer.blob() : undefined;
+    // The log-in page of a public network is no photo.
+    return file?.type.startsWith('image/') ? file : undefined;
   } catch {
     signal.throwIfAborted();
     return undefined;
