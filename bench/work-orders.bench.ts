@@ -107,7 +107,8 @@ function wait(page: Page, tapped: string, shown: string): Promise<number> {
       document.querySelector<HTMLElement>(from!)!.click();
       while (!document.querySelector(to!)?.checkVisibility())
         await new Promise(requestAnimationFrame);
-      await new Promise(requestAnimationFrame);
+      // By then that frame is painted.
+      await new Promise((painted) => setTimeout(painted));
       return performance.now() - started;
     },
     [tapped, shown],

@@ -12,7 +12,7 @@ import type { Editor, Scene } from '../section.ts';
 export function scheduled({ order, session }: Scene) {
   if (offersOf(order, session).nextStep !== 'scheduled') return nothing;
   const { scheduledDate } = order;
-  return html`<p id="liScheduled" class="notice">
+  return html`<p id="liScheduled">
     ${icon('plan')}
     <span id="scheduled_message"
       >${scheduledDate ? STRINGS.SHEDULED1 + scheduledDate : STRINGS.SHEDULED2}</span
