@@ -23,16 +23,20 @@ export class StorageFailure extends Error {
   }
 }
 
+export type Durability = 'strict' | 'relaxed';
+
 export interface DataStorage {
   /**
    * Runs `work` in one transaction over the named tables and answers its result, but only once the
    * transaction has completed: a full disk reports success first and aborts afterwards.
    * Inside `work` only the transaction's own operations may be awaited. A throw undoes everything.
+   * What is `relaxed` is answered sooner and may be lost when the power fails.
    */
   transact(
     tables: readonly string[],
     mode: 'readonly' | 'readwrite',
     work: (transaction: Transaction) => unknown,
+    durability?: Durability,
   ): Promise<unknown>;
   /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
   persist(): Promise<boolean>;

@@ -100,6 +100,8 @@ export async function remove(
         applyChanges(transaction, [...gone, ...changes]),
       ]);
     },
+    // A call that came back would be sent again, and the server knows its number.
+    'relaxed',
   );
   announce(changed);
   return { removed: removed !== undefined, next: await open(next) };

@@ -78,6 +78,7 @@ export async function storeUnlessWritten(
       const changes = replies.filter((_, index) => stored[index]).flat();
       return { stored, keys: await applyChanges(transaction, changes) };
     },
+    'relaxed',
   );
   announce(keys);
   return stored;

@@ -4,7 +4,7 @@
  */
 import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
-import type { Sealed } from '../../device/services.ts';
+import type { Durability, Sealed } from '../../device/services.ts';
 
 export interface Tables extends DBSchema {
   /** Everything kept by key, as text. */
@@ -69,15 +69,20 @@ export type Transaction<
   M extends 'readonly' | 'readwrite' = 'readwrite',
 > = IDBPTransaction<Tables, N[], M>;
 
-/** One transaction, answered once it has completed. Inside it only its own operations may be awaited. */
+/**
+ * One transaction, answered once it has completed. Inside it only its own operations may be awaited.
+ * `relaxed` is for what can be had again should the power fail; the user's own work can't.
+ */
 export async function transact<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite', T>(
   tables: readonly N[],
   mode: M,
   work: (transaction: Transaction<N, M>) => T | Promise<T>,
+  durability?: Durability,
 ): Promise<T> {
   return (await exec('DataStorage', 'transact', [
     tables,
     mode,
     (transaction) => work(transaction as unknown as Transaction<N, M>),
+    durability,
   ])) as T;
 }

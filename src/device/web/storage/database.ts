@@ -3,7 +3,7 @@
  * whether the disk is full. The connection comes back by itself after the browser has closed it.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
-import { StorageFailure, type DataStorage } from '../../services.ts';
+import { StorageFailure, type DataStorage, type Durability } from '../../services.ts';
 
 interface Table {
   /** Each row gets the next number as its key, the first one this. */
@@ -53,9 +53,10 @@ export class Database implements DataStorage {
     tables: readonly string[],
     mode: M,
     work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
+    durability: Durability = 'strict',
   ): Promise<T> {
     try {
-      return await complete(await this.#begin(tables, mode), work);
+      return await complete(await this.#begin(tables, mode, durability), work);
     } catch (error) {
       throw error instanceof DOMException ? failure(error) : error;
     }
@@ -70,9 +71,9 @@ export class Database implements DataStorage {
     return this.#cleared;
   }
 
-  async #begin<M extends Mode>(tables: readonly string[], mode: M) {
+  async #begin<M extends Mode>(tables: readonly string[], mode: M, durability: Durability) {
     const begin = (connection: IDBPDatabase) =>
-      connection.transaction([...tables], mode, { durability: 'strict' });
+      connection.transaction([...tables], mode, { durability });
     const opening = this.connection();
     const connection = await opening;
     try {
