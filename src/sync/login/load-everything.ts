@@ -92,7 +92,7 @@ export async function loadInBackground(): Promise<void> {
 async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
   const loaders = loadersFor(run);
   for (const [index, load] of loaders.entries()) {
-    onStep?.(`${index + 1} of ${loaders.length}`);
+    onStep?.(`Step ${index + 1} of ${loaders.length}`);
     await load(run);
   }
   await run.store([[versionKey(run.session.id), () => VERSION]]);

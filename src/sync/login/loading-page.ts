@@ -70,7 +70,7 @@ function working({ text, status, step, done }: View): TemplateResult {
       <p id="spanLoadingBuildings">${text}</p>
     </div>
     <label class="progress">
-      <span><span id="currentlyLoading">${status}</span><span>${step}</span></span>
+      <span><small>${step}</small><span id="currentlyLoading">${status}</span></span>
       <progress max="1" .value=${done}></progress>
     </label>`;
 }
