@@ -11,9 +11,13 @@ import {
   getUnassignedWorkOrders,
   type RequestProps,
 } from '../core/requests/builders.ts';
-import { beginRead, makeUpdateRequestSafe, storeUnlessWritten } from '../core/requests/reads.ts';
+import {
+  beginRead,
+  makeUpdateRequest,
+  makeUpdateRequestSafe,
+  storeUnlessWritten,
+} from '../core/requests/reads.ts';
 import { decodeReply } from '../core/requests/reply.ts';
-import { makeDirectRequest } from '../core/requests/send.ts';
 import { canStartLoad } from '../core/requests/sync-gate.ts';
 import { getPMO } from '../core/session/session.ts';
 import { forget, type StoredList } from '../records/record-cache.ts';
@@ -158,7 +162,7 @@ export async function updateSingleWO(
   const request = { ...getWorkOrder(id), timeout: CONST.FIVE_SECONDS };
   const reply = (await workOrders.read(id))
     ? await makeUpdateRequestSafe(request, { failInstantly: true, ...(signal && { signal }) })
-    : await makeDirectRequest(request, signal);
+    : await makeUpdateRequest(request, signal);
   const [order] = decodeReply(reply, decodeOrders);
   if (order) await storeUnlessWritten(since, ...(await workOrders.renew(order, reply)));
   return order && workOrders.read(order.serviceRequestId);
