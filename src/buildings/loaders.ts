@@ -105,7 +105,7 @@ export async function cacheLists(run: Run): Promise<void> {
   const source = buildingsOf(run);
   const builtFrom = codeKey(getSummaryTag('names'));
   const [code, built] = await getKVs([codeKey(source.key), builtFrom]);
-  if (!code || (code === built && run.kind !== 'resync')) return;
+  if (!code || (code === built && !run.anew)) return;
 
   run.progress('Organizing your records');
   const { rows: buildings } = (await readStored(source))!;

@@ -141,7 +141,7 @@ async function renew(source: WorkOrderList): Promise<Outcome> {
 /** Reads all work orders of the user's lists anew, whatever is stored of them. */
 export function reloadWorkOrders(signal: AbortSignal): Promise<void> {
   return startRun(
-    'resync',
+    'reload',
     async (run) => {
       await loadWorkOrders(run);
       if (!run.session.vendorEmployee) await loadWorkOrders2(run);

@@ -77,7 +77,7 @@ export async function loadChanged<R extends Row>(
 ): Promise<Outcome> {
   const code = codeKey(collection.key);
   const alongside = collection.alongside?.(fresh) ?? [];
-  if (run.kind !== 'resync' && isCurrent(await getKV(code), fresh.hashcode)) {
+  if (!run.anew && isCurrent(await getKV(code), fresh.hashcode)) {
     // Who asked for the list now wants to see nothing waiting.
     if (run.kind === 'ondemand') await run.store(alongside);
     return 'unchanged';
@@ -106,7 +106,7 @@ async function loadRecords<R extends Row>(
   collection: Collection<R>,
 ): Promise<boolean> {
   const codeOf = ({ id }: R) => codeKey(collection.recordKey(id));
-  const codes = run.kind === 'resync' ? [] : await getKVs(rows.map(codeOf));
+  const codes = run.anew ? [] : await getKVs(rows.map(codeOf));
   const due = rows.filter(({ code }, index) => !isCurrent(codes[index], code));
 
   let failure: unknown;

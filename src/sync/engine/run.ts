@@ -15,24 +15,33 @@ import { LoadFailure } from './failure.ts';
 import { pause } from './pause.ts';
 import { presence } from './presence.ts';
 
-export type RunKind = 'first' | 'resync' | 'upgrade' | 'background' | 'ondemand' | 'screen';
+export type RunKind =
+  | 'first'
+  | 'resync'
+  | 'upgrade'
+  | 'background'
+  | 'ondemand'
+  | 'screen'
+  | 'reload';
 
 interface Policy {
   /** How often a request is made; its last failure ends the run. */
   readonly tries: number;
   /** Waits for the server when there is no network, and uses up no try meanwhile. */
   readonly patient: boolean;
+  readonly anew?: true;
 }
 
 const WATCHED: Policy = { tries: CONST.RETRY, patient: true };
 const ASKED_FOR: Policy = { tries: 1, patient: false };
 const POLICIES: Readonly<Record<RunKind, Policy>> = {
   first: WATCHED,
-  resync: WATCHED,
+  resync: { ...WATCHED, anew: true },
   upgrade: WATCHED,
   background: { tries: CONST.RETRY, patient: false },
   ondemand: ASKED_FOR,
   screen: ASKED_FOR,
+  reload: { ...ASKED_FOR, anew: true },
 };
 
 export interface Progress {
@@ -55,6 +64,8 @@ export interface Reply<T> {
 
 export interface Run {
   readonly kind: RunKind;
+  /** Reads all, whatever is stored. */
+  readonly anew: boolean;
   readonly session: Session;
   readonly signal: AbortSignal;
   progress(text: string, done?: number, total?: number): void;
@@ -83,7 +94,7 @@ export async function startRun<T>(
   { signal, watcher = {} }: { signal?: AbortSignal; watcher?: Watcher } = {},
 ): Promise<T> {
   const session = getPMO();
-  const { tries, patient } = POLICIES[kind];
+  const { tries, patient, anew = false } = POLICIES[kind];
   const over = new AbortController();
   const ended = AbortSignal.any([presence(), over.signal, ...(signal ? [signal] : [])]);
 
@@ -98,6 +109,7 @@ export async function startRun<T>(
 
   const run: Run = {
     kind,
+    anew,
     session,
     signal: ended,
     progress(text, done, total) {
