@@ -55,6 +55,14 @@ async function add(page: Page, ...comments: string[]): Promise<void> {
   }
 }
 
+/** Adds a comment that can't be sent; by the time the server is back nobody is there to try again. */
+async function leaveBehind(page: Page, site: TestSite, comment: string): Promise<void> {
+  site.stop();
+  await add(page, comment);
+  await page.goto('about:blank');
+  await site.start();
+}
+
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => `no. ${index + 1}`);
 
 /** The comments that the server holds, the oldest first, each with its author's login. */
@@ -199,9 +207,7 @@ test('another user’s login first sends what was left, under the name of its au
   page,
 }) => {
   await open(page, site, order);
-  site.stop();
-  await add(page, 'by tech');
-  await site.start();
+  await leaveBehind(page, site, 'by tech');
   await open(page, site, order, MANAGER);
   await expect(page.locator('#previous')).toHaveText('Sent what the previous user left.');
   await add(page, 'by manager');
@@ -211,9 +217,7 @@ test('another user’s login first sends what was left, under the name of its au
 
 test('what can’t be sent any more waits for its author', async ({ site, order, page }) => {
   await open(page, site, order);
-  site.stop();
-  await add(page, 'by tech');
-  await site.start();
+  await leaveBehind(page, site, 'by tech');
   site.organization.endSessions(TECH);
   await open(page, site, order, MANAGER);
   await expect(page.locator('#previous')).toContainText(`log in as ${TECH}`);
