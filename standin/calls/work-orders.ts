@@ -97,9 +97,13 @@ export function countWorkOrders({ data, user }: Asked): object {
   return { listSize: 1, data: [counts] };
 }
 
-/** What the service level promises; critical work has hours where other work has days. */
+/**
+ * What the service level promises; critical work has hours where other work has days. The time of
+ * scheduled work begins on its day.
+ */
 function targets(order: WorkOrder): object[] {
-  const { critical, createdAt, acknowledgedAt, arrivedAt } = order;
+  const { critical, acknowledgedAt, arrivedAt } = order;
+  const start = order.scheduledAt ?? order.createdAt;
   const promises = [
     ['Acknowledge', critical ? 15 * MINUTE : 2 * HOUR, acknowledgedAt !== undefined],
     ['Arrive', critical ? HOUR : 24 * HOUR, arrivedAt !== undefined],
@@ -107,9 +111,9 @@ function targets(order: WorkOrder): object[] {
   ] as const;
   return promises.map(([requirement, allowed, hasBeenMet]) => ({
     requirement,
-    dueDate: sentTime(createdAt + allowed),
+    dueDate: sentTime(start + allowed),
     hasBeenMet: sentFlag(order.id, hasBeenMet),
-    overDue: !hasBeenMet && createdAt + allowed < Date.now(),
+    overDue: !hasBeenMet && start + allowed < Date.now(),
   }));
 }
 
