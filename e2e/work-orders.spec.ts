@@ -154,7 +154,7 @@ test('a load that runs while changes wait takes none of them back', async ({ pag
   await screens.back();
   await expect(page.locator('#loading_0')).toBeHidden();
   await expect(screens.row(order)).toContainText('Waiting to be sent');
-  await expect(screens.row(order)).not.toContainText('New');
+  await expect(screens.row(order)).not.toContainText('Acknowledge');
 
   slow();
   refused();

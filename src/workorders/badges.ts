@@ -1,23 +1,27 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
 import { formatDtShort, parseQorDate } from '../core/text/dates.ts';
 import type { Badge } from '../kit/views/rows.ts';
-import type { Target, WorkOrderRow } from './work-order.ts';
+import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
 
 export function badgesOf(
   row: WorkOrderRow,
   { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
+  format = formatDtShort,
 ): Badge[] {
   const next = row.targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
+  const awaits = mustAcknowledge && !row.hasAcknowledged;
+  // Until when it must be acknowledged says already that it is not.
+  const saysSo = next && isAbout(next, 'acknowledge');
   return [
-    ...(mustAcknowledge && !row.hasAcknowledged ? [{ label: 'New' }] : []),
     ...(row.alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
     ...(row.isHeld ? [{ label: 'On Hold', icon: 'hold' } as const] : []),
-    ...(next ? [promise(next, now)] : []),
+    ...(awaits && !saysSo ? [{ label: 'Not Acknowledged' }] : []),
+    ...(next ? [promise(next, now, format)] : []),
   ];
 }
 
-function promise(target: Target, now: number): Badge {
-  const label = `${target.requirement} By ${formatDtShort(target.dueDate)}`;
+function promise(target: Target, now: number, format: (date: string) => string): Badge {
+  const label = `${target.requirement} By ${format(target.dueDate)}`;
   return isPast(target, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
 }
 

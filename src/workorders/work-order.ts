@@ -96,6 +96,11 @@ function texts<K extends string>(fields: Fields, ...names: K[]) {
   >;
 }
 
+/** Whether this step keeps the promise, by the word that the server has for it. */
+export function isAbout({ requirement }: Target, step: 'acknowledge' | 'arrive'): boolean {
+  return requirement.toLowerCase().startsWith(step);
+}
+
 function target(value: unknown) {
   const fields = record(value);
   return over(fields, {

@@ -7,14 +7,14 @@ import type { Named } from '../../core/text/decode.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Write } from '../../records/save.ts';
-import type { WorkOrder } from '../work-order.ts';
+import { isAbout, type WorkOrder } from '../work-order.ts';
 
 type Change = Write<WorkOrder>;
 
 /** The promises that this step keeps no longer wait for anybody. */
 function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targetThresholdArray'] {
   return order.targetThresholdArray.map((target) =>
-    target.requirement.toLowerCase().startsWith(step) ? { ...target, hasBeenMet: true } : target,
+    isAbout(target, step) ? { ...target, hasBeenMet: true } : target,
   );
 }
 

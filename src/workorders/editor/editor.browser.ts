@@ -81,6 +81,7 @@ function edit(id = '17'): Promise<void> {
   const [title, content, actions] = ['h1', 'div', 'footer'].map((tag) =>
     document.createElement(tag),
   ) as [HTMLElement, HTMLElement, HTMLElement];
+  title.tabIndex = -1;
   document.body.replaceChildren(title, content, actions);
   const host: WorkOrderHost = {
     title,
@@ -124,6 +125,24 @@ test('A tap is kept with record, history and list row, and shown before the serv
     sr: '17',
     id_site: '40',
   });
+});
+
+test('Who works without touching the screen goes on with the next step, and presses it only when meant', async () => {
+  await keep({ ...ORDER, hasAcknowledged: false, hasArrived: false });
+  await edit();
+  find('btnSubmitAcknowledge')!.focus();
+  find('btnSubmitAcknowledge')!.click();
+  await shows('btnSubmitArrive');
+  expect(document.activeElement?.id).toBe('liArrive');
+  find('btnSubmitArrive')!.focus();
+  find('btnSubmitArrive')!.click();
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('H1'));
+
+  find('liUpdateStatus')!.setAttribute('open', '');
+  find('btnStatusPlaceHold1')!.focus();
+  await keep({ ...ORDER, isHeld: true });
+  await shows('btnStatusResolveHold', 'Resolve Hold');
+  expect(document.activeElement?.id).toBe('btnStatusResolveHold');
 });
 
 test('A held work order goes on where it stopped', async () => {
@@ -217,6 +236,19 @@ test('Critical shows the work order on screen, never what was ticked on the one 
   find('chkAlert')!.click();
   await edit('18');
   expect(find('chkAlert')!.checked).toBe(false);
+});
+
+test('Nothing is sent that the organization no longer offers, and the screen doesn’t show', async () => {
+  await keep({ ...ORDER, flagSelected: 9 });
+  await setKV('draft_7_wo_17_comment', JSON.stringify({ quickReply: 'On my way' }));
+  await edit();
+  find('btnStatusSave')!.click();
+  await shows('historyList', 'SET FLAG TO -- NO FLAG --');
+  find('btnAddCommentAddComment')!.click();
+  await vi.waitFor(() =>
+    expect(document.querySelector('dialog[open]')?.textContent).toContain('Please enter a comment'),
+  );
+  expect(await getCalls()).toHaveLength(1);
 });
 
 test('A work order that has left the device stays readable, and so does what is done with it', async () => {

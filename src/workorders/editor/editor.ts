@@ -78,11 +78,12 @@ export async function editWorkOrder(
     render(placeOf(shown.order), host.title);
     const hadFocus = host.actions.contains(document.activeElement);
     render(actions, host.actions);
-    // The pressed button is gone; who uses the keyboard or listens must not start over.
-    if (hadFocus && document.activeElement === document.body) {
-      host.title.focus({ preventScroll: true });
-    }
     render(html`<div id="woAccordian" class="sections">${drawn}</div>`, host.content);
+    // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
+    if (hadFocus && document.activeElement === document.body) {
+      const next = host.actions.firstElementChild as HTMLElement | null;
+      (next ?? host.title).focus({ preventScroll: true });
+    }
   }
 
   void onUnsent((keys) => {

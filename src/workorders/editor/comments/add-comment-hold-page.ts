@@ -2,6 +2,7 @@
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
 import { goBackOne, holdBack, type Visit } from '../../../kit/pages.ts';
 import markup from './add-comment-hold-page.html?raw';
 import { putOnHold, resolveHold } from '../changes.ts';
@@ -11,8 +12,8 @@ import { askedHold } from './hold.ts';
 export { markup };
 
 const MODES = {
-  hold: { title: 'Put on Hold', isRequired: true, change: putOnHold },
-  resolve: { title: 'Resolve Hold', isRequired: false, change: resolveHold },
+  hold: { title: 'Put on Hold', isRequired: true, change: putOnHold, done: 'Put on hold' },
+  resolve: { title: 'Resolve Hold', isRequired: false, change: resolveHold, done: 'Hold resolved' },
 };
 
 const IDS = {
@@ -29,7 +30,7 @@ export function pageAddCommentHoldLoaded(): void {
 
 export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> {
   const { mode, scene, editor, isCritical } = askedHold();
-  const { title, isRequired, change } = MODES[mode];
+  const { title, isRequired, change, done } = MODES[mode];
   getDOM('addCommentPageForHoldTitle').textContent = title;
   getDOM('lblAddCommentForHoldPageAction').textContent = title;
 
@@ -44,6 +45,7 @@ export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> 
   bindEvent('btnAddCommentForHoldPageAction', 'click', async () => {
     const comment = await takeComment(typed, scene, isRequired);
     if (!comment || !(await editor.save(change(comment, isCritical), [typed.removal]))) return;
+    say(done);
     await goBackOne();
   });
 }

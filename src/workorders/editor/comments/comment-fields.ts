@@ -58,7 +58,16 @@ export function commentFields(
         : nothing
     }
     <label class="field">
-      COMMENT
+      <span>
+        COMMENT
+        ${
+          isRequired
+            ? html`<span class="required" id="${ids.text}RequiredAsterisk" aria-hidden="true"
+                >*</span
+              >`
+            : nothing
+        }
+      </span>
       <textarea
         id=${ids.text}
         maxlength=${LONGEST_COMMENT}
@@ -93,13 +102,17 @@ export async function takeComment(
   { order, session, building }: Scene,
   isRequired: boolean,
 ): Promise<Comment | undefined> {
-  const fault = faultIn(value, isRequired);
+  const replies = quickReplies(order, session, building);
+  // One that is no longer offered isn't shown either.
+  const quickReply = replies.includes(value.quickReply) ? value.quickReply : '';
+  const typed = { quickReply, text: value.text };
+  const fault = faultIn(typed, isRequired);
   if (fault) {
     await nalert(fault);
     return undefined;
   }
   return {
-    comment: composeComment(value, quickReplies(order, session, building).length > 0),
+    comment: composeComment(typed, replies.length > 0),
     isInternal: value.isInternal ?? building?.keepInternal.default ?? false,
   };
 }

@@ -32,10 +32,11 @@ export function nextStep({ save }: Editor) {
     const step = offersOf(order, session).nextStep;
     if (!step || step === 'scheduled') return nothing;
     const [pane, button, label, change] = PANES[step];
-    // A button of its own for each step: a second tap must not take the one that comes up under it.
+    // A button of its own for each step: a second tap must not take the one that comes up under it,
+    // nor a key still held, so that only what surrounds it takes the focus.
     return keyed(
       step,
-      html`<div id=${pane}>
+      html`<div id=${pane} tabindex="-1">
         <button id=${button} class="main" @click=${tap(() => save(change(session)))}>
           ${label}
         </button>

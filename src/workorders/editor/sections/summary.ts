@@ -1,16 +1,20 @@
 /** What has to be done, how urgent it is, and where exactly: all that is read while walking there. */
 import { html, nothing } from 'lit-html';
+import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { badgesOf } from '../../badges.ts';
 import type { Scene } from '../section.ts';
 
 export function summary({ order, session, now, isUnsent }: Scene) {
-  const badges = badgesOf(order, { mustAcknowledge: session.mustAcknowledge, now });
+  // A held work order has no dates to keep until it goes on.
+  const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
+  const { mustAcknowledge } = session;
+  const badges = badgesOf({ ...order, targetThresholdArray }, { mustAcknowledge, now }, formatDt);
   return html`<section id="liMainInfoTop">
     <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
-    ${order.details ? html`<p>${order.details}</p>` : nothing}
     <div class="badges">${[...badges, ...(isUnsent ? [WAITING] : [])].map(badge)}</div>
+    ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
     <dl>
       ${fact('MainInfoTopFloor', session.referToFloorAs, order.floor)}
       ${fact('MainInfoTopSuite', STRINGS.SUITE, order.suite)}

@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { setFlag } from '../changes.ts';
-import { askToHold, type Hold } from '../comments/hold.ts';
+import { askToHold } from '../comments/hold.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -16,19 +16,26 @@ export function statusSection(editor: Editor) {
     const { order, session, building } = scene;
     if (!offersOf(order, session).status) return nothing;
     const flags = building?.flags ?? [];
-    const flagNow = () => chosen.flag ?? order.flagSelected;
+    /** What is sent is what the list shows: its first row for a flag that is no longer there. */
+    const flagNow = () => {
+      const id = chosen.flag ?? order.flagSelected;
+      return flags.find((flag) => flag.id === id) ?? flags[0] ?? { id, name: '' };
+    };
     const isCritical = () => chosen.isCritical ?? order.alert;
 
     async function saveChosen(): Promise<void> {
-      const id = flagNow();
-      const name = flags.find((flag) => flag.id === id)?.name ?? '';
-      if (!(await editor.save(setFlag({ id, name }, isCritical())))) return;
+      if (!(await editor.save(setFlag(flagNow(), isCritical())))) return;
       chosen = {};
       editor.redraw();
       say('Status saved');
     }
-    const ask = (mode: Hold['mode']) =>
-      askToHold({ mode, scene, editor, isCritical: isCritical() });
+    const ask = () =>
+      askToHold({
+        mode: order.isHeld ? 'resolve' : 'hold',
+        scene,
+        editor,
+        isCritical: isCritical(),
+      });
 
     return html`<details id="liUpdateStatus">
       <summary><h3>Update Status</h3></summary>
@@ -45,7 +52,7 @@ export function statusSection(editor: Editor) {
                 >
                   ${flags.map(
                     ({ id, name }) =>
-                      html`<option value=${id} .selected=${live(id === flagNow())}>
+                      html`<option value=${id} .selected=${live(id === flagNow().id)}>
                         ${name}
                       </option>`,
                   )}
@@ -65,16 +72,13 @@ export function statusSection(editor: Editor) {
           Critical
         </label>
         <div id="divUpdateStatusButtons" class="pair">
-          ${
-            order.isHeld
-              ? html`<button id="btnStatusResolveHold" @click=${tap(() => ask('resolve'))}>
-                  Resolve Hold
-                </button>`
-              : html`<button id="btnStatusPlaceHold1" @click=${tap(() => ask('hold'))}>
-                  Put On Hold
-                </button>`
-          }
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
+          <button
+            id=${order.isHeld ? 'btnStatusResolveHold' : 'btnStatusPlaceHold1'}
+            @click=${tap(ask)}
+          >
+            ${order.isHeld ? 'Resolve Hold' : 'Put On Hold'}
+          </button>
         </div>
       </div>
     </details>`;
