@@ -21,7 +21,8 @@ import { refer, type Reference } from './reference.ts';
 
 interface Editable {
   readonly buildingId: string;
-  readonly history: readonly HistoryEntry[];
+  /** Some kinds of record have none. */
+  readonly history?: readonly HistoryEntry[];
 }
 
 /** What the road has to know of a kind of record. */
@@ -42,8 +43,8 @@ export interface Write<T extends Editable> {
   readonly references?: readonly Reference[];
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
-  /** The line of the history until the server has its own. */
-  readonly pending: string;
+  /** The line of the history until the server has its own; for records that have a history. */
+  readonly pending?: string;
 }
 
 /**
@@ -61,8 +62,8 @@ export async function save<T extends Editable>(
   const calls = all.map(({ parameters, references = [] }) =>
     getPropsReq(
       {
-        subTT: kind.subTT,
         ...parameters,
+        subTT: kind.subTT,
         ...refer(kind.reference(record), ...references),
         id_site: record.buildingId,
         tz: at.getTime(),
@@ -73,7 +74,8 @@ export async function save<T extends Editable>(
   const steps = await kind.change(record, (stored) =>
     all.reduce((changed, { change, pending }) => {
       const next = change?.(changed, at) ?? changed;
-      return { ...next, history: [pendingEntry(pending, at), ...next.history] };
+      if (!pending) return next;
+      return { ...next, history: [pendingEntry(pending, at), ...(next.history ?? [])] };
     }, stored),
   );
   try {
