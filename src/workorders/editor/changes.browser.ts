@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { getCalls } from '../../core/queue/queue.ts';
+import { letIn } from '../../core/queue/users.ts';
+import { setMode } from '../../core/session/modes.ts';
+import { getPMO, setPMO } from '../../core/session/session.ts';
+import { TABLES } from '../../core/store/database.ts';
+import { provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import type { Write } from '../../records/save.ts';
+import { saveWorkOrder } from '../saving.ts';
+import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
+import {
+  acknowledge,
+  addComment,
+  arrive,
+  putOnHold,
+  resolveHold,
+  saveDetails,
+  setFlag,
+} from './changes.ts';
+
+const order = decodeWorkOrder({ serviceRequestId: 17, buildingId: 40, status: 'Open' });
+const internal = { comment: 'Valve shut', isInternal: true };
+
+/** The server takes each of these words literally. */
+test.each<[string, () => Write<WorkOrder>]>([
+  ['fsbmt=acknowledgeTask&md=e', () => acknowledge(getPMO())],
+  ['md=e&fsbmt=submitArrival', arrive],
+  [
+    'fsbmt=submitComment&comment=Valve%20shut&qorsrstatus=Open&commentPMO=true',
+    () => addComment(internal, order),
+  ],
+  [
+    'fsbmt=submitStartHold&comment=Valve%20shut&commentPMO=true&prm_alert=true',
+    () => putOnHold(internal, true),
+  ],
+  [
+    'fsbmt=submitEndHold&comment=Valve%20shut&commentPMO=true&prm_alert=',
+    () => resolveHold(internal, false),
+  ],
+  ['fsbmt=submitEndHold&comment=&commentPMO=false', resolveHold],
+  [
+    'fsbmt=submitChangeStatus&md=e&flag=2&prm_alert=',
+    () => setFlag({ id: '2', name: 'Follow Up' }, false),
+  ],
+  ['fsbmt=submitSaveDetails&prm_details=Wet', () => saveDetails('Wet')],
+])('The server is told %s', async (words, change) => {
+  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  setMode('emulatedOffline', true);
+  await setPMO({ userId: 7, endpoint: 'server.example' });
+  await letIn({ login: 'marcus', logIn: async () => true });
+
+  await saveWorkOrder(order, change());
+  const [call] = await getCalls();
+  expect(call!.url).toMatch(/^https:\/\/server\.example\/zadader\/servlet\/OBMB\?/);
+  expect(call!.url.split('?')[1]).toMatch(
+    new RegExp(`^${words}&subTT=UpdateWO&sr=17&id_site=40&tz=\\d{13}&qorBT=OB&json=T&utoken=\\d+$`),
+  );
+});
