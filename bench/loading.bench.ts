@@ -102,11 +102,6 @@ async function loadUnchanged(page: Page) {
   await page.locator('#menuTiles').waitFor();
   await page.waitForTimeout(5000);
   const { calls, written } = await page.evaluate(() => watch);
-  if (process.env['SHOW'])
-    console.log(
-      calls.map((c) => c.url.slice(-120)),
-      written,
-    );
   return {
     requests: calls.filter(({ url }) => !url.endsWith('/login')).length,
     written: written.filter((key) => !/^(lastPMO|whatIsNewVersion|endpoint)/.test(key)).length,
