@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TABLES } from '../core/store/database.ts';
 import { setPMO } from '../core/session/session.ts';
-import { getKV, onChanged, setKV } from '../core/store/store.ts';
+import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
+import { codeKey } from '../records/record-cache.ts';
 import { arrive } from '../sync/engine/presence.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
@@ -94,12 +95,12 @@ test('nothing is written when nothing has changed', async () => {
 
 test('with a building goes all that was kept of it, and only then', async () => {
   await load();
-  await setKV('charges_11', 'rates');
-  await setKV('charges_12', 'rates');
+  const charges = ['charges_11', codeKey('charges_11'), 'charges_12'];
+  await commit(charges.map((key) => [key, 'kept']));
   delete buildings[11];
   await load();
   expect(await getBuilding('11')).toBeUndefined();
-  expect(await Promise.all([getKV('charges_11'), getKV('charges_12')])).toEqual(['', 'rates']);
+  expect(await getKVs(charges)).toEqual([undefined, undefined, 'kept']);
   expect(await getPartialBuildingList('names')).toHaveLength(2);
 
   buildings = {};

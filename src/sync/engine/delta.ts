@@ -41,7 +41,7 @@ export interface Collection<R extends Row> {
   readonly recordKey: (id: string) => string;
   /** Reads a row's record; answers what is kept of it. */
   readonly load: (row: R) => Promise<Changes>;
-  /** Whatever is kept of a record, to go when the list no longer names it. */
+  /** Whatever is kept of a record, to go with its change codes when the list no longer names it. */
   readonly keysOf: (row: R) => readonly string[];
   /** Lists whose records stay although this one no longer names them. */
   readonly others?: readonly string[];
@@ -86,10 +86,7 @@ export async function loadChanged<R extends Row>(
 
   const stored = await readStored(collection);
   const gone = stored ? await departed(stored, fresh, collection) : [];
-  const left = gone.flatMap((row) => [
-    ...collection.keysOf(row),
-    codeKey(collection.recordKey(row.id)),
-  ]);
+  const left = gone.flatMap(collection.keysOf).flatMap((key) => [key, codeKey(key)]);
   const [kept] = await run.store([
     ...forget(left),
     [collection.key, reply],
