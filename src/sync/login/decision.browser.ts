@@ -109,10 +109,9 @@ test('who has all data is inside at once, and it renews itself', async () => {
   await vi.waitFor(() => expect(kinds).toEqual(['background']));
 });
 
-test('an upgrade needs the network', async () => {
+test('an upgrade needs the network, also right after the start', async () => {
   buildings = ['1'];
   online = false;
-  setOnline(false);
   expect(await smartLoadFromLogin()).toBe(false);
   expect(said).toEqual([
     'You are in the offline mode. Please go online to finish the Vantro upgrade.',

@@ -33,7 +33,7 @@ let asked: { kind: WatchedKind; answer: (goesOn: boolean) => void } | undefined;
 
 /** Loads on a page of its own; false when the user left it, or the load failed. */
 async function watch(kind: WatchedKind): Promise<boolean> {
-  if (kind !== 'first' && !(await getIsOnline())) {
+  if (kind !== 'first' && !(await getIsOnline(true))) {
     await nalert(STRINGS.MUST_ONLINE_UPGRADE);
     return false;
   }
