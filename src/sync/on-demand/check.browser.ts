@@ -17,7 +17,7 @@ import { registerLoaders, type Loader } from '../engine/steps.ts';
 import { checkForServerUpdates, type Checked } from './check.ts';
 import { registerIds, upToDate } from './lists.ts';
 import { synchronize } from './mode.ts';
-import { getServerUpdates } from './poll.ts';
+import { getServerUpdates, poll } from './poll.ts';
 
 let online: boolean;
 let loaded: string[];
@@ -242,4 +242,23 @@ test('a vendor hears of changes, too: the server says nothing of unassigned work
   answer = async () => JSON.stringify({ data: { ...others, WorkOrders: { list: [{}] } } });
   await getServerUpdates();
   expect((await refreshCounters()).downloads).toMatchObject({ workorders: 1 });
+});
+
+test('the server is asked again after every interval, also when the device has failed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  const failed = vi.spyOn(console, 'error').mockReturnValue();
+  const over = new AbortController();
+  const readIds = vi
+    .fn(async () => ['7'])
+    .mockRejectedValueOnce(new Error('The disk is gone'))
+    .mockResolvedValueOnce(['7'])
+    .mockImplementationOnce(async () => {
+      over.abort();
+      return [];
+    });
+  registerIds({ incidents: readIds });
+  await poll(over.signal);
+  expect(readIds).toHaveBeenCalledTimes(3);
+  expect(failed).toHaveBeenCalledOnce();
 });

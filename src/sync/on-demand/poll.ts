@@ -3,6 +3,7 @@
  * the device were loaded. Only the counts are kept; the lists stay as they are.
  */
 import { CONST } from '../../core/constants.ts';
+import { logError } from '../../core/log/error-log.ts';
 import { record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
@@ -58,7 +59,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   ]);
 }
 
-/** Asks once in every interval until the signal ends, never twice at a time. */
+/** Asks once in every interval until the signal ends, never twice at a time, whatever comes of it. */
 export async function poll(signal: AbortSignal): Promise<void> {
   const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
   let took = 0;
@@ -71,7 +72,7 @@ export async function poll(signal: AbortSignal): Promise<void> {
         took = Date.now() - started;
       });
     } catch (error) {
-      if (!signal.aborted && !(error instanceof RequestFailure)) throw error;
+      if (!signal.aborted && !(error instanceof RequestFailure)) logError(error);
     }
   }
 }
