@@ -105,7 +105,7 @@ test('a refresh that fails half-way says so, and the next one reads the rest', a
   const orders = organization.workOrdersOf(ON_DEMAND);
   for (const { id } of orders) organization.changeWorkOrder(id, (one) => (one.critical = true));
   const last = String(orders.at(-1)!.id);
-  organization.fail(({ parameters }) => parameters.get('sr') === last, { status: 500 }, 1);
+  organization.fail(({ parameters }) => parameters.get('sr') === last, { status: 500 }, 3);
   const before = organization.journal.length;
   const refreshed = refresh(page);
   await expect(page.getByText('Cannot access Work Orders.')).toBeVisible();

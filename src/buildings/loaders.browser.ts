@@ -17,6 +17,8 @@ let reads: string[];
 registerBelongings((id) => [`charges_${id}`]);
 
 beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   buildings = { 11: [1, 'Tower'], 12: [1, 'Annex'], 13: [1, 'Mill'] };
   reads = [];
@@ -37,7 +39,10 @@ beforeEach(async () => {
   arrive();
 });
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const RECORD = {
   hasInspectionsModule: 'true',

@@ -22,6 +22,8 @@ interface Order {
   externalMapping?: string;
 }
 
+/** What the client asks for to see whether there is a network. */
+const PROBE = 1;
 const IDS = Array.from({ length: 40 }, (_, index) => 101 + index);
 
 let orders: Map<number, Order>;
@@ -121,7 +123,7 @@ test('a new version of the client reads anew what the last has stored', async ()
 });
 
 test('a load that was cut off goes on where it stopped', async () => {
-  broken = (id) => id === 130;
+  broken = (id) => id === PROBE || id >= 130;
   await expect(load('ondemand')).rejects.toMatchObject({ subject: 'Work Orders.' });
   expect(await myWorkOrders.read()).toBeUndefined();
   expect(reads.length).toBeGreaterThanOrEqual(29);

@@ -55,8 +55,7 @@ test.each<[string, RunKind, Answer[], number, object | undefined]>([
   ['answered at the third try', 'first', [500, '<html>', LIST], 3, undefined],
   ['refused three times', 'first', [500, 500, 500, LIST], 3, { unreadable: undefined }],
   ['unreadable three times', 'background', ['{}', '{}', '{}', LIST], 3, { unreadable: '{}' }],
-  ['refused to a user who waits', 'ondemand', [500, LIST], 1, { subject: 'Work Orders.' }],
-  ['without a network to a user who waits', 'reload', [NO_NETWORK], 0, { subject: 'Work Orders.' }],
+  ['without a network', 'ondemand', [NO_NETWORK], 0, { subject: 'Work Orders.' }],
 ])('a request is tried again, but not for ever: %s', async (_, kind, said, times, failure) => {
   answers = said;
   const reading = read(kind);

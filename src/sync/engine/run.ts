@@ -15,34 +15,24 @@ import { LoadFailure } from './failure.ts';
 import { pause } from './pause.ts';
 import { presence } from './presence.ts';
 
-export type RunKind =
-  | 'first'
-  | 'resync'
-  | 'upgrade'
-  | 'background'
-  | 'ondemand'
-  | 'screen'
-  | 'reload';
-
 interface Policy {
-  /** How often a request is made; its last failure ends the run. */
-  readonly tries: number;
   /** Waits for the server when there is no network, and uses up no try meanwhile. */
-  readonly patient: boolean;
-  readonly anew?: true;
+  readonly patient?: boolean;
+  /** Reads all, whatever is stored. */
+  readonly anew?: boolean;
 }
 
-const WATCHED: Policy = { tries: CONST.RETRY, patient: true };
-const ASKED_FOR: Policy = { tries: 1, patient: false };
-const POLICIES: Readonly<Record<RunKind, Policy>> = {
-  first: WATCHED,
-  resync: { ...WATCHED, anew: true },
-  upgrade: WATCHED,
-  background: { tries: CONST.RETRY, patient: false },
-  ondemand: ASKED_FOR,
-  screen: ASKED_FOR,
-  reload: { ...ASKED_FOR, anew: true },
-};
+const POLICIES = {
+  first: { patient: true },
+  resync: { patient: true, anew: true },
+  upgrade: { patient: true },
+  background: {},
+  ondemand: {},
+  screen: {},
+  reload: { anew: true },
+} as const satisfies Record<string, Policy>;
+
+export type RunKind = keyof typeof POLICIES;
 
 export interface Progress {
   readonly text: string;
@@ -64,7 +54,6 @@ export interface Reply<T> {
 
 export interface Run {
   readonly kind: RunKind;
-  /** Reads all, whatever is stored. */
   readonly anew: boolean;
   readonly session: Session;
   readonly signal: AbortSignal;
@@ -94,7 +83,7 @@ export async function startRun<T>(
   { signal, watcher = {} }: { signal?: AbortSignal; watcher?: Watcher } = {},
 ): Promise<T> {
   const session = getPMO();
-  const { tries, patient, anew = false } = POLICIES[kind];
+  const { patient, anew = false }: Policy = POLICIES[kind];
   const over = new AbortController();
   const ended = AbortSignal.any([presence(), over.signal, ...(signal ? [signal] : [])]);
 
@@ -134,11 +123,12 @@ export async function startRun<T>(
           failure = error;
         }
         const { reason } = failure as RequestFailure;
-        if (patient && (reason === 'offline' || reason === 'timeout') && !(await getIsOnline())) {
+        const isLost = (reason === 'offline' || reason === 'timeout') && !(await getIsOnline());
+        if (isLost && patient) {
           await run.reachServer();
           continue;
         }
-        if (attempt === tries) {
+        if (isLost || attempt === CONST.RETRY) {
           throw new LoadFailure(subject, reason === 'unreadable' ? text : undefined, failure);
         }
         attempt += 1;

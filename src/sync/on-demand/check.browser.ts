@@ -45,6 +45,8 @@ registerLoaders({
 registerIds({ buildings: async () => ['11', '12'], workorders: async () => ['7', '8'] });
 
 beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
   provide({
     ...webServices({ database: crypto.randomUUID(), tables: TABLES }),
     Dialogs: {
@@ -245,8 +247,6 @@ test('a vendor hears of changes, too: the server says nothing of unassigned work
 });
 
 test('the server is asked again after every interval, also when the device has failed', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  vi.setTimerTickMode('nextTimerAsync');
   const failed = vi.spyOn(console, 'error').mockReturnValue();
   const over = new AbortController();
   const readIds = vi
