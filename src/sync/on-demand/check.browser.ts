@@ -146,10 +146,17 @@ test('who opens what has changed is asked first, and nothing is sent before they
   expect(modes.stopSync).toBe(true);
 });
 
-test('what has not changed opens without a word to the server', async () => {
+test('what has not changed opens without a word to the server, and so does all without a network', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  answer = () => expect.fail('The server was asked');
+  const asked = vi.fn(answer);
+  answer = asked;
   expect(await checkForServerUpdates('workorders')).toBe('unchanged');
+
+  await changeOnServer({ workorders: 1 });
+  setOnline(false);
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await checkForServerUpdates('workorders')).toBe('offline');
+  expect(asked).not.toHaveBeenCalled();
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {

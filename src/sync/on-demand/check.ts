@@ -3,7 +3,7 @@
  * comes of it, the caller goes on and opens what is stored: the user has been told what they need to know.
  */
 import { nalert } from '../../core/alerts.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { modules, type ModuleName } from '../../records/modules.ts';
@@ -45,7 +45,8 @@ async function check(
   if (syncMode === 'AUTO') return 'unchanged';
   const names = await namesToLoad(scope, upAndDown, forceSyncModule);
   if (names.length === 0) return 'unchanged';
-  if (!(await getIsOnline())) {
+  // Whoever opens a record doesn't wait for a network that was not there a moment ago.
+  if (!(upAndDown || isOnline()) || !(await getIsOnline())) {
     if (upAndDown) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';
   }
