@@ -80,13 +80,21 @@ export class Draft<T extends object> {
     element.addEventListener('input', take, { signal: this.#signal });
   }
 
-  /** Removes the draft in the transaction that saves what was typed; `discard` it after that. */
+  /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
   get removal(): readonly [key: string, change: Change] {
     return [this.#key, () => undefined];
   }
 
-  /** Leaves the saved values: the rest was saved, or the user doesn't want it. */
-  async discard(): Promise<void> {
+  /**
+   * Leaves the saved values: the rest was saved, or the user doesn't want it. Where they have typed
+   * on since it was `taken` to be saved, the draft stays.
+   */
+  async discard(taken: T = this.value): Promise<void> {
+    if (JSON.stringify(taken) !== JSON.stringify(this.value)) {
+      // Saving has removed what was kept of it.
+      this.change({});
+      return;
+    }
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#typed = {};

@@ -195,6 +195,23 @@ test('What is half typed stays through other changes and a new opening, until it
   expect(find('txtCommentAddComment')!.value).toBe('');
 });
 
+test('What is typed on while a comment or the details are saved is not lost with them', async () => {
+  await edit();
+  for (const [field, button] of [
+    ['txtCommentAddComment', 'btnAddCommentAddComment'],
+    ['txtDetails', 'btnSaveDetails'],
+  ] as const) {
+    type(field, 'Valve shut');
+    find(button)!.click();
+    type(field, 'Valve shut, pump off');
+  }
+  await shows('historyList', 'COMMENT "VALVE SHUT" PENDING');
+  await shows('historyList', 'DETAILS CHANGES PENDING');
+  await edit();
+  expect(find('txtCommentAddComment')!.value).toBe('Valve shut, pump off');
+  expect(find('txtDetails')!.value).toBe('Valve shut, pump off');
+});
+
 test('On a full disk nothing has changed, the text stays, and the user is told', async () => {
   await useSmallDisk(300_000);
   await start();

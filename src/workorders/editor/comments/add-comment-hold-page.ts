@@ -43,7 +43,7 @@ export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> 
   }, signal);
 
   bindEvent('btnAddCommentForHoldPageAction', 'click', async () => {
-    const comment = await takeComment(typed, scene, isRequired);
+    const comment = await takeComment(typed.value, scene, isRequired);
     if (!comment || !(await editor.save(change(comment, isCritical), [typed.removal]))) return;
     say(done);
     await goBackOne();

@@ -98,14 +98,13 @@ export function commentFields(
 
 /** The comment as it is sent; undefined when the user has to mend something first, and was told what. */
 export async function takeComment(
-  { value }: Draft<CommentDraft>,
+  { quickReply, text, isInternal }: CommentDraft,
   { order, session, building }: Scene,
   isRequired: boolean,
 ): Promise<Comment | undefined> {
   const replies = quickReplies(order, session, building);
   // One that is no longer offered isn't shown either.
-  const quickReply = replies.includes(value.quickReply) ? value.quickReply : '';
-  const typed = { quickReply, text: value.text };
+  const typed = { quickReply: replies.includes(quickReply) ? quickReply : '', text };
   const fault = faultIn(typed, isRequired);
   if (fault) {
     await nalert(fault);
@@ -113,6 +112,6 @@ export async function takeComment(
   }
   return {
     comment: composeComment(typed, replies.length > 0),
-    isInternal: value.isInternal ?? building?.keepInternal.default ?? false,
+    isInternal: isInternal ?? building?.keepInternal.default ?? false,
   };
 }

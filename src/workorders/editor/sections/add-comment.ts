@@ -20,9 +20,10 @@ export async function commentSection({ draftKey, signal, save, redraw }: Editor)
   const startsOpen = typed.isUnsaved;
 
   async function add(scene: Scene): Promise<void> {
-    const comment = await takeComment(typed, scene, true);
+    const taken = typed.value;
+    const comment = await takeComment(taken, scene, true);
     if (!comment || !(await save(addComment(comment, scene.order), [typed.removal]))) return;
-    await typed.discard();
+    await typed.discard(taken);
     redraw();
     say('Comment saved');
   }

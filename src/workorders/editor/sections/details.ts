@@ -25,13 +25,14 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
   let showsAddress = false;
 
   async function saveText(order: WorkOrder): Promise<void> {
-    const text = (typed.value.text ?? order.details).trim();
+    const taken = typed.value;
+    const text = (taken.text ?? order.details).trim();
     if (!text) {
       await nalert(STRINGS.ENTER_DETAILS);
       return;
     }
     if (!(await save(saveDetails(text), [typed.removal]))) return;
-    await typed.discard();
+    await typed.discard(taken);
     redraw();
     say('Details saved');
   }
