@@ -282,6 +282,10 @@ test('Without its building a work order is shown, less what needs it', async () 
 test('Only a work order that neither the device nor the server has is missing', async () => {
   await edit('99');
   await shows('woError', 'Reload Data');
+  find('btnReloadWOData')!.click();
+  await vi.waitFor(() =>
+    expect(document.querySelector('dialog[open]')?.textContent).toContain('You must be online'),
+  );
   await edit();
   type('txtCommentAddComment', 'Still wet');
   find('btnAddCommentAddComment')!.click();

@@ -1,28 +1,23 @@
 /** In the place of a work order that the device doesn't have and the server doesn't give. */
 import { html, type TemplateResult } from 'lit-html';
 import { nalert } from '../../core/alerts.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { LoadFailure } from '../../sync/engine/failure.ts';
+import { describe, LoadFailure } from '../../sync/engine/failure.ts';
 import { reloadWorkOrders } from '../loaders.ts';
 
 /** `reopen` comes after all work orders were read anew. */
 export function missing(reopen: () => unknown, signal: AbortSignal): TemplateResult {
   async function reload(): Promise<void> {
-    if (!(await getIsOnline()) || !(await isReloaded())) await nalert(STRINGS.RELOAD_DATA_ONLINE);
-    else await reopen();
-  }
-  async function isReloaded(): Promise<boolean> {
     try {
       await reloadWorkOrders(signal);
-      return true;
     } catch (error) {
-      if (error instanceof LoadFailure) return false;
-      throw error;
+      await nalert(error instanceof LoadFailure ? STRINGS.RELOAD_DATA_ONLINE : describe(error));
+      return;
     }
+    await reopen();
   }
 
   return html`<div id="woError" class="message failed" role="alert">

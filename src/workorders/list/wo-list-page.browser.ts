@@ -6,6 +6,7 @@ import { setPMO } from '../../core/session/session.ts';
 import { setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { arrive } from '../../sync/engine/presence.ts';
 import { myWorkOrders } from '../repository.ts';
@@ -20,7 +21,9 @@ registerPages({
 /** Another user each time: what is read stays in memory. */
 let userId = 0;
 
-beforeEach(async () => {
+beforeEach(start);
+
+async function start(): Promise<void> {
   userId += 1;
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   vi.stubGlobal('fetch', async () => {
@@ -28,7 +31,7 @@ beforeEach(async () => {
   });
   await logIn({});
   await resetTo('pageMenu');
-});
+}
 
 async function logIn(rights: object): Promise<void> {
   await setPMO({ userId, endpoint: 'server.example', ...rights });
@@ -92,4 +95,21 @@ test('No work, and a list that was never loaded, look different', async () => {
   await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
   await store(0);
   await vi.waitFor(() => expect(message()).toBe('None Found'));
+});
+
+test('A list that finds no room on the device doesn’t seem to load for ever', async () => {
+  await useSmallDisk(300_000);
+  await start();
+  await openList('mine');
+  await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
+  vi.stubGlobal('fetch', async (url: string) => {
+    const data = [{ serviceRequestId: 1, categoryIssue: 'x'.repeat(1_000_000) }];
+    return Object.defineProperty(Response.json({ success: true, data }), 'url', { value: url });
+  });
+  const { pageWOListShown } = await import('./wo-list-page.ts');
+  const { signal } = new AbortController();
+  await expect(pageWOListShown({ backwards: false, signal })).rejects.toMatchObject({
+    reason: 'full',
+  });
+  expect(message()).toContain('Not on this device yet');
 });

@@ -119,8 +119,10 @@ export async function pageWOListShown({ backwards, signal }: Visit): Promise<voi
     },
     signal,
   );
-  await updateViaReqWithOffline(source);
-  if (signal.aborted) return;
-  isLoading = false;
-  draw();
+  try {
+    await updateViaReqWithOffline(source);
+  } finally {
+    isLoading = false;
+    if (!signal.aborted) draw();
+  }
 }

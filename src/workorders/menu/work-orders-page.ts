@@ -88,9 +88,12 @@ export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
   }
 
   show('loading_00', syncMode === 'AUTO');
-  for (const { source } of lists) {
-    await updateViaReqWithOffline(source);
-    if (signal.aborted) return;
+  try {
+    for (const { source } of lists) {
+      await updateViaReqWithOffline(source);
+      if (signal.aborted) return;
+    }
+  } finally {
+    if (!signal.aborted) show('loading_00', false);
   }
-  show('loading_00', false);
 }
