@@ -1,5 +1,5 @@
 /** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
-import { render } from 'lit-html';
+import { nothing, render } from 'lit-html';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
@@ -31,6 +31,8 @@ export function pageAddCommentHoldLoaded(): void {
 export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> {
   const { mode, scene, editor, isCritical } = askedHold();
   const { title, isRequired, change, done } = MODES[mode];
+  // Nothing of the last time, not even for a moment.
+  render(nothing, getDOM('holdFields'));
   getDOM('addCommentPageForHoldTitle').textContent = title;
   getDOM('lblAddCommentForHoldPageAction').textContent = title;
 
@@ -46,6 +48,6 @@ export async function pageAddCommentHoldShown({ signal }: Visit): Promise<void> 
     const comment = await takeComment(typed.value, scene, isRequired);
     if (!comment || !(await editor.save(change(comment, isCritical), [typed.removal]))) return;
     say(done);
-    await goBackOne();
+    if (!signal.aborted) await goBackOne();
   });
 }
