@@ -1,5 +1,6 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
+import { currentPage } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { badgesOf } from '../badges.ts';
@@ -26,7 +27,8 @@ export function listRow(order: WorkOrderRow, place: number, scene: Scene) {
     isCritical: order.alert,
     async open() {
       await checkForServerUpdates('workorders');
-      await openWorkOrder(order.serviceRequestId);
+      // That may take a while, and they may have gone elsewhere.
+      if (currentPage() === 'pageWOList') await openWorkOrder(order.serviceRequestId);
     },
   });
 }

@@ -1,13 +1,17 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { html } from 'lit-html';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { letIn } from '../../core/queue/users.ts';
+import { setOnline } from '../../core/requests/online.ts';
 import { setPMO } from '../../core/session/session.ts';
-import { setKV } from '../../core/store/store.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
-import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { registerModule } from '../../records/modules.ts';
+import { countDownloads } from '../../sync/counters.ts';
 import { arrive } from '../../sync/engine/presence.ts';
 import { myWorkOrders } from '../repository.ts';
 import { openList } from './lists.ts';
@@ -16,6 +20,7 @@ const OTHER = { markup: '<h1>Menu</h1>' };
 registerPages({
   pageMenu: async () => OTHER,
   pageWOList: () => import('./wo-list-page.ts'),
+  pageWOEdit: async () => OTHER,
 });
 
 /** Another user each time: what is read stays in memory. */
@@ -112,4 +117,35 @@ test('A list that finds no room on the device doesn’t seem to load for ever', 
     reason: 'full',
   });
   expect(message()).toContain('Not on this device yet');
+});
+
+test('Who turns back while the server is sought isn’t taken to the work order after all', async () => {
+  registerModule({
+    name: 'workorders',
+    allowed: () => true,
+    tile: { id: '', label: '', icon: html``, badge: '', open: () => {} },
+    uploads: [],
+    downloads: ['workorders'],
+  });
+  await logIn({ manualSyncEnabled: true });
+  await store(3);
+  await commit([countDownloads(String(userId), { workorders: 1 })]);
+  await openList('mine');
+  await shows('Issue 3');
+
+  setOnline(true);
+  const answer = Promise.withResolvers<never>();
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(() => answer.promise),
+  );
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const row = document.getElementById('woli_0')!;
+  row.click();
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  await goBackOne();
+  answer.reject(new TypeError('no network'));
+  await vi.waitFor(() => expect(row.hasAttribute('aria-busy')).toBe(false));
+  expect(currentPage()).toBe('pageMenu');
 });
