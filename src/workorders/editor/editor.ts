@@ -7,6 +7,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { loading } from '../../kit/views/states.ts';
 import { follow } from '../../records/follow.ts';
+import { historySection } from '../../records/history-section.ts';
 import { draw, type Section } from '../../records/sections.ts';
 import { onUnsent } from '../../records/unsent.ts';
 import type { WorkOrderHost } from '../../records/work-order-host.ts';
@@ -18,7 +19,6 @@ import { missing } from './missing.ts';
 import type { Editor, MakeSection, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
-import { history } from './sections/history.ts';
 import { nextStep, scheduled } from './sections/next-step.ts';
 import { summary } from './sections/summary.ts';
 import { statusSection } from './sections/update-status.ts';
@@ -33,6 +33,9 @@ const SECTIONS: readonly MakeSection[] = [
   statusSection,
   () => history,
 ];
+
+const HISTORY = { section: 'liHistory', list: 'historyList' };
+const history = ({ order, isUnsent }: Scene) => historySection(HISTORY, order.history, isUnsent);
 
 /** Shows the work order until the signal ends. What is drawn then stays until the host is cleared. */
 export async function editWorkOrder(
