@@ -116,7 +116,8 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
 
   function decodeReply(reply: string | undefined): T | undefined {
     const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
-    return stored;
+    // Without a number nobody would know which one a change is about.
+    return Number(stored?.serviceRequestId) === 0 ? undefined : stored;
   }
 
   function documentsOf(of: T): string {

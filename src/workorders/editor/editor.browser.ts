@@ -280,6 +280,10 @@ test('Without its building a work order is shown, less what needs it', async () 
 });
 
 test('Only a work order that neither the device nor the server has is missing', async () => {
+  await keep({ ...ORDER, serviceRequestId: 0 });
+  await edit('0');
+  await shows('woError', 'Reload Data');
+  await keep(ORDER);
   await edit('99');
   await shows('woError', 'Reload Data');
   find('btnReloadWOData')!.click();
