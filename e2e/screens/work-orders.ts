@@ -43,17 +43,21 @@ export class WorkOrderScreens {
   }
 
   async putOnHold(reason: string): Promise<void> {
-    await this.#section('Update Status');
-    await this.tap('Put On Hold');
+    await this.#openHold('Put On Hold', 'Put on Hold');
     await this.#write(reason);
     await this.tap('Put on Hold');
   }
 
   async resolveHold(): Promise<void> {
+    await this.#openHold('Resolve Hold', 'Resolve Hold');
+    await this.tap('Resolve Hold');
+  }
+
+  /** Its page has fields and buttons of the same names: they are meant only once it is there. */
+  async #openHold(button: string, title: string): Promise<void> {
     await this.#section('Update Status');
-    await this.tap('Resolve Hold');
-    await this.#page.getByRole('heading', { name: 'Resolve Hold' }).waitFor();
-    await this.tap('Resolve Hold');
+    await this.tap(button);
+    await this.#page.getByRole('heading', { name: title }).waitFor();
   }
 
   /** Opened if it was closed. */
