@@ -24,7 +24,7 @@ test('A button can’t be pressed again until its work is done, whether that wen
 
   const first = busy(control, start);
   expect(await busy('btnSend', start)).toBeUndefined();
-  expect(control.getAttribute('aria-busy')).toBe('true');
+  await vi.waitFor(() => expect(control.getAttribute('aria-busy')).toBe('true'));
   work.reject(new Error('offline'));
   await expect(first).rejects.toThrow('offline');
 

@@ -36,6 +36,9 @@ export function tap<E extends Event>(handler: (event: E) => unknown): (event: E)
   return (event) => void busy(event.currentTarget as HTMLElement, () => handler(event));
 }
 
+/** In milliseconds. What is done sooner shows no sign of work: drawing it would only keep the result waiting. */
+const NOTICED = 200;
+
 /**
  * Runs the work that a control stands for, which shows meanwhile that it is at work. Asked again
  * before it is done, it does nothing and answers undefined.
@@ -46,10 +49,12 @@ export async function busy<T>(
 ): Promise<Awaited<T> | undefined> {
   const element = getDOM(control);
   if (element.hasAttribute('aria-busy')) return undefined;
-  element.setAttribute('aria-busy', 'true');
+  element.setAttribute('aria-busy', 'false');
+  const sign = setTimeout(() => element.setAttribute('aria-busy', 'true'), NOTICED);
   try {
     return await work();
   } finally {
+    clearTimeout(sign);
     element.removeAttribute('aria-busy');
   }
 }
