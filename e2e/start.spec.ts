@@ -92,19 +92,31 @@ test('a new version waits while a second page is open', async ({ page, site }, t
   await expect(page).toHaveTitle('Newer Vantro');
 });
 
-test('a phone that has cleared the data says so, and fetches it again', async ({ page, site }) => {
-  await page.goto('/');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await expect(page.locator('#pageMenu')).toBeVisible();
-  await page.goto('about:blank');
-  const browser = await page.context().newCDPSession(page);
-  const cleared = { origin: site.address, storageTypes: 'indexeddb' };
-  await browser.send('Storage.clearDataForOrigin', cleared);
+test.describe('on a phone that clears the data', () => {
+  // What was being read at that moment fails.
+  test.use({ expectedErrors: /StorageFailure/ });
 
-  await page.goto('/');
-  await answer(page, 'This device has cleared the data of Vantro');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await expect(page.locator('#pageMenu')).toBeVisible();
+  test('the user hears of it, and fetches the data again', async ({ page, site }) => {
+    const browser = await page.context().newCDPSession(page);
+    const clear = () =>
+      browser.send('Storage.clearDataForOrigin', {
+        origin: site.address,
+        storageTypes: 'indexeddb',
+      });
+    await page.goto('/');
+    await new LoginScreen(page).logInFirst('tech@example.com');
+    await answer(page, 'This version');
+    await clear();
+    await page.getByRole('button', { name: 'Settings' }).click();
+    await answer(page, 'This device has cleared the data of Vantro');
+
+    await page.goto('about:blank');
+    await clear();
+    await page.goto('/');
+    await answer(page, 'This device has cleared the data of Vantro');
+    await new LoginScreen(page).logInFirst('tech@example.com');
+    await expect(page.locator('#pageMenu')).toBeVisible();
+  });
 });
 
 test.describe('on a phone that keeps nothing', () => {

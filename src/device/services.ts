@@ -40,8 +40,8 @@ export interface DataStorage {
   ): Promise<unknown>;
   /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
   persist(): Promise<boolean>;
-  /** Whether the system had cleared what was kept, so that this run began with nothing. */
-  wasCleared(): Promise<boolean>;
+  /** Done once the system has cleared what was kept, before this run or while it lasts. */
+  whenCleared(): Promise<void>;
 }
 
 export interface Vault {

@@ -28,6 +28,7 @@ export async function startShell(): Promise<void> {
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
   );
+  void exec('DataStorage', 'whenCleared', []).then(() => nalert(STRINGS.DATA_CLEARED));
   try {
     await Promise.all([restoreEndpoint(), applySettings()]);
     if (await logInAgain()) return;
@@ -36,5 +37,4 @@ export async function startShell(): Promise<void> {
     void nalert(NOT_STARTED).then(() => location.reload());
     throw error;
   }
-  if (await exec('DataStorage', 'wasCleared', [])) await nalert(STRINGS.DATA_CLEARED);
 }

@@ -57,15 +57,28 @@ test('work that throws leaves nothing behind and its error reaches the caller', 
   expect(await get(database, 'values', 'key')).toBeUndefined();
 });
 
-test('what the system has cleared is noticed at the next start, a first start is not', async () => {
-  const first = new Database(name, { values: {} });
-  expect(await first.wasCleared()).toBe(false);
-  expect(await new Database(name, { values: {} }).wasCleared()).toBe(false);
+test('what the system has cleared is noticed at once and at the next start, a first start is not', async () => {
+  const heard: string[] = [];
+  async function start(run: string): Promise<Database> {
+    const database = new Database(name, { values: {} });
+    void database.whenCleared().then(() => heard.push(run));
+    await get(database, 'values', 'key');
+    return database;
+  }
+  const clear = () =>
+    new Promise((resolve) => {
+      indexedDB.deleteDatabase(name).addEventListener('success', resolve);
+    });
 
-  await new Promise((resolve) => {
-    indexedDB.deleteDatabase(name).addEventListener('success', resolve);
-  });
-  expect(await new Database(name, { values: {} }).wasCleared()).toBe(true);
+  const first = await start('first');
+  await start('second');
+  expect(heard).toEqual([]);
+  await clear();
+  await start('third');
+  expect(heard).toEqual(['third']);
+  await clear();
+  await get(first, 'values', 'key');
+  expect(heard).toEqual(['third', 'first']);
 });
 
 test('a full disk fails the write with its reason, though it had reported success', async () => {

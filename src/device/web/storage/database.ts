@@ -23,7 +23,11 @@ export class Database implements DataStorage {
   readonly #name: string;
   readonly #tables: TableDescriptions;
   #connection: Promise<IDBPDatabase> | undefined;
-  #cleared = false;
+  #wasOpen = false;
+  #tellCleared!: () => void;
+  readonly #cleared = new Promise<void>((resolve) => {
+    this.#tellCleared = resolve;
+  });
 
   constructor(name: string, tables: TableDescriptions) {
     this.#name = name;
@@ -66,8 +70,7 @@ export class Database implements DataStorage {
     return (await navigator.storage?.persist()) ?? false;
   }
 
-  async wasCleared(): Promise<boolean> {
-    await this.connection();
+  whenCleared(): Promise<void> {
     return this.#cleared;
   }
 
@@ -116,13 +119,14 @@ export class Database implements DataStorage {
         upgrade: (connection, oldVersion, _, transaction) => {
           // What fails here fails the opening, which says so.
           transaction.done.catch(() => {});
-          if (oldVersion === 0) this.#cleared = wasKept(this.#name);
+          if (oldVersion === 0 && (this.#wasOpen || wasKept(this.#name))) this.#tellCleared();
           build(connection, transaction, this.#tables);
         },
         blocked: () => setTimeout(giveUp, BLOCKED_FOR),
       }).then((connection) => {
         if (gaveUp) return connection.close();
         markKept(this.#name);
+        this.#wasOpen = true;
         resolve(connection);
       }, reject);
     });
@@ -163,7 +167,8 @@ function undo(transaction: { abort(): void }): void {
 function failure(error: DOMException): StorageFailure {
   return new StorageFailure(
     isNamed(error, 'QuotaExceededError') ? 'full' : 'failed',
-    error.message,
+    // A full disk comes without a word.
+    error.message || error.name,
     error,
   );
 }
