@@ -1,0 +1,116 @@
+/** What must never happen to a technician's work, whatever befalls the phone and the network. */
+import type { Page } from '@playwright/test';
+import type { Organization } from '../standin/organization.ts';
+import { expect, test } from './journey.ts';
+import { Phone } from './phone.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
+
+/** Those that the technician has arrived at: they take comments. */
+const underWork = (organization: Organization) =>
+  organization.workOrdersOf(TECH).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
+
+/** The comments that the server holds, in the order in which they came. */
+const comments = ({ journal }: Organization) =>
+  journal
+    .filter(({ fsbmt, outcome }) => fsbmt === 'submitComment' && outcome === 'applied')
+    .map(({ parameters }) => parameters.get('comment')!.trim());
+
+async function open(page: Page, place: number, organization: Organization) {
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(underWork(organization)[place]!).click();
+  await expect(screens.summary).toBeVisible();
+  return screens;
+}
+
+async function logIn(page: Page): Promise<void> {
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+}
+
+test('what two windows have kept is sent once, in order, when the server is back', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { organization } = site;
+  await page.clock.install();
+  await page.goto('/');
+  await logIn(page);
+  const second = await context.newPage();
+  await second.goto('/');
+  const one = await open(page, 0, organization);
+  const other = await open(second, 1, organization);
+  site.stop();
+  await one.comment('first');
+  await expect(one.history).toContainText('first');
+  await other.comment('second');
+  await expect(other.history).toContainText('second');
+  await one.comment('third');
+  await expect(one.history).toContainText('third');
+
+  organization.fail('submitComment', 'answer lost', 1);
+  await site.start();
+  // Nobody touches the phone, and no event says that there is a server again.
+  for (const { summary } of [one, other]) {
+    await expect(summary).toContainText('Waiting to be sent');
+  }
+  await page.clock.runFor('01:10');
+  for (const { summary, history } of [one, other]) {
+    await expect(summary).not.toContainText('Waiting to be sent');
+    await expect(history).not.toContainText('pending');
+  }
+  expect(comments(organization)).toEqual(['first', 'second', 'third']);
+});
+
+test('a full disk leaves a comment in its field, and says that it is not saved', async ({
+  site,
+}, testInfo) => {
+  const { organization } = site;
+  const phone = new Phone(testInfo.outputPath('phone'));
+  await logIn(await phone.open(site.address));
+  await phone.close();
+  // The browser looks for room when it starts, and seldom later.
+  const page = await phone.open('about:blank');
+  const browser = await page.context().newCDPSession(page);
+  const { address: origin } = site;
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  await page.goto(origin);
+
+  const screens = await open(page, 0, organization);
+  await screens.comment('Valve is shut');
+  await answer(page, 'your change is not saved');
+  const field = page.getByRole('textbox', { name: 'COMMENT', exact: true });
+  await expect(field).toHaveValue('Valve is shut');
+  await expect(screens.history).not.toContainText('Valve is shut');
+
+  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  await screens.tap('Add Comment');
+  await expect(field).toHaveValue('');
+  await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
+  await phone.close();
+});
+
+test('what is half typed is still there after Back and a reload, and arrives as it was typed', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.goto('/');
+  await logIn(page);
+  const text = '5 m + 20% & “more”?\n<b>½</b> 🔧 €';
+  await open(page, 0, organization);
+  const field = page.getByRole('textbox', { name: 'COMMENT', exact: true });
+  await page.getByText('Add Comment').first().click();
+  await field.fill(text);
+  await page.goBack();
+  await page.reload();
+  const screens = await open(page, 0, organization);
+  await expect(field).toHaveValue(text);
+  await screens.tap('Add Comment');
+  await expect.poll(() => comments(organization)).toEqual([text]);
+});
