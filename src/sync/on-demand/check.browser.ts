@@ -188,6 +188,8 @@ test('without a network the indicator says so, and a record simply opens', async
   expect(said).toEqual([]);
   expect(await checkForServerUpdates('workorders', indicator)).toBe('offline');
   expect(said).toEqual(['You are in offline mode. Please go online to refresh your data.']);
+  online = true;
+  expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
 });
 
 test('a refresh can be left while it loads, and while the server doesn’t answer a write', async () => {

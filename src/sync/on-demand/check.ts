@@ -45,8 +45,9 @@ async function check(
   if (syncMode === 'AUTO') return 'unchanged';
   const names = await namesToLoad(scope, upAndDown, forceSyncModule);
   if (names.length === 0) return 'unchanged';
-  // Whoever opens a record doesn't wait for a network that was not there a moment ago.
-  if (!(upAndDown || isOnline()) || !(await getIsOnline())) {
+  // Whoever opens a record doesn't wait for a network that was not there a moment ago; who taps the
+  // indicator may just have found one.
+  if (!(upAndDown || isOnline()) || !(await getIsOnline(!isOnline()))) {
     if (upAndDown) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';
   }
