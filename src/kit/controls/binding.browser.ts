@@ -35,6 +35,23 @@ test('A button can’t be pressed again until its work is done, whether that wen
   expect(start).toHaveBeenCalledTimes(2);
 });
 
+test('A double tap counts once, however quickly the work is done', async () => {
+  const save = vi.fn();
+  const [one, other] = [button('btnOne'), button('btnOther')];
+  for (const control of [one, other]) bindEvent(control, 'click', () => save(control.id));
+  // The browser counts on when another control has come up under the finger.
+  for (const [control, detail] of [
+    [one, 1],
+    [one, 2],
+    [other, 3],
+    [one, 1],
+  ] as const) {
+    control.dispatchEvent(new MouseEvent('click', { detail }));
+    await vi.waitFor(() => expect(control.hasAttribute('aria-busy')).toBe(false));
+  }
+  expect(save.mock.calls.flat()).toEqual(['btnOne', 'btnOther', 'btnOne']);
+});
+
 test('A missing control and one of another kind are named', () => {
   button('btnOnly');
   expect(() => getDOM('btnNone')).toThrow('btnNone');

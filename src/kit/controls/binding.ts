@@ -21,7 +21,7 @@ export function hide(control: string | HTMLElement): void {
 
 type Bound = 'click' | 'change' | 'input' | 'keydown' | 'focus' | 'blur';
 
-/** Binding the same event again replaces the handler. A tap counts once until its work is done. */
+/** Binding the same event again replaces the handler. A tap counts once, and so does a double tap. */
 export function bindEvent<Name extends Bound>(
   control: string | HTMLElement,
   event: Name,
@@ -31,9 +31,17 @@ export function bindEvent<Name extends Bound>(
   Object.assign(getDOM(control), { [`on${event}`]: (happened: never) => void listener(happened) });
 }
 
+let tapped: EventTarget | null = null;
+
 /** The same for a control that is drawn: `@click=${tap(() => save())}`. */
-export function tap<E extends Event>(handler: (event: E) => unknown): (event: E) => void {
-  return (event) => void busy(event.currentTarget as HTMLElement, () => handler(event));
+export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: E) => void {
+  return (event) => {
+    const control = event.currentTarget as HTMLElement;
+    // The work of the first tap is often done before the second one comes.
+    const isRepeated = event.detail > 1 && control === tapped;
+    tapped = control;
+    if (!isRepeated) void busy(control, () => handler(event));
+  };
 }
 
 /** In milliseconds. What is done sooner shows no sign of work: drawing it would only keep the result waiting. */
