@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { TABLES } from '../core/store/database.ts';
 import { commit, getKV } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
+import { useSmallDisk } from '../device/web/small-disk.ts';
 import { webServices } from '../device/web/services.ts';
 import { draft, hasUnsavedInput } from './drafts.ts';
 
@@ -42,6 +43,17 @@ test('It is kept at once when the tab is hidden, before the page may be gone', a
   document.dispatchEvent(new Event('visibilitychange'));
   // A second reader stands for the client after a restart.
   expect((await openDraft()).value.comment).toBe('Half');
+});
+
+test('On a full disk it outlives at least a way back', async () => {
+  await useSmallDisk(200_000);
+  provide(webServices({ database: 'drafts', tables: TABLES }));
+  const comment = 'Valve replaced. '.repeat(50_000);
+  (await openDraft()).change({ comment });
+  const later = await comeBack();
+  expect(later.value.comment).toBe(comment);
+  await later.discard();
+  expect((await comeBack()).isUnsaved).toBe(false);
 });
 
 test('A field typed back to its saved value is no draft, and untouched fields follow the record', async () => {

@@ -12,6 +12,8 @@ import { getDOM } from './controls/binding.ts';
 const PAUSE = 300;
 
 const open = new Set<Draft<object>>();
+/** What the device had no room for, by its key: it lasts as long as the client runs. */
+const unkept = new Map<string, string>();
 
 /** Whether something typed on the page is not saved yet. */
 export function hasUnsavedInput(): boolean {
@@ -28,7 +30,8 @@ export async function draft<T extends object>(
   signal: AbortSignal,
 ): Promise<Draft<T>> {
   const storeKey = `draft_${getPMO().id}_${key}`;
-  const typed = record(decodeJSON(await getKV(storeKey))) as Partial<T>;
+  const kept = await getKV(storeKey);
+  const typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
   return new Draft(storeKey, saved, typed, signal);
 }
 
@@ -98,6 +101,7 @@ export class Draft<T extends object> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#typed = {};
+    unkept.delete(this.#key);
     await delKV(this.#key);
   }
 
@@ -115,6 +119,11 @@ export class Draft<T extends object> {
     if (this.#timer === undefined) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    void (this.isUnsaved ? setKV(this.#key, JSON.stringify(this.#typed)) : delKV(this.#key));
+    if (!this.isUnsaved) return void this.discard();
+    const text = JSON.stringify(this.#typed);
+    setKV(this.#key, text).then(
+      () => unkept.delete(this.#key),
+      () => unkept.set(this.#key, text),
+    );
   }
 }
