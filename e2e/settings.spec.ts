@@ -60,7 +60,7 @@ test('a change that the server keeps refusing can be read and deleted', async ({
   await page.getByRole('button', { name: 'Work Orders' }).click();
   await page.getByRole('button', { name: 'My Work Orders' }).click();
   await page.getByRole('button', { name: 'Leak' }).first().click();
-  await page.getByRole('button', { name: 'Acknowledge' }).click();
+  await page.getByRole('button', { name: 'Acknowledge', exact: true }).click();
 
   await tab(page, 'Settings').click();
   await page.getByRole('heading', { name: 'My Settings' }).click({ clickCount: 5 });
