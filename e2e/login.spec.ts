@@ -117,7 +117,7 @@ async function leaveWorkBehind(page: Page, site: TestSite): Promise<void> {
   await page.getByRole('button', { name: 'My Work Orders' }).click();
   await page.getByRole('button', { name: 'Leak' }).first().click();
   site.stop();
-  await page.getByRole('button', { name: 'Acknowledge' }).click();
+  await page.getByRole('button', { name: 'Acknowledge', exact: true }).click();
   await expect(page.getByRole('status')).toContainText('1 change');
   await page.getByRole('navigation').getByRole('button', { name: 'Menu' }).click();
 

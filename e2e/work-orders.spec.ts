@@ -97,7 +97,7 @@ test('what the office changes and what is done on site both last', async ({ page
   await screens.back();
   await screens.row(order).click();
   await expect(screens.summary).toContainText('It has reached the lobby');
-  await expect(page.getByRole('button', { name: 'Arrive' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Arrive', exact: true })).toBeVisible();
   expect(order.acknowledgedAt).toBeDefined();
 });
 
