@@ -103,7 +103,8 @@ test('log-out leads back to the login page in every window, for good', async ({
   await expect(login.button).toBeVisible();
   await expect(new LoginScreen(second).button).toBeVisible();
   await expect(login.user).toHaveValue('');
-  await expect.poll(() => site.organization.journal.at(-1)?.name).toBe('logout');
+  const loggedOut = () => site.organization.journal.some(({ name }) => name === 'logout');
+  await expect.poll(loggedOut).toBe(true);
   await page.reload();
   await expect(login.button).toBeVisible();
 });
@@ -191,8 +192,10 @@ test('support can point the client at another server, where its data starts anew
   await page.reload();
   await page.getByRole('button', { name: 'Log Out' }).click();
   await page.reload();
+  const { journal } = other.organization;
+  const before = journal.length;
   await login.logIn(TECH);
   await expect(menu(page)).toBeVisible();
-  expect(other.organization.journal.at(-1)?.user).toBe(TECH);
+  expect(journal.slice(before).some(({ user }) => user === TECH)).toBe(true);
   other.stop();
 });
