@@ -117,6 +117,7 @@ test('writes go out in the order in which they were made, one at a time', async 
 test.each([
   ['no answer', new Error('no network'), 'offline'],
   ['a server in trouble', 500, 'refused'],
+  ['a page that is no answer', '<html>Blocked</html>', 'unreadable'],
 ])('%s holds back the first write and all behind it', async (_, trouble, reason) => {
   answer = () => trouble;
   await makeCall([write({ comment: '1', tz: Date.now() }), write({ comment: '2' })]);

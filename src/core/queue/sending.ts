@@ -7,7 +7,7 @@ import { CONST } from '../constants.ts';
 import { modes } from '../session/modes.ts';
 import type { WriteProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { saysNo } from '../requests/reply.ts';
+import { isPage, saysNo } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { authorize, holds, setAccepted } from './access.ts';
@@ -62,7 +62,7 @@ async function sendAll(): Promise<void> {
     // By the time of the next attempt the session may be dead again.
     denied = undefined;
     if (!(error instanceof RequestFailure)) throw error;
-    const isItsOwn = error.reason === 'refused' || error.reason === 'missing';
+    const isItsOwn = ['refused', 'unreadable', 'missing'].includes(error.reason);
     lastTrouble = isItsOwn ? error.message : '';
     tellQueue({ type: 'stopped', reason: error.reason });
   }
@@ -87,6 +87,8 @@ async function sendSome(): Promise<boolean> {
         setAccepted(false);
         return true;
       }
+      // After a login it says nothing about the write.
+      if (isPage(reply)) throw new RequestFailure('unreadable');
       lastReply = reply;
       queueTime = next.write.tzOriginal ? queueTime + secondsSince(started) : 0;
       next = await settle(owner, next);

@@ -14,9 +14,14 @@ export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | un
 /** In characters; a list of thousands is not read only to see that it is no denial. */
 const LONGEST_NO = 10_000;
 
-/** Whether nothing was done: the session is dead, or a page about some trouble was sent instead. */
+/** A page for people, about some trouble or with a login. */
+export function isPage(reply: string): boolean {
+  return reply.trimStart().startsWith('<');
+}
+
+/** Whether nothing was done: the session is dead, or a page was sent instead. */
 export function saysNo(reply: string): boolean {
-  if (reply.trimStart().startsWith('<')) return true;
+  if (isPage(reply)) return true;
   return reply.length <= LONGEST_NO && isDenied(parse(reply));
 }
 
