@@ -1,5 +1,5 @@
 import { setEditorOpen } from '../../core/requests/sync-gate.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { getDOM } from '../../kit/controls/binding.ts';
 import { goBackOne, onTransition, pagesBelow, transition, type Visit } from '../../kit/pages.ts';
 import type { WorkOrderHost } from '../../records/work-order-host.ts';
 import { clear, editWorkOrder } from './editor.ts';
@@ -19,7 +19,6 @@ export function pageWOEditLoaded(): void {
     reopen: openWorkOrder,
     show: transition,
   };
-  bindEvent('btnBackToWorkOrderList', 'click', goBackOne);
   onTransition((page) => {
     // Below a page of its own it stays drawn, scrolled to where the user was.
     if (page !== 'pageWOEdit' && !pagesBelow().includes('pageWOEdit')) clear(host);

@@ -9,7 +9,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
-import { goBackOne, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { empty, loading, unavailable } from '../../kit/views/states.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onUnsent } from '../../records/unsent.ts';
@@ -30,7 +30,6 @@ export { markup };
 const SHOWN = 50;
 
 export function pageWOListLoaded(): void {
-  bindEvent('btnBackToWorkOrders', 'click', goBackOne);
   bindRefreshIndicator('refreshIndicatorWOLists', 'workorders');
 }
 

@@ -1,8 +1,8 @@
 /** The way into work orders: the lists that the user may open, and how much is in each. */
 import { html, nothing, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
-import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
-import { goBackOne, type Visit } from '../../kit/pages.ts';
+import { getDOM, show, tap } from '../../kit/controls/binding.ts';
+import type { Visit } from '../../kit/pages.ts';
 import {
   bindRefreshIndicator,
   showRefreshIndicator,
@@ -37,7 +37,6 @@ const ENTRIES = [
 ] as const;
 
 export function pageWorkOrdersLoaded(): void {
-  bindEvent('btnBackToMenu', 'click', goBackOne);
   bindRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders');
 }
 
