@@ -1,7 +1,7 @@
 /** The transaction queue: sending beside a bare loop, and keeping beside a queue that is nearly empty. */
 import { TABLES } from '../src/core/store/database.ts';
 import { id, record } from '../src/core/text/decode.ts';
-import { setMode } from '../src/core/session/modes.ts';
+import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
 import {

@@ -1,6 +1,6 @@
 /** Starts the client: the device it runs on, the deployment's settings, then its first page. */
 import { registerBuildings } from './buildings/register.ts';
-import { loadConfig } from './core/config.ts';
+import { loadConfig } from './core/session/config.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';

@@ -3,7 +3,7 @@
  * The queue by itself: logs in whom its address names, comments on the work order that it names, and
  * says what is kept and what is sent.
  */
-import { loadConfig } from '../../src/core/config.ts';
+import { loadConfig } from '../../src/core/session/config.ts';
 import { TABLES } from '../../src/core/store/database.ts';
 import { openErrorLog } from '../../src/core/log/error-log.ts';
 import { startPump } from '../../src/core/queue/pump.ts';

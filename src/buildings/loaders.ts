@@ -6,7 +6,7 @@ import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { codeKey } from '../records/record-cache.ts';
+import { codeKey } from '../core/store/codes.ts';
 import {
   loadChanged,
   readList,

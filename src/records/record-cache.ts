@@ -3,9 +3,9 @@
  * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
  * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
  */
-import { VERSION } from '../core/constants.ts';
 import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
+import { codeKey, forget, isCurrent, keptCode } from '../core/store/codes.ts';
 import { getKV, getKVs, type Changes } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { isPlaceholder } from './reference.ts';
@@ -26,26 +26,6 @@ export interface Kind<T extends Identified, R extends Identified> {
   /** The files that a record brings along. */
   readonly documentsOf: (record: T) => readonly unknown[];
   readonly lists: readonly StoredList<R>[];
-}
-
-/** Steps that remove these keys. */
-export function forget(keys: readonly string[]): Changes {
-  return keys.map((key) => [key, () => undefined]);
-}
-
-/** Where the change code is kept under which a record was stored. Without it the record is read anew. */
-export function codeKey(recordKey: string): string {
-  return `${recordKey}_code`;
-}
-
-/** What is kept there. It names the client's version: a new one reads anew what the last has stored. */
-export function keptCode(code: string): string {
-  return `${VERSION} ${code}`;
-}
-
-/** Whether the server still has what was stored under the kept code. Without one that is never sure. */
-export function isCurrent(kept: string | undefined, code: string): boolean {
-  return code !== '' && kept === keptCode(code);
 }
 
 export type StoredList<R extends Identified> = ReturnType<typeof storedList<R>>;

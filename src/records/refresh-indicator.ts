@@ -8,7 +8,7 @@ import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { icon } from '../kit/views/icons.ts';
 import { indicator, type Counters } from '../sync/counters.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
-import type { ModuleName } from './modules.ts';
+import type { ModuleName } from '../sync/modules.ts';
 import './refresh-indicator.css';
 
 export function bindRefreshIndicator(id: string, module: ModuleName | 'all'): void {

@@ -10,7 +10,7 @@
  *     };
  *     if (await save(WORK_ORDERS, order, arrive)) say('Saved');
  */
-import { nalert } from '../core/alerts.ts';
+import { nalert } from '../core/strings/alerts.ts';
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
 import type { Changes } from '../core/store/store.ts';

@@ -1,6 +1,6 @@
 /** The sections of a record's screen. Each is drawn by itself: one that fails leaves the others standing. */
 import { nothing } from 'lit-html';
-import { logError } from '../core/log/error-log.ts';
+import { logError } from '../core/errors.ts';
 
 /** Answers what it shows of the scene, or nothing. */
 export type Section<Scene> = (scene: Scene) => unknown;

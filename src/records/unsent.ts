@@ -1,7 +1,7 @@
 /** Which stored values hold changes that the server doesn't have yet: they are marked on every screen. */
 import { transact } from '../core/store/database.ts';
 import { onQueue } from '../core/queue/queue.ts';
-import { beginRead } from '../core/requests/reads.ts';
+import { beginRead } from '../core/reads/reads.ts';
 
 /** Tells their keys now and whenever the queue has moved, until the signal ends. */
 export function onUnsent(

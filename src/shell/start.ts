@@ -1,5 +1,5 @@
 /** Makes the shell's pages known and brings the user to the first one. */
-import { nalert } from '../core/alerts.ts';
+import { nalert } from '../core/strings/alerts.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';

@@ -7,7 +7,7 @@ import { onQueue, uploads } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';
 import { type Change, getKV, onChanged } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { type Module, type ModuleName, modules } from '../records/modules.ts';
+import { type Module, type ModuleName, modules } from './modules.ts';
 
 type Counts = Readonly<Record<string, number>>;
 

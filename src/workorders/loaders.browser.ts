@@ -8,7 +8,7 @@ import { setPMO } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
-import { codeKey } from '../records/record-cache.ts';
+import { codeKey } from '../core/store/codes.ts';
 import { arrive } from '../sync/engine/presence.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/lists.ts';

@@ -16,11 +16,12 @@ import {
   makeUpdateRequest,
   makeUpdateRequestSafe,
   storeUnlessWritten,
-} from '../core/requests/reads.ts';
+} from '../core/reads/reads.ts';
 import { decodeReply } from '../core/requests/reply.ts';
-import { canStartLoad } from '../core/requests/sync-gate.ts';
+import { canStartLoad } from '../core/reads/sync-gate.ts';
 import { getPMO } from '../core/session/session.ts';
-import { forget, type StoredList } from '../records/record-cache.ts';
+import { forget } from '../core/store/codes.ts';
+import type { StoredList } from '../records/record-cache.ts';
 import { refer } from '../records/reference.ts';
 import {
   loadChanged,

@@ -1,7 +1,7 @@
 /** Makes the work orders known to the rest of the client. */
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
-import { registerModule } from '../records/modules.ts';
+import { registerModule } from '../sync/modules.ts';
 import type { StoredList } from '../records/record-cache.ts';
 import { watch } from '../records/watch.ts';
 import { registerLoaders } from '../sync/engine/steps.ts';

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { TABLES } from '../store/database.ts';
-import { logError, openErrorLog, readErrorLog, signErrorsAs } from './error-log.ts';
+import { logError } from '../errors.ts';
+import { openErrorLog, readErrorLog, signErrorsAs } from './error-log.ts';
 
 const openDatabase = () => provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
 

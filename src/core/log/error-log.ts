@@ -4,6 +4,7 @@
  * written with the next one.
  */
 import { VERSION } from '../constants.ts';
+import { errors, logError } from '../errors.ts';
 import { append, readJournal } from './journal.ts';
 import { mask } from './mask.ts';
 
@@ -29,13 +30,12 @@ export function signErrorsAs(session: { username: string; lprty: string }): void
   user = session;
 }
 
-export function logError(error: unknown): void {
-  console.error('! Error: ', error);
+errors.add((error) => {
   const entry = describe(error);
   if (!entry) return;
   waiting.push(entry);
   write();
-}
+});
 
 /** Logs from now on whatever reaches the page's border, and writes what has waited. */
 export function openErrorLog(): void {

@@ -3,7 +3,7 @@ import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { TABLES, transact } from '../store/database.ts';
-import { setMode } from '../session/modes.ts';
+import { setMode } from '../modes.ts';
 import { getPropsReq, type Parameters, type WriteProps } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
 import { getKV, getKVs, setKV } from '../store/store.ts';

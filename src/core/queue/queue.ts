@@ -9,7 +9,7 @@
  */
 import { exec } from '../../device/bridge.ts';
 import { mask } from '../log/mask.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import { dropPendingPhotos } from './pending-photos.ts';
 import type { Bucket, WriteProps } from '../requests/builders.ts';
 import { getPMO, ownerOf } from '../session/session.ts';

@@ -4,7 +4,7 @@
  * with the same identity.
  */
 import { CONST } from '../constants.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import type { WriteProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { isPage, saysNo } from '../requests/reply.ts';

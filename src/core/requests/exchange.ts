@@ -1,6 +1,6 @@
 /** One request to the server and its answer. Only what the server itself says with status 200 is a reply. */
 import { APP_ID, CONST } from '../constants.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import type { RequestProps } from './builders.ts';
 import { RequestFailure } from './failure.ts';
 import { logRequest } from './request-log.ts';

@@ -4,7 +4,7 @@
  */
 import { CONST } from '../constants.ts';
 import { Listeners } from '../listeners.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import { getPMO } from '../session/session.ts';
 import { getReadReq } from './builders.ts';
 import { exchange } from './exchange.ts';

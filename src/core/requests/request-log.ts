@@ -3,10 +3,10 @@
  * one row a request, without passwords and tokens; what still runs is told from memory.
  */
 import { debugConsoleLog } from '../log/debug-console.ts';
-import { logError } from '../log/error-log.ts';
+import { logError } from '../errors.ts';
 import { append, clearJournal, readJournal } from '../log/journal.ts';
 import { mask } from '../log/mask.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import type { RequestProps } from './builders.ts';
 
 export interface LoggedRequest {

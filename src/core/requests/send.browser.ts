@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { TABLES } from '../store/database.ts';
-import { setMode } from '../session/modes.ts';
+import { setMode } from '../modes.ts';
 import { clearPMO } from '../session/session.ts';
 import { getQuickSizes } from './builders.ts';
 import { getIsOnline, isOnline, onOnline, setOnline } from './online.ts';

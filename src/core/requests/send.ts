@@ -3,9 +3,9 @@
  * request gives the text of the reply or says why there is none.
  */
 import { exec } from '../../device/bridge.ts';
-import { nalert } from '../alerts.ts';
+import { nalert } from '../strings/alerts.ts';
 import { CONST } from '../constants.ts';
-import { logError } from '../log/error-log.ts';
+import { logError } from '../errors.ts';
 import { getPMO } from '../session/session.ts';
 import { getKV } from '../store/store.ts';
 import { STRINGS } from '../strings/strings.ts';

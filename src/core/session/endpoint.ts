@@ -2,7 +2,7 @@
  * The server that is spoken to before anybody has logged in: the deployment's own, or the one that
  * the support's hidden switch has chosen for this device.
  */
-import { config } from '../config.ts';
+import { config } from './config.ts';
 import { getKV, setKV } from '../store/store.ts';
 
 export interface Endpoint {

@@ -12,7 +12,7 @@ import {
   type Named,
 } from '../text/decode.ts';
 import { readEndpoint, type Endpoint } from './endpoint.ts';
-import type { SyncMode } from './modes.ts';
+import type { SyncMode } from '../modes.ts';
 
 /** The id in the place of a user's while nobody has logged in. */
 export const NOBODY = '0';

@@ -3,7 +3,7 @@ import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { TABLES } from '../store/database.ts';
 import { chooseEndpoint, restoreEndpoint } from './endpoint.ts';
-import { setMode } from './modes.ts';
+import { setMode } from '../modes.ts';
 import {
   clearPMO,
   forgetToken,

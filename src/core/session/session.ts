@@ -4,13 +4,13 @@
  */
 import { exec } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
-import { config } from '../config.ts';
+import { config } from './config.ts';
 import { debugConsoleLog } from '../log/debug-console.ts';
 import { record } from '../text/decode.ts';
 import { defaultEndpoint } from './endpoint.ts';
 import { signErrorsAs } from '../log/error-log.ts';
 import { Listeners } from '../listeners.ts';
-import { modes, onMode } from './modes.ts';
+import { modes, onMode } from '../modes.ts';
 import { decodeSession, NOBODY, type Session } from './session-decode.ts';
 import { Stored } from '../store/stored.ts';
 

@@ -2,7 +2,7 @@
  * One JSON value of the store and its one owner. It is decoded once and kept in memory; what is
  * read is always what is stored, also after a change by another tab. Values are never changed in place.
  */
-import { logError } from '../log/error-log.ts';
+import { logError } from '../errors.ts';
 import { commit, getKVs, onChanged, type Change } from './store.ts';
 
 export class Stored<T> {

@@ -1,5 +1,5 @@
 /** What works only with a network: it says so before it is tapped, and when it is. */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM } from './binding.ts';

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { confirm } from '../../core/alerts.ts';
+import { confirm } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../controls/binding.ts';
 import { createAccordian } from '../controls/sections.ts';
 import { draft } from '../drafts.ts';

@@ -1,5 +1,5 @@
 /** Points the client at another of the maker's servers. Only the support knows how to get here. */
-import { config } from '../../core/config.ts';
+import { config } from '../../core/session/config.ts';
 import { CONST } from '../../core/constants.ts';
 import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';

@@ -1,5 +1,5 @@
 /** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
-import { confirm } from '../../core/alerts.ts';
+import { confirm } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

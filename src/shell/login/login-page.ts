@@ -1,7 +1,7 @@
 /** The first page that a user ever sees. */
 import { html, render } from 'lit-html';
-import { nalert } from '../../core/alerts.ts';
-import { config } from '../../core/config.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { config } from '../../core/session/config.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

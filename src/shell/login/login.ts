@@ -1,8 +1,8 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
-import { modes } from '../../core/session/modes.ts';
+import { modes } from '../../core/modes.ts';
 import { clearPMO, setPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { StorageFailure } from '../../device/services.ts';

@@ -3,7 +3,7 @@
  * once; the server's word follows when it can be reached, and until then nothing of theirs is sent.
  * Whatever a stay has started ends with it: an answer that comes later changes nothing.
  */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { startPump, stopPump } from '../../core/queue/pump.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';

@@ -1,6 +1,6 @@
 /** What was asked of the server while Debugging was on, the newest first. */
 import { html, render } from 'lit-html';
-import { config } from '../../core/config.ts';
+import { config } from '../../core/session/config.ts';
 import { CONST } from '../../core/constants.ts';
 import {
   clearRequestLog,

@@ -1,6 +1,6 @@
 /** What still waits to be sent, in its order; a call that the server keeps refusing can be deleted. */
 import { html, render, type TemplateResult } from 'lit-html';
-import { confirm } from '../../core/alerts.ts';
+import { confirm } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { delTransact, getCalls, type QueueCallInfo } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

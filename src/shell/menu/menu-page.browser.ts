@@ -11,7 +11,7 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
-import { registerModule, type ModuleName } from '../../records/modules.ts';
+import { registerModule, type ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 
 const opened = vi.fn();

@@ -1,6 +1,6 @@
 /** Home: the modules that the user may use, and what waits on either side. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -8,7 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { modules, type Module } from '../../records/modules.ts';
+import { modules, type Module } from '../../sync/modules.ts';
 import {
   bindRefreshIndicator,
   showRefreshIndicator,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { loadConfig } from '../../core/config.ts';
+import { loadConfig } from '../../core/session/config.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';

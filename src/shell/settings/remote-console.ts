@@ -2,7 +2,7 @@
  * Lets the support look on from afar. The console's script is code of another host: it is loaded
  * only where the deployment names it with its digest, over https, and runs only when it matches.
  */
-import { config } from '../../core/config.ts';
+import { config } from '../../core/session/config.ts';
 import { exec } from '../../device/bridge.ts';
 
 const ID = 'remoteConsole';

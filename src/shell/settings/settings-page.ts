@@ -1,6 +1,6 @@
 /** What the user sets for this device, and what helps the support. */
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
-import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';

@@ -4,7 +4,7 @@
  */
 import { setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
-import { modes, setMode } from '../../core/session/modes.ts';
+import { modes, setMode } from '../../core/modes.ts';
 import { commit, getKVs, setKV } from '../../core/store/store.ts';
 import { showRemoteConsole } from './remote-console.ts';
 

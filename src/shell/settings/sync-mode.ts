@@ -3,7 +3,7 @@
  * Whoever depends on it hears of it with the session.
  */
 import { hasCalls } from '../../core/queue/queue.ts';
-import { setMode, type SyncMode } from '../../core/session/modes.ts';
+import { setMode, type SyncMode } from '../../core/modes.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, onChanged, setKV } from '../../core/store/store.ts';
 

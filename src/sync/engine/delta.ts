@@ -10,7 +10,7 @@ import { pMap } from '../../core/p-map.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getKV, getKVs, type Changes } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
-import { codeKey, forget, isCurrent, keptCode } from '../../records/record-cache.ts';
+import { codeKey, forget, isCurrent, keptCode } from '../../core/store/codes.ts';
 import type { Run } from './run.ts';
 
 export interface Row {

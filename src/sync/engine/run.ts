@@ -7,7 +7,7 @@ import type { Fields } from '../../core/text/decode.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import type { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/requests/reads.ts';
+import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/reads/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import type { Changes } from '../../core/store/store.ts';

@@ -1,5 +1,5 @@
 /** What a user who has just logged in sees and what is loaded for them. */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';

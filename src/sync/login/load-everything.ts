@@ -3,9 +3,9 @@
  * the device yet, silently otherwise. What a failed or interrupted load has stored stays; the next
  * one goes on from there.
  */
-import { confirm, nalert } from '../../core/alerts.ts';
+import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
-import { logError } from '../../core/log/error-log.ts';
+import { logError } from '../../core/errors.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

@@ -3,7 +3,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKVs } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
-import { codeKey } from '../../records/record-cache.ts';
+import { codeKey } from '../../core/store/codes.ts';
 import type { Run } from '../engine/run.ts';
 
 export async function readUserPhoto(): Promise<File | undefined> {

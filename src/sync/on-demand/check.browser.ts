@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TABLES } from '../../core/store/database.ts';
-import { modes, setMode } from '../../core/session/modes.ts';
+import { modes, setMode } from '../../core/modes.ts';
 import { makeCall, uploads } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
@@ -10,7 +10,7 @@ import { setPMO, updatePMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { registerModule, type ModuleName } from '../../records/modules.ts';
+import { registerModule, type ModuleName } from '../modules.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
 import { arrive, leave } from '../engine/presence.ts';
 import { registerLoaders, type Loader } from '../engine/steps.ts';

@@ -2,11 +2,11 @@
  * Fresh data when the user asks for it, or is about to open what has changed on the server. Whatever
  * comes of it, the caller goes on and opens what is stored: the user has been told what they need to know.
  */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { modules, type ModuleName } from '../../records/modules.ts';
+import { modules, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
 import { presence } from '../engine/presence.ts';
 import { askToRefresh } from './banner.ts';

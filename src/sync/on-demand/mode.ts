@@ -3,7 +3,7 @@
  * ON-DEMAND mode the network stays closed to both until the user asks for a refresh; meanwhile the
  * server is asked how much has changed.
  */
-import { setMode, type SyncMode } from '../../core/session/modes.ts';
+import { setMode, type SyncMode } from '../../core/modes.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { presence } from '../engine/presence.ts';
 import { poll } from './poll.ts';

@@ -3,11 +3,11 @@
  * the device were loaded. Only the counts are kept; the lists stay as they are.
  */
 import { CONST } from '../../core/constants.ts';
-import { logError } from '../../core/log/error-log.ts';
+import { logError } from '../../core/errors.ts';
 import { record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { makeUpdateRequest } from '../../core/requests/reads.ts';
+import { makeUpdateRequest } from '../../core/reads/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';

@@ -2,12 +2,12 @@
  * One refresh that the user has asked for: it sends what waits, then has the modules load themselves.
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { ModuleName } from '../../records/modules.ts';
+import type { ModuleName } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
 import { describe, wasEnded } from '../engine/failure.ts';
 import { pause, unlessEnded } from '../engine/pause.ts';

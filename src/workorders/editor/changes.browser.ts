@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
-import { setMode } from '../../core/session/modes.ts';
+import { setMode } from '../../core/modes.ts';
 import { getPMO, setPMO } from '../../core/session/session.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';

@@ -3,7 +3,7 @@ import { getBuildingTag } from '../../buildings/buildings.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
-import { setMode } from '../../core/session/modes.ts';
+import { setMode } from '../../core/modes.ts';
 import { setPMO, updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';

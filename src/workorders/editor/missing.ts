@@ -1,8 +1,8 @@
 /** In the place of a work order that the device doesn't have and the server doesn't give. */
 import { html, type TemplateResult } from 'lit-html';
-import { nalert } from '../../core/alerts.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { generateErrorLogAndSendbyEmail } from '../../core/log/support-mail.ts';
+import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { describe, LoadFailure } from '../../sync/engine/failure.ts';

@@ -1,4 +1,4 @@
-import { setEditorOpen } from '../../core/requests/sync-gate.ts';
+import { setEditorOpen } from '../../core/reads/sync-gate.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { goBackOne, onTransition, pagesBelow, transition, type Visit } from '../../kit/pages.ts';
 import type { WorkOrderHost } from '../../records/work-order-host.ts';

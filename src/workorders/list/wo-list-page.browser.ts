@@ -10,7 +10,7 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { registerModule } from '../../records/modules.ts';
+import { registerModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { arrive } from '../../sync/engine/presence.ts';
 import { myWorkOrders } from '../repository.ts';

@@ -1,7 +1,7 @@
 /** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../../../core/alerts.ts';
+import { nalert } from '../../../core/strings/alerts.ts';
 import type { Draft } from '../../../kit/drafts.ts';
 import type { Comment } from '../changes.ts';
 import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';

@@ -1,7 +1,7 @@
 /** The facts of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../../../core/alerts.ts';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import type { MailMessage } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
-import { makeCall } from '../queue/queue.ts';
-import { letIn } from '../queue/users.ts';
+import { makeCall } from './queue.ts';
+import { letIn } from './users.ts';
 import { getPropsReq } from '../requests/builders.ts';
-import { setMode } from '../session/modes.ts';
+import { setMode } from '../modes.ts';
 import { setPMO } from '../session/session.ts';
 import { TABLES } from '../store/database.ts';
-import { logError } from './error-log.ts';
+import { logError } from '../errors.ts';
 import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
 
 test('the support gets the queue and the errors, without passwords', async () => {

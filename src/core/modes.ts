@@ -2,7 +2,7 @@
  * The few switches that the queue and the requests ask for on their way to the network.
  * Everyone may read them; each has one owner, who alone sets it.
  */
-import { Listeners } from '../listeners.ts';
+import { Listeners } from './listeners.ts';
 
 export type SyncMode = 'AUTO' | 'ON-DEMAND';
 

@@ -1,6 +1,6 @@
 /** What the client tells the user and asks them, in the device's own dialogs, one after the other. */
-import { exec } from '../device/bridge.ts';
-import { STRINGS } from './strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { STRINGS } from './strings.ts';
 
 /** Done once the user has dismissed it. */
 export async function nalert(text: string, title: string = STRINGS.APP_NAME): Promise<void> {

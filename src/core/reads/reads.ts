@@ -8,15 +8,15 @@
  *     const [stored] = await storeUnlessWritten(since, [[key, reply]]);
  */
 import { transact } from '../store/database.ts';
-import { modes } from '../session/modes.ts';
+import { modes } from '../modes.ts';
 import { hasCalls, hasCallsInstant } from '../queue/queue.ts';
 import { renewSession } from '../queue/users.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applyChanges, type Changes } from '../store/store.ts';
-import type { RequestProps } from './builders.ts';
-import { RequestFailure } from './failure.ts';
-import { saysNo } from './reply.ts';
-import { makeDirectRequest } from './send.ts';
+import type { RequestProps } from '../requests/builders.ts';
+import { RequestFailure } from '../requests/failure.ts';
+import { saysNo } from '../requests/reply.ts';
+import { makeDirectRequest } from '../requests/send.ts';
 
 /** Sends a read, and once more after a new login when the session has died, as it may overnight. */
 export async function makeUpdateRequest(

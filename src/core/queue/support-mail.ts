@@ -1,8 +1,8 @@
 /** The mail to the support with all that explains a fault. The user sends it or not. */
 import { exec } from '../../device/bridge.ts';
-import { config } from '../config.ts';
-import { getCalls } from '../queue/queue.ts';
-import { readErrorLog } from './error-log.ts';
+import { config } from '../session/config.ts';
+import { getCalls } from './queue.ts';
+import { readErrorLog } from '../log/error-log.ts';
 
 /** Opens the mail with the queued calls, in their order, and the error log. */
 export async function generateErrorLogAndSendbyEmail(): Promise<void> {

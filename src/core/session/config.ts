@@ -2,8 +2,8 @@
  * What an operator sets for a deployment, without a build: `config.json` beside the app, read once
  * at every start. Without a network its last copy serves; a setting that is missing counts as empty.
  */
-import { list, record, text } from './text/decode.ts';
-import { logError } from './log/error-log.ts';
+import { list, record, text } from '../text/decode.ts';
+import { logError } from '../errors.ts';
 
 /** A script of another host; it runs only when its content matches the digest, where one is given. */
 export interface RemoteScript {

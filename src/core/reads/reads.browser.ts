@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { TABLES } from '../store/database.ts';
-import { setMode } from '../session/modes.ts';
+import { setMode } from '../modes.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
 import { setPMO } from '../session/session.ts';
 import { getKVs, type Changes } from '../store/store.ts';
-import { getMyWorkOrders, getPropsReq } from './builders.ts';
+import { getMyWorkOrders, getPropsReq } from '../requests/builders.ts';
 import {
   beginRead,
   makeUpdateRequest,
