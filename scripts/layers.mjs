@@ -36,6 +36,8 @@ const LAYERS = [
     'communication',
   ],
   ['shell'],
+  // For the tests, which may know everybody.
+  ['testing'],
   // The start of the client.
   ['.'],
   ['worker'],

@@ -1,0 +1,71 @@
+/**
+ * For tests in the browser: a client on an empty device of its own, whose user is logged in, in front
+ * of a server that the test plays.
+ *
+ *     const { said } = await startClient({ server: ({ subTT }) => (subTT === 'WOList' ? { data } : {}) });
+ */
+import { onTestFinished, vi } from 'vitest';
+import { letIn } from '../core/queue/users.ts';
+import { setPMO } from '../core/session/session.ts';
+import { TABLES } from '../core/store/database.ts';
+import { provide } from '../device/bridge.ts';
+import { webServices } from '../device/web/services.ts';
+
+/** The parameters of a request, from its address and its form. */
+export type Asked = Readonly<Record<string, string>>;
+
+interface TestClient {
+  /** What the login has said of the user, beside their id. */
+  readonly session?: object;
+  /** Answers JSON data, a text, an HTTP status, or undefined when there is no network. */
+  readonly server?: (asked: Asked, url: string) => unknown;
+  /** The button that the user presses in every dialog, from 1. */
+  readonly press?: number;
+  /** The name of the database, to start again on the same device. */
+  readonly database?: string;
+}
+
+/** Until the test ends. Answers what the user is told, as it is told. */
+export async function startClient({
+  session = {},
+  server = () => undefined,
+  press = 1,
+  database = crypto.randomUUID(),
+}: TestClient = {}): Promise<{ readonly said: readonly string[] }> {
+  const said: string[] = [];
+  provide({
+    ...webServices({ database, tables: TABLES }),
+    Dialogs: {
+      alert: async (text) => void said.push(text),
+      confirm: async (text) => {
+        said.push(text);
+        return press;
+      },
+      dismiss: async () => false,
+    },
+  });
+  vi.stubGlobal('fetch', async (url: string, { body, signal }: RequestInit = {}) => {
+    const answer = await server(readRequest(url, body), url);
+    signal?.throwIfAborted();
+    if (answer === undefined) throw new TypeError('no network');
+    return replyFrom(url, answer);
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await setPMO({ userId: 7, endpoint: 'server.example', ...session });
+  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  return { said };
+}
+
+function readRequest(url: string, body: RequestInit['body']): Asked {
+  const form = body instanceof FormData ? [...body] : new URLSearchParams(body as string);
+  return Object.fromEntries([...new URL(url).searchParams, ...form]) as Asked;
+}
+
+/** A response made by hand has no address. */
+function replyFrom(url: string, answer: unknown): Response {
+  const [text, status] =
+    typeof answer === 'number'
+      ? ['', answer]
+      : [typeof answer === 'string' ? answer : JSON.stringify(answer), 200];
+  return Object.defineProperty(new Response(text, { status }), 'url', { value: url });
+}
