@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TABLES } from '../core/store/database.ts';
 import { setPMO } from '../core/session/session.ts';
+import { beginStay } from '../core/session/stay.ts';
 import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { codeKey } from '../core/store/codes.ts';
-import { arrive } from '../sync/engine/presence.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
@@ -36,7 +36,7 @@ beforeEach(async () => {
     return Object.defineProperty(Response.json(reply), 'url', { value: url });
   });
   await setPMO({ userId: 7, endpoint: 'server.example' });
-  arrive();
+  beginStay();
 });
 
 afterEach(() => {

@@ -1,11 +1,11 @@
 /** How much of the user's work waits on this device. */
 import { CONST } from '../core/constants.ts';
+import { keepAsking } from '../core/keep-asking.ts';
 import { onQueue } from '../core/queue/queue.ts';
 import { getIsOnline, isOnline, onOnline } from '../core/requests/online.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showSending } from '../kit/news.ts';
 import { countUnsent } from '../sync/counters.ts';
-import { keepAsking } from './keep-asking.ts';
 
 export function sayUnsent(count: number): string {
   return `${STRINGS.YOU_HAVE}${count}${count === 1 ? STRINGS.TRANS_IN_QUEUE : STRINGS.MANY_TRANS_IN_QUEUE}`;

@@ -7,6 +7,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { letIn } from '../core/queue/users.ts';
 import { setPMO } from '../core/session/session.ts';
+import { beginStay, endStay } from '../core/session/stay.ts';
 import { TABLES } from '../core/store/database.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
@@ -52,6 +53,8 @@ export async function startClient({
   });
   onTestFinished(() => void vi.unstubAllGlobals());
   await setPMO({ userId: 7, endpoint: 'server.example', ...session });
+  beginStay();
+  onTestFinished(endStay);
   await letIn({ login: 'ann@example.com', logIn: async () => true });
   return { said };
 }

@@ -5,11 +5,11 @@ import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { letIn } from '../core/queue/users.ts';
 import { getPropsReq } from '../core/requests/builders.ts';
 import { setPMO } from '../core/session/session.ts';
+import { beginStay } from '../core/session/stay.ts';
 import { commit, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { codeKey } from '../core/store/codes.ts';
-import { arrive } from '../sync/engine/presence.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/lists.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
@@ -53,7 +53,7 @@ afterEach(() => {
 async function logIn(userId: string): Promise<void> {
   await setPMO({ userId, endpoint: 'server.example', showWO: true });
   await letIn({ login: userId, logIn: async () => true });
-  arrive();
+  beginStay();
 }
 
 async function serve(url: string, { method }: RequestInit): Promise<Response> {

@@ -6,7 +6,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { sayUnsent } from '../unsent.ts';
-import { logOut } from './stay.ts';
+import { logOut } from './coming-and-going.ts';
 
 const OK = 2;
 const PATIENCE = CONST.TEN_SECONDS;

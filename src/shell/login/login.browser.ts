@@ -17,7 +17,7 @@ import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
 import { explain, logIn, logInAgain } from './login.ts';
-import { logOut } from './stay.ts';
+import { logOut } from './coming-and-going.ts';
 
 const ANN = { user: 'ann@example.com', password: 'secret' };
 

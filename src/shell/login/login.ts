@@ -15,7 +15,7 @@ import {
 } from './credentials.ts';
 import { sendLeftovers } from './leftovers.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { admit, enter } from './stay.ts';
+import { admit, enter } from './coming-and-going.ts';
 
 /** Goes in with the last login, without waiting for the server; false when nobody is logged in here. */
 export async function logInAgain(): Promise<boolean> {

@@ -1,16 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { loadChanged, type Collection, type Row } from './delta.ts';
-import { arrive } from './presence.ts';
 import { startRun } from './run.ts';
 
 beforeEach(async () => {
   provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   await setPMO({ userId: 1, endpoint: 'server.example' });
-  arrive();
+  beginStay();
 });
 
 test('what comes without a change code may always have changed', async () => {

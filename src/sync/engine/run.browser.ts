@@ -3,9 +3,9 @@ import { TABLES } from '../../core/store/database.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { arrive } from './presence.ts';
 import { startRun, type RunKind, type Watcher } from './run.ts';
 
 const NO_NETWORK = 'no network';
@@ -31,7 +31,7 @@ beforeEach(async () => {
   });
   setOnline(true);
   await setPMO({ userId: 1, endpoint: 'server.example' });
-  arrive();
+  beginStay();
 });
 
 afterEach(() => {

@@ -10,10 +10,10 @@ import { getIsOnline } from '../../core/requests/online.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/reads/reads.ts';
 import { decodeReply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
 import type { Changes } from '../../core/store/store.ts';
 import { LoadFailure } from './failure.ts';
 import { pause } from './pause.ts';
-import { presence } from './presence.ts';
 
 interface Policy {
   /** Waits for the server when there is no network, and uses up no try meanwhile. */
@@ -85,7 +85,7 @@ export async function startRun<T>(
   const session = getPMO();
   const { patient, anew = false }: Policy = POLICIES[kind];
   const over = new AbortController();
-  const ended = AbortSignal.any([presence(), over.signal, ...(signal ? [signal] : [])]);
+  const ended = AbortSignal.any([stay(), over.signal, ...(signal ? [signal] : [])]);
 
   let since: Promise<number> | undefined;
   let server: Promise<void> | undefined;

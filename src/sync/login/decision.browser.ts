@@ -6,6 +6,7 @@ import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { setPMO } from '../../core/session/session.ts';
+import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import type { Dialogs } from '../../device/services.ts';
@@ -15,7 +16,7 @@ import type { Run } from '../engine/run.ts';
 import { registerLoaders } from '../engine/steps.ts';
 import { registerIds } from '../on-demand/lists.ts';
 import { registerSync } from '../register.ts';
-import { endSync, smartLoadFromLogin } from './decision.ts';
+import { smartLoadFromLogin } from './decision.ts';
 import { failures } from './failures.ts';
 
 let online: boolean;
@@ -71,11 +72,15 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
-  endSync();
+  endStay();
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
+const enter = () => {
+  beginStay();
+  return smartLoadFromLogin();
+};
 const button = (name: string) =>
   vi.waitFor(() => {
     const found = [...document.querySelectorAll('button')].find(
@@ -93,7 +98,7 @@ test.each([
 ])('the user watches the load when %s', async (_, known, version, kind) => {
   buildings = known;
   await setKV('curSynchronizedVersion_1', version);
-  const entered = smartLoadFromLogin();
+  const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
   expect(kinds).toEqual([kind]);
@@ -104,7 +109,7 @@ test('who has all data is inside at once, and it renews itself', async () => {
   buildings = ['1'];
   online = false;
   await setKV('curSynchronizedVersion_1', VERSION);
-  expect(await smartLoadFromLogin()).toBe(true);
+  expect(await enter()).toBe(true);
   expect(currentPage()).toBe('pageLogin');
   await vi.waitFor(() => expect(kinds).toEqual(['background']));
 });
@@ -112,7 +117,7 @@ test('who has all data is inside at once, and it renews itself', async () => {
 test('an upgrade needs the network, also right after the start', async () => {
   buildings = ['1'];
   online = false;
-  expect(await smartLoadFromLogin()).toBe(false);
+  expect(await enter()).toBe(false);
   expect(said).toEqual([
     'You are in the offline mode. Please go online to finish the Vantro upgrade.',
   ]);
@@ -121,13 +126,13 @@ test('an upgrade needs the network, also right after the start', async () => {
 test('a first load without a network says so, can be left, and goes on by itself', async () => {
   online = false;
   setOnline(false);
-  const left = smartLoadFromLogin();
+  const left = enter();
   await shown('No connection to the server');
   (await button('Back to Log In')).click();
   expect(await left).toBe(false);
 
   await resetTo('pageLogin');
-  const entered = smartLoadFromLogin();
+  const entered = enter();
   await shown('No connection to the server');
   online = true;
   (await button('Continue')).click();
@@ -136,7 +141,7 @@ test('a first load without a network says so, can be left, and goes on by itself
 
 test('a load that fails is told once, and recorded for the support', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
-  expect(await smartLoadFromLogin()).toBe(false);
+  expect(await enter()).toBe(false);
   expect(said).toEqual(['Problem accessing Work Orders.']);
   expect(await failures.read()).toMatchObject([
     { userID: '1', reason: 1, message: said[0], data: '{}' },
@@ -147,7 +152,7 @@ test('changes that can’t be sent are asked about, and the user may go on with 
   refuses = true;
   await makeCall(getPropsReq({}, { module_name: 'workorders' }), [['order', 'mine']]);
   presses = [0, 1];
-  const entered = smartLoadFromLogin();
+  const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
   expect(said).toHaveLength(2);
@@ -155,7 +160,7 @@ test('changes that can’t be sent are asked about, and the user may go on with 
   await resetTo('pageLogin');
   buildings = [];
   presses = [2];
-  expect(await smartLoadFromLogin()).toBe(false);
+  expect(await enter()).toBe(false);
 });
 
 test('a log-out ends the load without a word', async () => {
@@ -163,9 +168,9 @@ test('a log-out ends the load without a word', async () => {
     new Promise((_, reject) =>
       run.signal.addEventListener('abort', () => reject(run.signal.reason)),
     );
-  const entered = smartLoadFromLogin();
+  const entered = enter();
   await vi.waitFor(() => expect(kinds).toEqual(['first']));
-  endSync();
+  endStay();
   expect(await entered).toBe(false);
   expect(said).toEqual([]);
 });

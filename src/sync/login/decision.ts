@@ -6,7 +6,6 @@ import { getPMO } from '../../core/session/session.ts';
 import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
-import { arrive, leave } from '../engine/presence.ts';
 import { idsOf } from '../on-demand/lists.ts';
 import { openNetwork, synchronize } from '../on-demand/mode.ts';
 import { loadInBackground, versionKey, type WatchedKind } from './load-everything.ts';
@@ -17,16 +16,11 @@ import { loadInBackground, versionKey, type WatchedKind } from './load-everythin
  * False when they stay at the login page.
  */
 export async function smartLoadFromLogin(): Promise<boolean> {
-  synchronize(arrive());
+  synchronize();
   const kind = await decide();
   if (kind !== 'background' && !(await openNetwork(() => watch(kind)))) return false;
   if (kind === 'background') void loadInBackground();
   return true;
-}
-
-/** At log-out: ends whatever still loads for the user, the poll, and the closed gate of ON-DEMAND mode. */
-export function endSync(): void {
-  leave();
 }
 
 let asked: { kind: WatchedKind; answer: (goesOn: boolean) => void } | undefined;

@@ -7,12 +7,12 @@ import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { setPMO, updatePMO } from '../../core/session/session.ts';
+import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerModule, type ModuleName } from '../modules.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
-import { arrive, leave } from '../engine/presence.ts';
 import { registerLoaders, type Loader } from '../engine/steps.ts';
 import { checkForServerUpdates, type Checked } from './check.ts';
 import { registerIds, upToDate } from './lists.ts';
@@ -73,11 +73,12 @@ beforeEach(async () => {
     showPM: true,
   });
   await letIn({ login: 'ann', logIn: async () => true });
-  synchronize(arrive());
+  beginStay();
+  synchronize();
 });
 
 afterEach(() => {
-  leave();
+  endStay();
   vi.useRealTimers();
   setMode('chkSyncModeValue', '');
   vi.unstubAllGlobals();
@@ -211,15 +212,16 @@ test('nothing is opened for a user who is logged out meanwhile', async () => {
   await changeOnServer({ workorders: 1 });
   const asking = checkForServerUpdates('workorders');
   await vi.waitFor(() => expect(document.querySelector('dialog:modal')).not.toBeNull());
-  leave();
+  endStay();
   await expect(asking).rejects.toThrow('abort');
   expect(document.querySelector('dialog:modal')).toBeNull();
 
-  synchronize(arrive());
+  beginStay();
+  synchronize();
   load = untilEnded;
   const refreshing = checkForServerUpdates('workorders', indicator);
   await vi.waitFor(() => expect(loaded).toEqual(['work orders']));
-  leave();
+  endStay();
   await expect(refreshing).rejects.toThrow('abort');
   expect(said).toEqual([]);
 });

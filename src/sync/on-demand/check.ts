@@ -5,10 +5,10 @@
 import { nalert } from '../../core/strings/alerts.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { modules, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
-import { presence } from '../engine/presence.ts';
 import { askToRefresh } from './banner.ts';
 import { CODES, EQUIPMENT, MODULES, refresh, type Refreshed } from './refresh.ts';
 
@@ -28,7 +28,7 @@ export async function checkForServerUpdates(
   scope: ModuleName | 'all',
   options: CheckOptions = {},
 ): Promise<Checked> {
-  const here = presence();
+  const here = stay();
   const checked = last.then(() => check(scope, options, here));
   last = checked.catch(() => {});
   const outcome = await checked;

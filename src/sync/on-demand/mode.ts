@@ -5,11 +5,12 @@
  */
 import { setMode, type SyncMode } from '../../core/modes.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
-import { presence } from '../engine/presence.ts';
+import { stay } from '../../core/session/stay.ts';
 import { poll } from './poll.ts';
 
-/** Keeps to the user's mode while they are here. */
-export function synchronize(here: AbortSignal): void {
+/** Keeps to the user's mode for as long as they stay. */
+export function synchronize(): void {
+  const here = stay();
   let mode: SyncMode | undefined;
   let polling = new AbortController();
   function follow(): void {
@@ -40,5 +41,5 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
 
 /** Once the user has left, it stands open for the next one to log in. */
 function close(): void {
-  setMode('stopSync', !presence().aborted && getPMO().syncMode === 'ON-DEMAND');
+  setMode('stopSync', !stay().aborted && getPMO().syncMode === 'ON-DEMAND');
 }

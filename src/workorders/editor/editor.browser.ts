@@ -5,12 +5,12 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
 import { setMode } from '../../core/modes.ts';
 import { setPMO, updatePMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import type { WorkOrderHost } from '../../records/work-order-host.ts';
-import { arrive } from '../../sync/engine/presence.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
 import { editWorkOrder } from './editor.ts';
@@ -58,7 +58,7 @@ async function start(): Promise<void> {
     showFlags: true,
   });
   await letIn({ login: 'marcus', logIn: async () => true });
-  arrive();
+  beginStay();
   await setKV(
     getBuildingTag('40'),
     JSON.stringify({ data: [{ buildingId: 40, flags: [{ id: 2, name: 'Follow Up' }] }] }),

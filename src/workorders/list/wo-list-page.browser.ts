@@ -5,6 +5,7 @@ import { TABLES } from '../../core/store/database.ts';
 import { letIn } from '../../core/queue/users.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
 import { commit, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
@@ -12,7 +13,6 @@ import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
-import { arrive } from '../../sync/engine/presence.ts';
 import { myWorkOrders } from '../repository.ts';
 import { openList } from './lists.ts';
 
@@ -41,7 +41,7 @@ async function start(): Promise<void> {
 async function logIn(rights: object): Promise<void> {
   await setPMO({ userId, endpoint: 'server.example', ...rights });
   await letIn({ login: 'marcus', logIn: async () => true });
-  arrive();
+  beginStay();
   const buildings = ['Harbor Square', 'Old Mill'].map((buildingName, index) => ({
     buildingId: index + 1,
     buildingName,

@@ -1,21 +1,20 @@
 /**
- * A user's stay, from login to log-out. Whoever has logged in on this device before is inside at
- * once; the server's word follows when it can be reached, and until then nothing of theirs is sent.
- * Whatever a stay has started ends with it: an answer that comes later changes nothing.
+ * How a user's stay begins and ends. Whoever has logged in on this device before is inside at once;
+ * the server's word follows when it can be reached, and until then nothing of theirs is sent.
  */
 import { nalert } from '../../core/strings/alerts.ts';
-import { startPump, stopPump } from '../../core/queue/pump.ts';
+import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
 import { getPropsReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
+import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { flag } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
-import { endSync, smartLoadFromLogin } from '../../sync/login/decision.ts';
-import { keepAsking } from '../keep-asking.ts';
+import { smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { showUnsent } from '../unsent.ts';
@@ -23,13 +22,10 @@ import { forgetCredentials, keepCredentials, type Credentials } from './credenti
 import { callLogin, LoginRefused } from './login-call.ts';
 import { openServer } from './servers.ts';
 
-let stay = new AbortController();
-stay.abort();
-
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
 const windows = new BroadcastChannel('user');
 windows.addEventListener('message', ({ data: owner }) => {
-  if (!stay.signal.aborted && owner !== ownerOf(getPMO())) void leave();
+  if (!stay().aborted && owner !== ownerOf(getPMO())) void leave();
 });
 
 /** Brings in a user whose login the server has just accepted. */
@@ -41,9 +37,7 @@ export async function admit(credentials: Credentials): Promise<void> {
 
 /** Brings in the user of the held session, with or without the server's word. */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
-  stay.abort();
-  stay = new AbortController();
-  const { signal } = stay;
+  const signal = beginStay();
   const accepted = new AbortController();
   const logIn = oneAtATime(async () => {
     const isIn = await renewSession(credentials, signal);
@@ -68,7 +62,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (!mayEnter) return leave();
   // From now on there is something to lose.
   void exec('DataStorage', 'persist', []);
-  startPump();
+  keepAsking(() => hasCalls(true), signal);
   showUnsent(signal);
   await resetTo('pageMenu');
 }
@@ -76,8 +70,8 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
 /** Ends the stay on this device and, as soon as it can be told, on the server. */
 export async function logOut(): Promise<void> {
   // Another window has been faster, and somebody else may be in already.
-  if (stay.signal.aborted) return;
-  stay.abort();
+  if (stay().aborted) return;
+  endStay();
   await forgetCredentials();
   await resetSwitches();
   windows.postMessage('');
@@ -91,9 +85,7 @@ export async function logOut(): Promise<void> {
 
 /** Back to the login page. Without a log-out the credentials stay there for another try. */
 async function leave(): Promise<void> {
-  stay.abort();
-  stopPump();
-  endSync();
+  endStay();
   await resetTo('pageLogin');
 }
 
@@ -101,7 +93,7 @@ async function leave(): Promise<void> {
 async function forgetSession(): Promise<void> {
   const owner = ownerOf(getPMO());
   if ((await countUnsent()) > 0 || (await hasCalls(true))) return;
-  if (stay.signal.aborted && ownerOf(getPMO()) === owner) await forgetToken();
+  if (stay().aborted && ownerOf(getPMO()) === owner) await forgetToken();
 }
 
 /** Logs in once more; a no of the server's ends the stay. */

@@ -2,7 +2,7 @@
  * Asks now, whenever the network comes or goes, and every half minute until the signal ends: nothing
  * else says that a server is back.
  */
-import { CONST } from '../core/constants.ts';
+import { CONST } from './constants.ts';
 
 export function keepAsking(ask: () => unknown, signal: AbortSignal): void {
   const again = () => void ask();
