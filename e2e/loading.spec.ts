@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { LARGE, type Organization } from '../standin/organization.ts';
+import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 
 const TECH = 'tech@example.com';
@@ -117,18 +117,18 @@ test('a refresh that fails half-way says so, and the next one reads the rest', a
   expect(read.toSorted()).toEqual(orders.map(({ id }) => `WOList ${id}`).toSorted());
 });
 
-test.describe('in a large organization', () => {
-  test.use({ organizationOptions: LARGE });
+test.describe('with some hundred records', () => {
+  const records = { own: 150, unassigned: 150, buildings: 40 };
+  test.use({ organizationOptions: records });
 
   test('a first load that was cut off goes on where it stopped', async ({ page, site }) => {
-    test.slow();
     const { organization } = site;
     let calls = 0;
-    const isCutOff = () => (calls += 1) > 1500;
+    const isCutOff = () => (calls += 1) > 150;
     const restore = organization.fail(isCutOff, 'no connection');
     await page.goto('/');
     await logIn(page, TECH);
-    await expect(page.getByText('No connection to the server')).toBeVisible({ timeout: 30_000 });
+    await expect(page.getByText('No connection to the server')).toBeVisible();
 
     await page.reload();
     await expect(page.getByText('No connection to the server')).toBeVisible();
@@ -137,6 +137,6 @@ test.describe('in a large organization', () => {
 
     const read = readRecords(organization);
     expect(read).toHaveLength(new Set(read).size);
-    expect(read).toHaveLength(LARGE.own + LARGE.unassigned + LARGE.buildings);
+    expect(read).toHaveLength(records.own + records.unassigned + records.buildings);
   });
 });

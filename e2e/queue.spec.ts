@@ -91,11 +91,14 @@ test('a browser killed with a full queue, and again while it sends, loses nothin
   await site.start();
   expect(received(site)).toEqual([]);
 
-  site.organization.fail('submitComment', { delay: 100 });
+  const restore = site.organization.fail(
+    ({ parameters }) => parameters.get('comment') === comments[4],
+    'held',
+  );
   await phone.open(address);
-  await expect.poll(() => received(site).length).toBeGreaterThan(3);
+  await expect.poll(() => received(site).length).toBe(4);
   await phone.kill();
-  expect(received(site).length).toBeLessThan(12);
+  restore();
 
   page = await phone.open(address);
   await expect(queueOf(page)).toHaveText('All sent');

@@ -7,6 +7,8 @@ import type { Call } from './http.ts';
 export type Fault =
   /** The call is answered after so many milliseconds. */
   | { readonly delay: number }
+  /** The call is never answered, and nothing is done. */
+  | 'held'
   /** The connection breaks before the server has looked at the call. */
   | 'no connection'
   /** The server does its work, then the connection breaks. */
@@ -46,6 +48,7 @@ export class Faults {
 
 /** Answers in the server's place. */
 export function intrude(response: ServerResponse, fault: Exclude<Trouble, 'answer lost'>): void {
+  if (fault === 'held') return;
   if (fault === 'no connection') return breakOff(response);
   if (fault === 'empty') {
     response.setHeader('Content-Type', 'application/json');
