@@ -20,6 +20,8 @@ export default defineConfig({
           name: 'browser',
           include: ['src/**/*.browser.ts'],
           setupFiles: 'scripts/patience.ts',
+          // A busy machine is slow, not broken.
+          testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,

@@ -29,11 +29,19 @@ export async function draft<T extends object>(
   saved: T,
   signal: AbortSignal,
 ): Promise<Draft<T>> {
-  const storeKey = `draft_${getPMO().id}_${key}`;
+  const storeKey = storeKeyOf(key);
   const kept = await getKV(storeKey);
   const typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
   return new Draft(storeKey, saved, typed, signal);
 }
+
+/** For whoever has saved what was typed on a page that is closed. */
+export async function discardDraft(key: string): Promise<void> {
+  unkept.delete(storeKeyOf(key));
+  await delKV(storeKeyOf(key));
+}
+
+const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
 export class Draft<T extends object> {
   readonly #key: string;

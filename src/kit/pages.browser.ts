@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../device/bridge.ts';
 import {
+  ask,
   currentPage,
   goBackOne,
   holdBack,
@@ -12,6 +13,19 @@ import {
   type PageId,
   type Visit,
 } from './pages.ts';
+
+declare module './pages.ts' {
+  interface Pages {
+    pageList: void;
+    pageEdit: { readonly id: number };
+    pageQuestion: { readonly question: string };
+    pageSlow: void;
+    pageGone: void;
+  }
+  interface Answers {
+    pageQuestion: string;
+  }
+}
 
 const visits: { page: PageId; visit: Visit }[] = [];
 const slow = Promise.withResolvers<void>();
@@ -31,6 +45,7 @@ registerPages({
   pageMenu: page('pageMenu'),
   pageList: page('pageList'),
   pageEdit: page('pageEdit'),
+  pageQuestion: page('pageQuestion'),
   pageSlow: page('pageSlow', slow.promise),
   pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
 });
@@ -88,7 +103,7 @@ test('Of two moves that overlap the later one holds', async () => {
 });
 
 test('The phone goes back as often as pages lie below', async () => {
-  await jumpTo('pageMenu', 'pageList', 'pageEdit');
+  await jumpTo('pageMenu', 'pageList', ['pageEdit', { id: 1 }]);
   await standsAt(2);
   await phone('back');
   expect(onScreen()).toEqual(['pageList']);
@@ -99,7 +114,7 @@ test('The phone goes back as often as pages lie below', async () => {
 });
 
 test('After a reset the phone leads to no earlier page, forward neither', async () => {
-  await jumpTo('pageMenu', 'pageList', 'pageEdit');
+  await jumpTo('pageMenu', 'pageList', ['pageEdit', { id: 1 }]);
   await standsAt(2);
   await resetTo('pageLogin');
   await standsAt(0);
@@ -163,6 +178,34 @@ test('Going back finds the page as it was left', async () => {
   document.querySelector<HTMLElement>('#pageList .back')!.click();
   expect(menu.scrollTop).toBe(700);
   expect(document.activeElement).toBe(button);
+});
+
+test('Two records of a kind lie on the way back, each as it was left', async () => {
+  await jumpTo('pageMenu', ['pageEdit', { id: 1 }]);
+  const note = document.querySelector('#pageEdit h1')!;
+  note.textContent = 'half typed';
+  await transition('pageList');
+  await transition('pageEdit', { id: 2 });
+  expect(document.querySelector('#pageEdit h1')!.textContent).toBe('pageEdit');
+  const second = visits.at(-1)!.visit.signal;
+
+  await goBackOne();
+  expect(second.aborted).toBe(true);
+  await goBackOne();
+  expect(document.querySelector('#pageEdit h1')).toBe(note);
+  expect(visits.at(-1)!.visit.args).toEqual({ id: 1 });
+});
+
+test.each([
+  ['what was entered there', (visit: Visit<'pageQuestion'>) => visit.answer('yes'), 'yes'],
+  ['nothing, after Back', () => goBackOne(), undefined],
+  ['nothing, when the user goes elsewhere', () => resetTo('pageMenu'), undefined],
+])('Who asks a page hears %s', async (_case, leave, expected) => {
+  await jumpTo('pageMenu', 'pageList');
+  const answer = ask('pageQuestion', { question: 'Sure?' });
+  await vi.waitFor(() => expect(currentPage()).toBe('pageQuestion'));
+  await leave(visits.at(-1)!.visit as Visit<'pageQuestion'>);
+  expect(await answer).toBe(expected);
 });
 
 test('A double tap that opened a page presses nothing there', async () => {

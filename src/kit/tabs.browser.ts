@@ -2,6 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { jumpTo, pagesBelow, registerPages, resetTo, type PageId } from './pages.ts';
 import { registerTabs } from './tabs.ts';
 
+declare module './pages.ts' {
+  interface Pages {
+    pageMyTasks: void;
+  }
+}
+
 const page = () => Promise.resolve({ markup: '<h1>Page</h1>' });
 
 registerPages({
@@ -9,7 +15,7 @@ registerPages({
   pageMenu: page,
   pageMyTasks: page,
   pageSettings: page,
-  pageWOEdit: page,
+  pageActivities: page,
 });
 registerTabs(
   { id: 'tabMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
@@ -17,21 +23,23 @@ registerTabs(
   { id: 'tabSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
 );
 
-test.each<[string, [...PageId[], PageId], string, PageId[]]>([
+type Way = Parameters<typeof jumpTo>;
+
+test.each<[string, Way, string, PageId[]]>([
   [
     'A tab is put on the way back',
-    ['pageMenu', 'pageWOEdit'],
+    ['pageMenu', 'pageActivities'],
     'tabTasks',
-    ['pageMenu', 'pageWOEdit'],
+    ['pageMenu', 'pageActivities'],
   ],
   ['A tab takes the place of another', ['pageMenu', 'pageSettings'], 'tabTasks', ['pageMenu']],
   [
     'A tab below is gone back to',
-    ['pageMenu', 'pageMyTasks', 'pageWOEdit'],
+    ['pageMenu', 'pageMyTasks', 'pageActivities'],
     'tabTasks',
     ['pageMenu'],
   ],
-  ['Home forgets the way back', ['pageMenu', 'pageMyTasks', 'pageWOEdit'], 'tabMain', []],
+  ['Home forgets the way back', ['pageMenu', 'pageMyTasks', 'pageActivities'], 'tabMain', []],
 ])('%s', async (_case, way, id, below) => {
   await jumpTo(...way);
   const tab = document.getElementById(id)!;

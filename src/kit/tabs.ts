@@ -3,26 +3,29 @@ import { html, nothing, render } from 'lit-html';
 import { tap } from './controls/binding.ts';
 import { tabBar } from './frame.ts';
 import {
+  backTo,
   currentPage,
-  jumpTo,
   onTransition,
   pagesBelow,
-  resetTo,
   transition,
+  turnTo,
   type PageId,
+  type Pages,
 } from './pages.ts';
 import { icon, type IconName } from './views/icons.ts';
 
+type PageWithoutArguments = { [Id in PageId]: Pages[Id] extends void ? Id : never }[PageId];
+
 export interface Tab {
   readonly id: string;
-  readonly page: PageId;
+  readonly page: PageWithoutArguments;
   readonly label: string;
   readonly icon: IconName;
   /** The element whose text counts what waits there. */
   readonly countId?: string;
 }
 
-const pagesWithoutMainTileMenu: ReadonlySet<PageId> = new Set([
+const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
   'pageLogin',
   'pageLoading',
   'pageCameraVerify',
@@ -43,15 +46,13 @@ export function registerTabs(...registered: readonly Tab[]): void {
 }
 
 /**
- * Home forgets the way back. Any other tab is put on it, in the place of the tab on screen; one
- * that lies there already is gone back to.
+ * A tab is put on the way back, in the place of the tab on screen; one that lies there already is
+ * gone back to. So Home, which lies below all others, forgets the whole way.
  */
 function open({ page }: Tab): Promise<boolean> {
-  const current = currentPage();
-  if (page === tabs[0]?.page) return resetTo(page);
-  if (!current || pagesBelow().includes(page)) return transition(page, { backwards: true });
-  const isOnTab = tabs.slice(1).some((tab) => tab.page === current);
-  return jumpTo(...pagesBelow(), ...(isOnTab ? [] : [current]), page);
+  if (pagesBelow().includes(page)) return backTo(page);
+  const isOnTab = tabs.slice(1).some((tab) => tab.page === currentPage());
+  return isOnTab && page !== currentPage() ? turnTo(page) : transition(page);
 }
 
 function draw(): void {

@@ -8,18 +8,20 @@
  *       change: (order, at) => ({ ...order, arrived: dateToQor(at) }),
  *       pending: 'Arrival Pending',
  *     };
- *     if (await save(WORK_ORDERS, order, arrive)) say('Saved');
+ *     await save(WORK_ORDERS, order, arrive);
+ *     say('Saved');
  */
-import { nalert } from '../core/strings/alerts.ts';
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
 import type { Changes } from '../core/store/store.ts';
-import { STRINGS } from '../core/strings/strings.ts';
-import { StorageFailure } from '../device/services.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
 import { refer, type Reference } from './reference.ts';
 
-interface Editable {
+export interface Editable {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  /** The placeholder under which a phone created it, '' for others. */
+  readonly externalMapping: string;
   readonly buildingId: string;
   /** Some kinds of record have none. */
   readonly history?: readonly HistoryEntry[];
@@ -49,14 +51,14 @@ export interface Write<T extends Editable> {
 
 /**
  * Saves a write, or several of which each follows on the one before; `alongside` is kept with them.
- * False when the device couldn't keep it: nothing has changed then, and the user knows.
+ * Fails when the device can't keep it: nothing has changed then.
  */
 export async function save<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: Write<T> | readonly Write<T>[],
   alongside: Changes = [],
-): Promise<boolean> {
+): Promise<void> {
   const at = new Date();
   const all: readonly Write<T>[] = Array.isArray(writes) ? writes : [writes];
   const calls = all.map(({ parameters, references = [] }) =>
@@ -78,12 +80,5 @@ export async function save<T extends Editable>(
       return { ...next, history: [pendingEntry(pending, at), ...(next.history ?? [])] };
     }, stored),
   );
-  try {
-    await makeCall(calls, [...steps, ...alongside]);
-    return true;
-  } catch (error) {
-    if (!(error instanceof StorageFailure)) throw error;
-    await nalert(error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED);
-    return false;
-  }
+  await makeCall(calls, [...steps, ...alongside]);
 }

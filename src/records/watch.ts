@@ -1,14 +1,14 @@
 /** Shows a stored list now and whenever it has changed, until the signal ends. */
 import { onChanged } from '../core/store/store.ts';
 
-interface Source<T> {
+export interface Watched<T> {
   /** Whatever changes here changes the list. */
   readonly keys: readonly string[];
   read(): Promise<T>;
 }
 
 export function watch<T>(
-  source: Source<T>,
+  source: Watched<T>,
   show: (value: T) => void,
   signal: AbortSignal,
 ): Promise<void> {

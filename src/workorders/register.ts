@@ -15,7 +15,7 @@ export function registerWorkOrders(): void {
     pageWorkOrders: () => import('./menu/work-orders-page.ts'),
     pageWOList: () => import('./list/wo-list-page.ts'),
     pageWOEdit: () => import('./editor/wo-edit-page.ts'),
-    pageAddCommentHold: () => import('./editor/comments/add-comment-hold-page.ts'),
+    pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),
   });
   const counters = ['workorders', 'workorders_unassigned'];
   registerModule({

@@ -1,4 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { tellQueue } from '../../core/queue/news.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { StorageFailure } from '../../device/services.ts';
+import { startClient } from '../../testing/client.ts';
 import { bindEvent, busy, getDOM } from './binding.ts';
 
 function button(id: string): HTMLButtonElement {
@@ -35,21 +39,48 @@ test('A button can’t be pressed again until its work is done, whether that wen
   expect(start).toHaveBeenCalledTimes(2);
 });
 
-test('A double tap counts once, however quickly the work is done', async () => {
-  const save = vi.fn();
-  const [one, other] = [button('btnOne'), button('btnOther')];
-  for (const control of [one, other]) bindEvent(control, 'click', () => save(control.id));
-  // The browser counts on when another control has come up under the finger.
-  for (const [control, detail] of [
-    [one, 1],
-    [one, 2],
-    [other, 3],
-    [one, 1],
-  ] as const) {
-    control.dispatchEvent(new MouseEvent('click', { detail }));
+/** Taps as quickly as a finger can: the browser counts them. */
+async function tapAll(...taps: readonly HTMLElement[]): Promise<void> {
+  for (const [index, control] of taps.entries()) {
+    control.dispatchEvent(new MouseEvent('click', { detail: index + 1 }));
     await vi.waitFor(() => expect(control.hasAttribute('aria-busy')).toBe(false));
   }
-  expect(save.mock.calls.flat()).toEqual(['btnOne', 'btnOther', 'btnOne']);
+}
+
+test('Quick taps all count, but not on what the first one has brought or changed', async () => {
+  const done = vi.fn();
+  const [one, other, save] = [button('btnOne'), button('btnOther'), button('btnSaveTwice')];
+  for (const control of [one, other]) bindEvent(control, 'click', () => done(control.id));
+  bindEvent(save, 'click', () => {
+    done(save.id);
+    tellQueue({ type: 'kept' });
+  });
+  await tapAll(one, one, other, one);
+  expect(done.mock.calls.flat()).toEqual(['btnOne', 'btnOne', 'btnOne']);
+  done.mockClear();
+  await tapAll(save, save);
+  await tapAll(save);
+  expect(done.mock.calls.flat()).toEqual(['btnSaveTwice', 'btnSaveTwice']);
+});
+
+test.each([
+  ['no room', new StorageFailure('full', ''), 'This device has no room left', false],
+  ['no network', new RequestFailure('offline'), 'requires a network connection', false],
+  ['a fault of our own', new Error('no such field'), 'An error occurred', true],
+])('Who taps hears what went wrong: %s', async (_case, error, words, isLogged) => {
+  const { said } = await startClient();
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const control = button('btnFails');
+  for (const event of ['click', 'change'] as const) {
+    bindEvent(control, event, async () => {
+      throw error;
+    });
+    control.dispatchEvent(new Event(event));
+  }
+  await vi.waitFor(() =>
+    expect(said).toEqual([expect.stringContaining(words), expect.stringContaining(words)]),
+  );
+  expect(logged.mock.calls.length > 0).toBe(isLogged);
 });
 
 test('A missing control and one of another kind are named', () => {

@@ -1,6 +1,8 @@
-/** Controls by their id. Each has one handler for an event, and none can be pressed twice. */
+/** Controls by their id. Each has one handler for an event, and none is pressed while it is at work. */
+import { onQueue } from '../../core/queue/news.ts';
+import { attempt } from '../failures.ts';
 
-/** The element with this id. It is there once its page has been opened. */
+/** The element with this id, on the page that is on screen. */
 export function getDOM<E extends HTMLElement = HTMLElement>(
   control: string | HTMLElement,
   kind: abstract new () => E = HTMLElement as never,
@@ -8,7 +10,7 @@ export function getDOM<E extends HTMLElement = HTMLElement>(
   const element = typeof control === 'string' ? document.getElementById(control) : control;
   if (element instanceof kind) return element;
   const name = typeof control === 'string' ? control : control.id;
-  throw new Error(`No open page has a ${kind.name} ${name}.`);
+  throw new Error(`The page on screen has no ${kind.name} ${name}.`);
 }
 
 export function show(control: string | HTMLElement, visible = true): void {
@@ -21,26 +23,41 @@ export function hide(control: string | HTMLElement): void {
 
 type Bound = 'click' | 'change' | 'input' | 'keydown' | 'focus' | 'blur';
 
-/** Binding the same event again replaces the handler. A tap counts once, and so does a double tap. */
+/** Binding the same event again replaces the handler. */
 export function bindEvent<Name extends Bound>(
   control: string | HTMLElement,
   event: Name,
   handler: (event: HTMLElementEventMap[Name]) => unknown,
 ): void {
-  const listener = event === 'click' ? tap(handler as (event: MouseEvent) => unknown) : handler;
-  Object.assign(getDOM(control), { [`on${event}`]: (happened: never) => void listener(happened) });
+  const listener =
+    event === 'click'
+      ? tap(handler as (event: MouseEvent) => unknown)
+      : (happened: never) => void attempt(() => handler(happened));
+  Object.assign(getDOM(control), { [`on${event}`]: listener });
 }
 
+/** What a quick series of taps has begun with. */
 let tapped: EventTarget | null = null;
+let hasSaved = false;
+onQueue(({ type }) => {
+  if (type === 'kept') hasSaved = true;
+});
 
-/** The same for a control that is drawn: `@click=${tap(() => save())}`. */
+/**
+ * The same for a control that is drawn: `@click=${tap(() => save())}`. Quick taps all count, but for
+ * those that come after the first one has changed something: the second half of a double tap must
+ * neither save once more nor press what has come up under the finger.
+ */
 export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: E) => void {
   return (event) => {
     const control = event.currentTarget as HTMLElement;
-    // The work of the first tap is often done before the second one comes.
-    const isRepeated = event.detail > 1 && control === tapped;
-    tapped = control;
-    if (!isRepeated) void busy(control, () => handler(event));
+    if (event.detail > 1) {
+      if (control !== tapped || hasSaved) return;
+    } else {
+      tapped = control;
+      hasSaved = false;
+    }
+    void attempt(() => busy(control, () => handler(event)));
   };
 }
 

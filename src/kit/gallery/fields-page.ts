@@ -1,28 +1,55 @@
 import { render } from 'lit-html';
 import { getDOM } from '../controls/binding.ts';
-import { populateDropdown } from '../controls/dropdowns.ts';
+import { choice } from '../controls/choice.ts';
 import { duration } from '../controls/duration.ts';
 import { setMoment } from '../controls/moments.ts';
 import markup from './fields-page.html?raw';
 
 export { markup };
 
+declare module '../pages.ts' {
+  interface Pages {
+    pageFields: void;
+  }
+}
+
 export function pageFieldsLoaded(): void {
-  populateDropdown({
-    src: 'ddGalleryIssue',
-    elements: [
-      { id: 1, name: 'Lamp out', category: 'Lighting' },
-      { id: 2, name: 'Leak', category: 'Plumbing' },
-    ],
-    groupBy: 'category',
-    autoPrefix: true,
-    topCategory: '-- Select --',
-  });
+  drawChoices();
   const start = new Date(2026, 7, 15, 9, 5);
   setMoment('txtGalleryDate', start);
   setMoment('txtGalleryTime', start);
   setMoment('txtGalleryStart', start);
   drawDuration(95);
+}
+
+const ISSUES = [
+  { name: '-- Select --', category: '' },
+  { name: 'Lamp out', category: 'Lighting' },
+  { name: 'Leak', category: 'Plumbing' },
+];
+const TENANTS = Array.from({ length: 2000 }, (_, number) => ({ name: `Tenant ${number + 1}` }));
+
+function drawChoices(issue = ISSUES[0], tenant = TENANTS[0]): void {
+  render(
+    [
+      choice({
+        id: 'ddGalleryIssue',
+        label: 'Issue type',
+        rows: ISSUES,
+        chosen: issue,
+        groupOf: ({ category }) => category,
+        choose: (chosen) => drawChoices(chosen, tenant),
+      }),
+      choice({
+        id: 'ddGalleryTenant',
+        label: 'Tenant',
+        rows: TENANTS,
+        chosen: tenant,
+        choose: (chosen) => drawChoices(issue, chosen),
+      }),
+    ],
+    getDOM('galleryChoices'),
+  );
 }
 
 function drawDuration(minutes: number | undefined): void {

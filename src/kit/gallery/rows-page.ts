@@ -1,6 +1,5 @@
 import { html, render } from 'lit-html';
 import { getDOM } from '../controls/binding.ts';
-import { populateDropdown } from '../controls/dropdowns.ts';
 import { transition } from '../pages.ts';
 import { icon, ICONS, type IconName } from '../views/icons.ts';
 import { row } from '../views/rows.ts';
@@ -8,17 +7,14 @@ import markup from './rows-page.html?raw';
 
 export { markup };
 
+declare module '../pages.ts' {
+  interface Pages {
+    pageRows: void;
+  }
+}
+
 export function pageRowsLoaded(): void {
   render(icon('add'), getDOM('btnRowsNew'));
-  populateDropdown({
-    src: 'ddRowsBuilding',
-    elements: [
-      { id: 0, name: '-- All Buildings --' },
-      { id: 1, name: 'One Harbor Square, North Tower' },
-    ],
-    defaultValue: 1,
-  });
-  populateDropdown({ src: 'ddRowsSort', elements: [{ id: 0, name: 'Sort by urgency' }] });
   const open = () => transition('pageSections');
   render(
     [

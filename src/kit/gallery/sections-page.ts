@@ -11,6 +11,12 @@ import markup from './sections-page.html?raw';
 
 export { markup };
 
+declare module '../pages.ts' {
+  interface Pages {
+    pageSections: void;
+  }
+}
+
 export function pageSectionsLoaded(): void {
   render(html`${icon('clock')}00:42`, getDOM('sectionsTimer'));
   createAccordian('sectionsList', {
@@ -36,7 +42,7 @@ export function pageSectionsLoaded(): void {
   );
 }
 
-export async function pageSectionsShown({ signal }: Visit): Promise<void> {
+export async function pageSectionsShown({ signal }: Visit<'pageSections'>): Promise<void> {
   const comment = await draft('gallery', { text: '', tenantSees: false }, signal);
   comment.bind('text', 'txtGalleryComment');
   comment.bind('tenantSees', 'chkGalleryTenant');

@@ -7,6 +7,12 @@ import markup from './states-page.html?raw';
 
 export { markup };
 
+declare module '../pages.ts' {
+  interface Pages {
+    pageStates: void;
+  }
+}
+
 export function pageStatesLoaded(): void {
   const retry = () => new Promise((resolve) => setTimeout(resolve, 1500));
   render(loading(), getDOM('galleryLoading'));

@@ -1,10 +1,11 @@
 /** Points the client at another of the maker's servers. Only the support knows how to get here. */
+import { render } from 'lit-html';
 import { config } from '../../core/session/config.ts';
 import { CONST } from '../../core/constants.ts';
 import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
+import { choice } from '../../kit/controls/choice.ts';
 import { afterFiveTaps } from '../five-taps.ts';
 import { forgetCredentials, storedCredentials } from './credentials.ts';
 
@@ -15,15 +16,23 @@ export function bindEndpointChange(): void {
     const { endpoints } = config();
     // An answer of the old server may still be on its way.
     if (endpoints.length === 0 || getDOM('btnLogin').hasAttribute('aria-busy')) return;
-    populateDropdown({
-      src: 'ddEndpointChange',
-      elements: endpoints.map((address) => ({ id: address, name: address })),
-      defaultValue: currentServer(),
-    });
+    let chosen = endpoints.find((address) => address === currentServer()) ?? endpoints[0]!;
+    render(
+      choice({
+        id: 'ddEndpointChange',
+        label: 'Select endpoint',
+        isPlain: true,
+        rows: endpoints,
+        chosen,
+        textOf: (address) => address,
+        choose: (address) => {
+          chosen = address;
+        },
+      }),
+      getDOM('endpointChoice'),
+    );
+    bindEvent('btnEndpointChange', 'click', () => changeEndpoint(chosen));
     getDOM('endpointChangeDiv', HTMLDialogElement).showModal();
-  });
-  bindEvent('btnEndpointChange', 'click', async () => {
-    await changeEndpoint(String(getDropdownVal('ddEndpointChange')));
   });
 }
 

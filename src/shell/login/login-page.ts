@@ -16,6 +16,12 @@ import './login-page.css';
 
 export { markup };
 
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageLogin: void;
+  }
+}
+
 export function pageLoginLoaded(): void {
   const { supportPhone, supportEmail } = config();
   render(html`${icon('lock')}LOGIN`, getDOM('h2login'));

@@ -61,6 +61,7 @@ registerPages({
   pageLogin: async () => ({ markup: '<h1>Login</h1>' }),
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
   pageLoading: async () => ({ markup: '<h1>Loading</h1>' }),
+  pageSettings: async () => ({ markup: '<h1>Settings</h1>' }),
 });
 registerIds({ buildings: async () => ['1'] });
 
@@ -141,9 +142,9 @@ test('another user’s login in another window ends the stay here, one’s own d
 test('who goes on working while the log-out still sends stays in', async () => {
   await logIn(ANN, nothing);
   const leaving = askToLogOut();
-  await transition('pageLoading');
+  await transition('pageSettings');
   await leaving;
-  expect(currentPage()).toBe('pageLoading');
+  expect(currentPage()).toBe('pageSettings');
   await logOut();
 });
 

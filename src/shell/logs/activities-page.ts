@@ -5,6 +5,12 @@ import markup from './activities-page.html?raw';
 
 export { markup };
 
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageActivities: void;
+  }
+}
+
 export function pageActivitiesLoaded(): void {
   bindEvent('btnQueueList2', 'click', () => transition('pageQueueList'));
   bindEvent('btnBckgActions', 'click', () => transition('pageBckgActions'));

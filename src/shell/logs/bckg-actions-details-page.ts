@@ -1,26 +1,24 @@
 /** One logged request and what the server said to it. */
-import { render } from 'lit-html';
+import { html, render } from 'lit-html';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import { transition } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
+import './logs.css';
 import markup from './bckg-actions-details-page.html?raw';
-import { facts } from './facts.ts';
 
 export { markup };
 
-let viewed: LoggedRequest;
-
-export async function viewAction(request: LoggedRequest): Promise<void> {
-  viewed = request;
-  await transition('pageBckgActionsDetails');
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageBckgActionsDetails: { readonly request: LoggedRequest };
+  }
 }
 
-export function pageBckgActionsDetailsShown(): void {
+export function pageBckgActionsDetailsLoaded({ args }: Place<'pageBckgActionsDetails'>): void {
+  const { url, response } = args.request;
   render(
-    facts([
-      ['Request: ', viewed.url],
-      ['Server response: ', viewed.response],
-    ]),
+    html`<dl class="facts">${fact('Request: ', url)} ${fact('Server response: ', response)}</dl>`,
     getDOM('activityDetailsBody'),
   );
 }

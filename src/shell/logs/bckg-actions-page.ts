@@ -10,15 +10,20 @@ import {
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
 import { row, type Badge } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { viewAction } from './bckg-actions-details-page.ts';
 import markup from './bckg-actions-page.html?raw';
 import { keepDrawing } from './keep-drawing.ts';
 import { humanize } from './request-label.ts';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageBckgActions: void;
+  }
+}
 
 export function pageBckgActionsLoaded(): void {
   bindEvent('btnClearCache', 'click', async () => {
@@ -37,7 +42,7 @@ export function pageBckgActionsLoaded(): void {
   render(loading(), getDOM('baList'));
 }
 
-export async function pageBckgActionsShown({ signal }: Visit): Promise<void> {
+export async function pageBckgActionsShown({ signal }: Visit<'pageBckgActions'>): Promise<void> {
   await keepDrawing(draw, CONST.TEN_SECONDS, signal);
 }
 
@@ -53,7 +58,7 @@ async function draw(): Promise<void> {
               lines: [`ID ${request.transactionId}`],
               badges: [outcomeOf(request)],
               when: [timeOf(request)],
-              open: () => viewAction(request),
+              open: () => transition('pageBckgActionsDetails', { request }),
             }),
           )}
         </ul>`,

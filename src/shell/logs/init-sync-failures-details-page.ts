@@ -1,31 +1,31 @@
 /** Why one first load could not be finished. */
-import { render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import { transition } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
 import type { Failure } from '../../sync/login/failures.ts';
-import { facts } from './facts.ts';
+import './logs.css';
 import markup from './init-sync-failures-details-page.html?raw';
 
 export { markup };
 
-let viewed: Failure;
-
-export async function viewFailure(failure: Failure): Promise<void> {
-  viewed = failure;
-  await transition('pageInitSyncFailuresDetails');
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageInitSyncFailuresDetails: { readonly failure: Failure };
+  }
 }
 
-export function pageInitSyncFailuresDetailsShown(): void {
-  const { userID, userName, reason, message, data } = viewed;
+export function pageInitSyncFailuresDetailsLoaded({
+  args,
+}: Place<'pageInitSyncFailuresDetails'>): void {
+  const { userID, userName, reason, message, data } = args.failure;
   render(
-    facts([
-      ['userID: ', userID],
-      ['userName: ', userName],
-      ['reason: ', reason === CONST.SERVER_FAILURE ? 'Server Failure' : 'Invalid JSON'],
-      ['message: ', message],
-      ['data: ', data || undefined],
-    ]),
+    html`<dl class="facts">
+      ${fact('userID: ', userID)} ${fact('userName: ', userName)}
+      ${fact('reason: ', reason === CONST.SERVER_FAILURE ? 'Server Failure' : 'Invalid JSON')}
+      ${fact('message: ', message)} ${fact('data: ', data)}
+    </dl>`,
     getDOM('initSyncFailuresDetailsBody'),
   );
 }

@@ -3,13 +3,19 @@ import { html, render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
+import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { failures } from '../../sync/login/failures.ts';
-import { viewFailure } from './init-sync-failures-details-page.ts';
 import markup from './init-sync-failures-page.html?raw';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageInitSyncFailures: void;
+  }
+}
 
 export function pageInitSyncFailuresLoaded(): void {
   render(loading(), getDOM('isfList'));
@@ -31,7 +37,7 @@ export async function pageInitSyncFailuresShown(): Promise<void> {
                   ? { label: 'Parsing Error', tone: 'bad' }
                   : { label: 'Server Failure' },
               ],
-              open: () => viewFailure(failure),
+              open: () => transition('pageInitSyncFailuresDetails', { failure }),
             }),
           )}
         </ul>`,

@@ -5,15 +5,21 @@ import { CONST } from '../../core/constants.ts';
 import { delTransact, getCalls, type QueueCallInfo } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
-import { nameOf, viewTransaction } from './transaction-details-page.ts';
+import { nameOf } from './transaction-details-page.ts';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageQueueList: void;
+  }
+}
 
 const DELETE = 2;
 
@@ -21,7 +27,7 @@ export function pageQueueListLoaded(): void {
   render(loading(), getDOM('qList'));
 }
 
-export async function pageQueueListShown({ signal }: Visit): Promise<void> {
+export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Promise<void> {
   await keepDrawing(draw, CONST.THREE_SECONDS, signal);
 }
 
@@ -46,7 +52,11 @@ function row(call: QueueCallInfo): TemplateResult {
       <span>ID ${reqId}</span>
       <span>${reqStatus}${fTime === 0 ? '' : `, ${fTime} sec`}</span>
     </span>
-    <button class="plain" aria-label="View" @click=${tap(() => viewTransaction(call))}>
+    <button
+      class="plain"
+      aria-label="View"
+      @click=${tap(() => transition('pageTransactionDetails', { call }))}
+    >
       ${icon('eye')}
     </button>
     <button class="plain" aria-label="Delete" @click=${tap(() => askToDelete(reqId))}>

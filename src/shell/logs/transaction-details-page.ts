@@ -1,15 +1,22 @@
 /** One queued call as it will be sent, and the session that it belongs to. */
 import { html, render } from 'lit-html';
 import type { QueueCallInfo } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getPMO, type Session } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import { transition } from '../../kit/pages.ts';
-import { facts } from './facts.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
+import './logs.css';
 import markup from './transaction-details-page.html?raw';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTransactionDetails: { readonly call: QueueCallInfo };
+  }
+}
 
 const CONNECTIONS: Readonly<Record<ConnectionType, string>> = {
   unknown: 'Unknown connection',
@@ -22,55 +29,50 @@ const CONNECTIONS: Readonly<Record<ConnectionType, string>> = {
   none: 'No network connection',
 };
 const LONGEST_CALL = 10_000;
-
-let viewed: QueueCallInfo;
-
-export async function viewTransaction(call: QueueCallInfo): Promise<void> {
-  viewed = call;
-  await transition('pageTransactionDetails');
-}
+const SHOWN = [
+  'pmoId',
+  'showWO',
+  'showPM',
+  'showIncidents',
+  'showInspections',
+  'showTenantComm',
+  'endpoint',
+  'vendorEmployee',
+  'protocol',
+  'upgradeAvailable',
+] as const satisfies readonly (keyof Session)[];
 
 export function nameOf({ subTT, fsbmt }: QueueCallInfo): string {
   return fsbmt ? `${subTT} / ${fsbmt}` : subTT;
 }
 
-export async function pageTransactionDetailsShown(): Promise<void> {
+export async function pageTransactionDetailsShown({
+  args: { call },
+}: Visit<'pageTransactionDetails'>): Promise<void> {
+  const body = getDOM('transactDetailsBody');
   const connection = await exec('Network', 'connection', []);
   const session = getPMO();
   render(
-    html`${facts([
-        ['Request ID: ', viewed.reqId],
-        ['Request Type: ', nameOf(viewed)],
-        ['Request fTime: ', viewed.fTime],
-        ['Request Status: ', viewed.reqStatus],
-        ['Connection type: ', CONNECTIONS[connection]],
-        ['Full URL: ', viewed.url],
-        ['Server response: ', viewed.serverResponse],
-      ])}
+    html`<dl class="facts">
+        ${fact('Request ID: ', call.reqId)} ${fact('Request Type: ', nameOf(call))}
+        ${fact('Request fTime: ', call.fTime)} ${fact('Request Status: ', call.reqStatus)}
+        ${fact('Connection type: ', CONNECTIONS[connection])} ${fact('Full URL: ', call.url)}
+        ${fact('Server response: ', call.serverResponse)}
+      </dl>
       <label class="field">
         Raw data:
         <textarea
           id="txtTransactionData"
           readonly
-          .value=${JSON.stringify(viewed.call).slice(0, LONGEST_CALL)}
+          .value=${JSON.stringify(call.call).slice(0, LONGEST_CALL)}
         ></textarea>
       </label>
       <h2>PMO data</h2>
-      ${facts([
-        ['username(name): ', session.username],
-        ['id(userId): ', session.id],
-        ['lprty(partyId): ', session.lprty],
-        ['pmoId: ', session.pmoId],
-        ['showWO: ', session.showWO],
-        ['showPM: ', session.showPM],
-        ['showIncidents: ', session.showIncidents],
-        ['showInspections: ', session.showInspections],
-        ['showTenantComm: ', session.showTenantComm],
-        ['endpoint: ', session.endpoint],
-        ['vendorEmployee: ', session.vendorEmployee],
-        ['protocol: ', session.protocol],
-        ['upgradeAvailable: ', session.upgradeAvailable],
-      ])}`,
-    getDOM('transactDetailsBody'),
+      <dl class="facts">
+        ${fact('username(name): ', session.username)} ${fact('id(userId): ', session.id)}
+        ${fact('lprty(partyId): ', session.lprty)}
+        ${SHOWN.map((name) => fact(`${name}: `, session[name]))}
+      </dl>`,
+    body,
   );
 }

@@ -23,6 +23,12 @@ import './menu-page.css';
 
 export { markup };
 
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageMenu: void;
+  }
+}
+
 /** What the modules say of themselves. It stays, so that the tiles stand still when the user comes back. */
 const summaries = new Map<Module, string>();
 
@@ -31,7 +37,7 @@ export function pageMenuLoaded(): void {
   bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
-export async function pageMenuShown({ signal }: Visit): Promise<void> {
+export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
   getDOM('loggedUserName').textContent = getPMO().username;
   let counters: Counters | undefined;
   const redraw = () => counters && draw(counters);

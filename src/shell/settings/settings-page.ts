@@ -1,18 +1,34 @@
 /** What the user sets for this device, and what helps the support. */
+import { render } from 'lit-html';
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
+import type { Named } from '../../core/text/decode.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
-import { getDropdownVal, populateDropdown } from '../../kit/controls/dropdowns.ts';
-import { transition } from '../../kit/pages.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
 import { afterFiveTaps } from '../five-taps.ts';
 import markup from './settings-page.html?raw';
-import { CAMERA, DOWNLOADS, readSettings, saveSetting, SWITCHES } from './settings.ts';
+import {
+  CAMERA,
+  DOWNLOADS,
+  readSettings,
+  saveSetting,
+  SWITCHES,
+  type Setting,
+  type Settings,
+} from './settings.ts';
 import { chooseSyncMode } from './sync-mode.ts';
 import './settings-page.css';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageSettings: void;
+  }
+}
 
 /** The user who has found the way to the queue; it stays open to them. */
 let developer = '';
@@ -20,9 +36,6 @@ let developer = '';
 const box = (id: string) => getDOM(id, HTMLInputElement);
 
 export function pageSettingsLoaded(): void {
-  for (const id of ['ddPhotoDownload', 'ddCameraSettings'] as const) {
-    bindEvent(id, 'change', () => saveSetting(id, String(getDropdownVal(id))));
-  }
   for (const id of SWITCHES) {
     bindEvent(id, 'change', async () => {
       await saveSetting(id, String(box(id).checked));
@@ -37,7 +50,7 @@ export function pageSettingsLoaded(): void {
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
 
-export async function pageSettingsShown(): Promise<void> {
+export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Promise<void> {
   const { syncMode, protocol, endpoint, privacyPolicyLink } = getPMO();
   box('chkSyncMode').checked = syncMode === 'ON-DEMAND';
   getDOM('divBuildEndpointVersion').textContent =
@@ -47,11 +60,21 @@ export async function pageSettingsShown(): Promise<void> {
   link.href = link.hidden ? '' : privacyPolicyLink;
 
   const settings = await readSettings();
-  const { ddPhotoDownload, ddCameraSettings } = settings;
-  populateDropdown({ src: 'ddPhotoDownload', elements: DOWNLOADS, defaultValue: ddPhotoDownload });
-  populateDropdown({ src: 'ddCameraSettings', elements: CAMERA, defaultValue: ddCameraSettings });
+  if (signal.aborted) return;
+  render(
+    [
+      setting('ddPhotoDownload', 'Download:', DOWNLOADS, settings),
+      setting('ddCameraSettings', 'Camera Settings:', CAMERA, settings),
+    ],
+    getDOM('settingsChoices'),
+  );
   for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
   showQueueButton(settings.chkDebugging === 'true' || developer === getPMO().id);
+}
+
+function setting(id: Setting, label: string, rows: readonly Named[], settings: Settings) {
+  const chosen = rows.find((row) => row.id === settings[id]);
+  return choice({ id, label, rows, chosen, choose: (row) => saveSetting(id, row.id) });
 }
 
 function showQueueButton(isShown: boolean): void {

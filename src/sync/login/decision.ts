@@ -23,8 +23,6 @@ export async function smartLoadFromLogin(): Promise<boolean> {
   return true;
 }
 
-let asked: { kind: WatchedKind; answer: (goesOn: boolean) => void } | undefined;
-
 /** Loads on a page of its own; false when the user left it, or the load failed. */
 async function watch(kind: WatchedKind): Promise<boolean> {
   if (kind !== 'first' && !(await getIsOnline(true))) {
@@ -32,14 +30,8 @@ async function watch(kind: WatchedKind): Promise<boolean> {
     return false;
   }
   return new Promise((resolve, reject) => {
-    asked = { kind, answer: resolve };
-    transition('pageLoading').catch(reject);
+    transition('pageLoading', { kind, leave: resolve }).catch(reject);
   });
-}
-
-/** What the loading page is to load, and whom it tells whether the user went on. */
-export function askedLoad() {
-  return asked!;
 }
 
 async function decide(): Promise<WatchedKind | 'background'> {

@@ -5,19 +5,30 @@ import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { holdBack, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { unavailable } from '../../kit/views/states.ts';
-import { askedLoad } from './decision.ts';
-import { loadEverything, type View } from './load-everything.ts';
+import { loadEverything, type View, type WatchedKind } from './load-everything.ts';
 import './loading-page.css';
 import markup from './loading-page.html?raw';
 
 export { markup };
 
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageLoading: {
+      readonly kind: WatchedKind;
+      /** Told once whether the user goes on. */
+      readonly leave: (goesOn: boolean) => void;
+    };
+  }
+}
+
 export function pageLoadingLoaded(): void {
   getDOM('divVersionCopy').textContent = `Version: ${VERSION}`;
 }
 
-export async function pageLoadingShown({ signal }: Visit): Promise<void> {
-  const { kind, answer } = askedLoad();
+export async function pageLoadingShown({
+  args: { kind, leave: answer },
+  signal,
+}: Visit<'pageLoading'>): Promise<void> {
   const leave = () => answer(false);
   signal.addEventListener('abort', leave);
   bindEvent('btnBackLoading', 'click', leave);

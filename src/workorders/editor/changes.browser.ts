@@ -6,8 +6,8 @@ import { getPMO, setPMO } from '../../core/session/session.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import type { Write } from '../../records/save.ts';
-import { saveWorkOrder } from '../saving.ts';
+import { save, type Write } from '../../records/save.ts';
+import { WORK_ORDERS } from '../saving.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
   acknowledge,
@@ -50,7 +50,7 @@ test.each<[string, () => Write<WorkOrder>]>([
   await setPMO({ userId: 7, endpoint: 'server.example' });
   await letIn({ login: 'marcus', logIn: async () => true });
 
-  await saveWorkOrder(order, change());
+  await save(WORK_ORDERS, order, change());
   const [call] = await getCalls();
   expect(call!.url).toMatch(/^https:\/\/server\.example\/zadader\/servlet\/OBMB\?/);
   expect(call!.url.split('?')[1]).toMatch(

@@ -6,6 +6,7 @@ import { dateToQor } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import type { Comment } from '../../records/comments/comment-fields.ts';
 import type { Write } from '../../records/save.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
@@ -40,13 +41,6 @@ export const arrive = (): Change => ({
   }),
   pending: STRINGS.ARR_PENDING,
 });
-
-/** A comment as it is sent. */
-export interface Comment {
-  readonly comment: string;
-  /** Whether it is kept from the tenant. */
-  readonly isInternal: boolean;
-}
 
 export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Change => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },

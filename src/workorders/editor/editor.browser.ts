@@ -10,10 +10,10 @@ import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
-import type { WorkOrderHost } from '../../records/work-order-host.ts';
+import { editRecord } from '../../records/editor/editor.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
-import { editWorkOrder } from './editor.ts';
+import { WORK_ORDER } from './editor.ts';
 
 const ME = 7501;
 const ORDER = {
@@ -83,15 +83,7 @@ function edit(id = '17'): Promise<void> {
   ) as [HTMLElement, HTMLElement, HTMLElement];
   title.tabIndex = -1;
   document.body.replaceChildren(title, content, actions);
-  const host: WorkOrderHost = {
-    title,
-    content,
-    actions,
-    back: vi.fn(),
-    reopen: vi.fn(),
-    show: vi.fn(),
-  };
-  return editWorkOrder(host, id, leave.signal);
+  return editRecord(WORK_ORDER, { title, content, actions }, id, leave.signal);
 }
 
 const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;

@@ -4,6 +4,7 @@
  */
 import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
+import type { CommentRules } from '../../records/comments/comment-fields.ts';
 import type { WorkOrder } from '../work-order.ts';
 
 /** What a work order asks for before it can be worked on. */
@@ -52,12 +53,17 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
   };
 }
 
-/** The quick replies to choose from for comments on this order. */
-export function quickReplies(
-  order: WorkOrder,
-  session: Session,
+/** What comments on this order may be made of. */
+export function commentRules(
+  { categoryIssueId }: WorkOrder,
+  { quickReplyList }: Session,
   building: Building | undefined,
-): readonly string[] {
-  const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
-  return issueType?.quickReply ? session.quickReplyList : [];
+  isRequired = true,
+): CommentRules {
+  const issueType = building?.issueTypes.find(({ id }) => id === categoryIssueId);
+  return {
+    quickReplies: issueType?.quickReply ? quickReplyList : [],
+    keepInternal: building?.keepInternal ?? { supported: false, default: false },
+    isRequired,
+  };
 }

@@ -1,32 +1,30 @@
-import { setEditorOpen } from '../../core/reads/sync-gate.ts';
+/** One work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import { goBackOne, onTransition, pagesBelow, transition, type Visit } from '../../kit/pages.ts';
-import type { WorkOrderHost } from '../../records/work-order-host.ts';
-import { clear, editWorkOrder } from './editor.ts';
-import { openedId, openWorkOrder } from './open.ts';
+import type { Place, Visit } from '../../kit/pages.ts';
+import { setEditorOpen } from '../../core/reads/sync-gate.ts';
+import { editRecord } from '../../records/editor/editor.ts';
+import { WORK_ORDER } from './editor.ts';
 import markup from './wo-edit-page.html?raw';
 
 export { markup };
 
-let host: WorkOrderHost;
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    /** By its number or the placeholder under which a phone created it. */
+    pageWOEdit: { readonly id: string };
+  }
+}
 
-export function pageWOEditLoaded(): void {
-  host = {
+export function pageWOEditLoaded({ args, signal }: Place<'pageWOEdit'>): void {
+  const host = {
     title: getDOM('WOEditTitle'),
     content: getDOM('pageWOEditContent'),
     actions: getDOM('woActions'),
-    back: goBackOne,
-    reopen: openWorkOrder,
-    show: transition,
   };
-  onTransition((page) => {
-    // Below a page of its own it stays drawn, scrolled to where the user was.
-    if (page !== 'pageWOEdit' && !pagesBelow().includes('pageWOEdit')) clear(host);
-  });
+  void editRecord(WORK_ORDER, host, args.id, signal);
 }
 
-export async function pageWOEditShown({ signal }: Visit): Promise<void> {
+export function pageWOEditShown({ signal }: Visit<'pageWOEdit'>): void {
   setEditorOpen(true);
   signal.addEventListener('abort', () => setEditorOpen(false));
-  await editWorkOrder(host, openedId(), signal);
 }

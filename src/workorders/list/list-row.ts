@@ -1,34 +1,34 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
-import { currentPage } from '../../kit/pages.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { transition } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
+import type { RowScene } from '../../records/list/list.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { badgesOf } from '../badges.ts';
-import { openWorkOrder } from '../editor/open.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrderRow } from '../work-order.ts';
 
-interface Scene {
-  readonly mustAcknowledge: boolean;
-  readonly now: number;
-  /** The keys of records with changes that wait to be sent. */
-  readonly unsent: ReadonlySet<string>;
-}
-
-export function listRow(order: WorkOrderRow, place: number, scene: Scene) {
+export function listRow(
+  order: WorkOrderRow,
+  place: number,
+  { now, unsent }: RowScene,
+  signal: AbortSignal,
+) {
+  const { mustAcknowledge } = getPMO();
   const created = parseQorDate(order.dateCreated);
-  const isUnsent = scene.unsent.has(workOrders.key(order.serviceRequestId));
+  const isUnsent = unsent.has(workOrders.key(order.serviceRequestId));
   return row({
     id: `woli_${place}`,
     title: order.categoryIssue,
     lines: [order.buildingName, placeOf(order), order.contactOrg],
     when: created ? [formatDate(created), formatTime(created)] : [],
-    badges: [...badgesOf(order, scene), ...(isUnsent ? [WAITING] : [])],
+    badges: [...badgesOf(order, { mustAcknowledge, now }), ...(isUnsent ? [WAITING] : [])],
     isCritical: order.alert,
     async open() {
       await checkForServerUpdates('workorders');
       // That may take a while, and they may have gone elsewhere.
-      if (currentPage() === 'pageWOList') await openWorkOrder(order.serviceRequestId);
+      if (!signal.aborted) await transition('pageWOEdit', { id: order.serviceRequestId });
     },
   });
 }

@@ -1,12 +1,10 @@
-/** The lists that a user can open from the work-orders menu, and the way to them. */
+/** The lists that a user can open from the work-orders menu. */
 import type { Session } from '../../core/session/session.ts';
-import { transition } from '../../kit/pages.ts';
 import { MINE, UNASSIGNED, type WorkOrderList } from '../loaders.ts';
 
-export type ListName = 'mine' | 'unassigned';
+export type ListName = keyof typeof LISTS;
 
 export interface ShownList {
-  readonly name: ListName;
   readonly title: string;
   readonly source: WorkOrderList;
   /** Whether the user can look at one building alone. */
@@ -15,26 +13,13 @@ export interface ShownList {
 
 export const LISTS = {
   mine: {
-    name: 'mine',
     title: 'My Work Orders',
     source: MINE,
     hasBuildingFilter: ({ vendorEmployee }) => vendorEmployee,
   },
   unassigned: {
-    name: 'unassigned',
     title: 'Unassigned',
     source: UNASSIGNED,
     hasBuildingFilter: () => true,
   },
-} as const satisfies Record<ListName, ShownList>;
-
-let opened: ShownList = LISTS.mine;
-
-export function openList(name: ListName): Promise<boolean> {
-  opened = LISTS[name];
-  return transition('pageWOList');
-}
-
-export function openedList(): ShownList {
-  return opened;
-}
+} as const satisfies Record<string, ShownList>;

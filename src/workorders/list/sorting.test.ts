@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeRow } from '../work-order.ts';
-import { sortRows } from './sorting.ts';
+import { sortRows, SORTS, type Sort } from './sorting.ts';
 
 const now = new Date(2024, 4, 10, 12).getTime();
 const target = (dueDate: string, hasBeenMet = false) => ({ dueDate, hasBeenMet });
@@ -29,11 +29,11 @@ const rows = Object.entries({
   held: { dateCreated: '2024-04-30 08:00:00', isHeld: true },
 }).map(([name, fields]) => decodeRow({ hasAcknowledged: true, categoryIssue: name, ...fields }));
 
-const sorted = (sort: number, mustAcknowledge = true) =>
+const sorted = (sort: Sort, mustAcknowledge = true) =>
   sortRows(rows, sort, { mustAcknowledge, now }).map(({ categoryIssue }) => categoryIssue);
 
 test('What has to be seen to first stands on top', () => {
-  expect(sorted(0)).toEqual([
+  expect(sorted(SORTS[0])).toEqual([
     'unread and critical',
     'unread, older',
     'unread, newer',
@@ -48,7 +48,7 @@ test('What has to be seen to first stands on top', () => {
 });
 
 test('Nothing waits for an acknowledgement where none is asked for', () => {
-  expect(sorted(0, false).slice(0, 4)).toEqual([
+  expect(sorted(SORTS[0], false).slice(0, 4)).toEqual([
     'critical, older',
     'critical',
     'unread and critical',
@@ -57,10 +57,10 @@ test('Nothing waits for an acknowledgement where none is asked for', () => {
 });
 
 test.each([
-  [1, ['held', 'plain, older', 'plain, newer']],
-  [2, ['unread, newer', 'unread, older', 'unread and critical']],
-  [3, ['unread and critical', 'critical', 'critical, older', 'unread, newer']],
-  [4, ['held', 'unread, newer', 'unread, older']],
-])('Choice %i', (sort, first) => {
+  [SORTS[1], ['held', 'plain, older', 'plain, newer']],
+  [SORTS[2], ['unread, newer', 'unread, older', 'unread and critical']],
+  [SORTS[3], ['unread and critical', 'critical', 'critical, older', 'unread, newer']],
+  [SORTS[4], ['held', 'unread, newer', 'unread, older']],
+])('%s', (sort, first) => {
   expect(sorted(sort).slice(0, first.length)).toEqual(first);
 });

@@ -9,6 +9,7 @@ export const SORTS = [
   'Sort by Critical then newest',
   'Sort by On Hold then newest',
 ] as const;
+export type Sort = (typeof SORTS)[number];
 
 /** What decides over a row's place, read once for each. The server's dates sort as the texts they are. */
 interface Place {
@@ -32,18 +33,17 @@ const urgency: Order = (a, b) =>
   earlier(a.missed, b.missed) ||
   (a.awaiting || a.row.alert ? oldest(a, b) : newest(a, b));
 
-const ORDERS: readonly Order[] = [
-  urgency,
-  oldest,
-  newest,
-  (a, b) => yesFirst(a.row.alert, b.row.alert) || newest(a, b),
-  (a, b) => yesFirst(a.row.isHeld, b.row.isHeld) || newest(a, b),
-];
+const ORDERS: Readonly<Record<Sort, Order>> = {
+  'Sort by urgency': urgency,
+  'Sort by Created Date (oldest)': oldest,
+  'Sort by Created Date (newest)': newest,
+  'Sort by Critical then newest': (a, b) => yesFirst(a.row.alert, b.row.alert) || newest(a, b),
+  'Sort by On Hold then newest': (a, b) => yesFirst(a.row.isHeld, b.row.isHeld) || newest(a, b),
+};
 
-/** `sort` is a place in `SORTS`. */
 export function sortRows(
   rows: readonly WorkOrderRow[],
-  sort: number,
+  sort: Sort,
   { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
 ): WorkOrderRow[] {
   const today = dateToQor(new Date(now));
@@ -55,5 +55,5 @@ export function sortRows(
         ({ hasBeenMet, dueDate }) => !hasBeenMet && dueDate !== '' && dueDate < today,
       )?.dueDate ?? '',
   }));
-  return places.sort(ORDERS[sort] ?? urgency).map(({ row }) => row);
+  return places.sort(ORDERS[sort]).map(({ row }) => row);
 }

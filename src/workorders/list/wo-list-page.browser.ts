@@ -14,7 +14,6 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { registerModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { myWorkOrders } from '../repository.ts';
-import { openList } from './lists.ts';
 
 const OTHER = { markup: '<h1>Menu</h1>' };
 registerPages({
@@ -62,7 +61,7 @@ async function store(count: number): Promise<void> {
 }
 
 const titles = () => [...document.querySelectorAll('#woList .row-title')].map((e) => e.textContent);
-const message = () => document.getElementById('woListMessage')!.innerText;
+const message = () => document.getElementById('woListContent')!.innerText;
 const shows = (first: string) => vi.waitFor(() => expect(titles()[0]).toBe(first));
 
 function choose(id: string, label: string): void {
@@ -73,15 +72,15 @@ function choose(id: string, label: string): void {
 
 test('What is urgent or oldest is on top, wherever it stands in a long list', async () => {
   await store(120);
-  await openList('mine');
+  await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   expect(titles()).toHaveLength(50);
   expect(message()).toContain('Top 50 shown here');
   choose('ddSortByDate', 'Sort by Created Date (oldest)');
   expect(titles().slice(0, 2)).toEqual(['Issue 120', 'Issue 119']);
 
-  await transition('pageMenu', { backwards: true });
-  await openList('mine');
+  await goBackOne();
+  await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   expect(titles()[1]).toBe('Issue 1');
 });
@@ -89,34 +88,31 @@ test('What is urgent or oldest is on top, wherever it stands in a long list', as
 test('A vendor’s employee can look at one building alone', async () => {
   await logIn({ vendorEmployee: 'true' });
   await store(120);
-  await openList('mine');
+  await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   choose('ddFilterBuilding', 'Harbor Square');
   expect(titles().slice(0, 2)).toEqual(['Issue 1', 'Issue 3']);
 });
 
 test('No work, and a list that was never loaded, look different', async () => {
-  await openList('mine');
+  await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
   await store(0);
-  await vi.waitFor(() => expect(message()).toBe('None Found'));
+  await vi.waitFor(() => expect(message()).toContain('None Found'));
 });
 
 test('A list that finds no room on the device doesn’t seem to load for ever', async () => {
   await useSmallDisk(300_000);
   await start();
-  await openList('mine');
+  await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
+  await goBackOne();
   vi.stubGlobal('fetch', async (url: string) => {
     const data = [{ serviceRequestId: 1, categoryIssue: 'x'.repeat(1_000_000) }];
     return Object.defineProperty(Response.json({ success: true, data }), 'url', { value: url });
   });
-  const { pageWOListShown } = await import('./wo-list-page.ts');
-  const { signal } = new AbortController();
-  await expect(pageWOListShown({ backwards: false, signal })).rejects.toMatchObject({
-    reason: 'full',
-  });
-  expect(message()).toContain('Not on this device yet');
+  await transition('pageWOList', { list: 'mine' });
+  await vi.waitFor(() => expect(message()).toContain('no room left'));
 });
 
 test('Who turns back while the server is sought isn’t taken to the work order after all', async () => {
@@ -130,7 +126,7 @@ test('Who turns back while the server is sought isn’t taken to the work order 
   await logIn({ manualSyncEnabled: true });
   await store(3);
   await commit([countDownloads(String(userId), { workorders: 1 })]);
-  await openList('mine');
+  await transition('pageWOList', { list: 'mine' });
   await shows('Issue 3');
 
   setOnline(true);

@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
 import {
   bindRefreshIndicator,
   showRefreshIndicator,
@@ -10,11 +10,17 @@ import {
 } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
-import { LISTS, openList, type ListName } from '../list/lists.ts';
+import { LISTS, type ListName } from '../list/lists.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
 
 export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageWorkOrders: void;
+  }
+}
 
 /** `badge` begins the ids of its badges, `counter` names what waits on either side. */
 const ENTRIES = [
@@ -40,13 +46,14 @@ export function pageWorkOrdersLoaded(): void {
   bindRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders');
 }
 
-export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
+export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): Promise<void> {
   const { vendorEmployee, syncMode } = getPMO();
   const sizes: Partial<Record<ListName, number>> = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
+  const place = getDOM('woQuickLists');
 
   function draw(): void {
-    render(ENTRIES.map(entry), getDOM('woQuickLists'));
+    render(ENTRIES.map(entry), place);
   }
 
   function entry({ list, id, label, countId, badge, counter }: (typeof ENTRIES)[number]) {
@@ -56,7 +63,7 @@ export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
         class="row more"
         id=${id}
         ?disabled=${vendorEmployee && list !== 'mine'}
-        @click=${tap(() => openList(list))}
+        @click=${tap(() => transition('pageWOList', { list }))}
       >
         <span class="row-what"><span class="row-title">${label}</span></span>
         ${
@@ -77,19 +84,20 @@ export async function pageWorkOrdersShown({ signal }: Visit): Promise<void> {
     showRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders', now);
     draw();
   }, signal);
-  const lists = [LISTS.mine, ...(vendorEmployee ? [] : [LISTS.unassigned])];
-  for (const { name, source } of lists) {
+  const names = vendorEmployee ? (['mine'] as const) : (['mine', 'unassigned'] as const);
+  for (const name of names) {
     const showSize = (list: readonly unknown[] | undefined) => {
       if (list) sizes[name] = list.length;
       draw();
     };
-    await watch(source.rows, showSize, signal);
+    await watch(LISTS[name].source.rows, showSize, signal);
   }
 
+  if (signal.aborted) return;
   show('loading_00', syncMode === 'AUTO');
   try {
-    for (const { source } of lists) {
-      await updateViaReqWithOffline(source);
+    for (const name of names) {
+      await updateViaReqWithOffline(LISTS[name].source);
       if (signal.aborted) return;
     }
   } finally {

@@ -7,6 +7,7 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
+import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { isPast } from '../../badges.ts';
@@ -31,13 +32,13 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
       await nalert(STRINGS.ENTER_DETAILS);
       return;
     }
-    if (!(await save(saveDetails(text), [typed.removal]))) return;
+    await save(saveDetails(text), [typed.removal]);
     await typed.discard(taken);
     redraw();
     say('Details saved');
   }
 
-  function where({ order, session, building }: Scene) {
+  function where({ record: order, session, building }: Scene) {
     const address = building && addressOf(building.buildingAddress);
     const toggle = () => {
       showsAddress = !showsAddress;
@@ -74,7 +75,7 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
   }
 
   return (scene: Scene) => {
-    const { order, session, now } = scene;
+    const { record: order, session, now } = scene;
     const { editDetails } = offersOf(order, session);
     const groups = [
       [
@@ -111,15 +112,6 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
       </div>
     </details>`;
   };
-}
-
-/** Left out when there is nothing to say. */
-function fact(caption: string, value: unknown, id?: string) {
-  if (!value) return nothing;
-  return html`<div id=${id ?? nothing}>
-    <dt>${caption}</dt>
-    <dd>${value}</dd>
-  </div>`;
 }
 
 /** A held work order has no dates to keep until it goes on. */

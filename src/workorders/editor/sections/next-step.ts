@@ -9,7 +9,7 @@ import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
 /** Says when a scheduled work order is to be done; nothing is asked for before that. */
-export function scheduled({ order, session }: Scene) {
+export function scheduled({ record: order, session }: Scene) {
   if (offersOf(order, session).nextStep !== 'scheduled') return nothing;
   const { scheduledDate } = order;
   return html`<p id="liScheduled">
@@ -28,8 +28,8 @@ const PANES = {
 } as const;
 
 export function nextStep({ save }: Editor) {
-  return ({ order, session }: Scene) => {
-    const step = offersOf(order, session).nextStep;
+  return ({ record, session }: Scene) => {
+    const step = offersOf(record, session).nextStep;
     if (!step || step === 'scheduled') return nothing;
     const [pane, button, label, change] = PANES[step];
     // A button of its own for each step: a second tap must not take the one that comes up under it,

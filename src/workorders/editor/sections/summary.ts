@@ -2,11 +2,12 @@
 import { html, nothing } from 'lit-html';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { badgesOf } from '../../badges.ts';
 import type { Scene } from '../section.ts';
 
-export function summary({ order, session, now, isUnsent }: Scene) {
+export function summary({ record: order, session, now, isUnsent }: Scene) {
   // A held work order has no dates to keep until it goes on.
   const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
   const { mustAcknowledge } = session;
@@ -16,16 +17,9 @@ export function summary({ order, session, now, isUnsent }: Scene) {
     <div class="badges">${[...badges, ...(isUnsent ? [WAITING] : [])].map(badge)}</div>
     ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
     <dl>
-      ${fact('MainInfoTopFloor', session.referToFloorAs, order.floor)}
-      ${fact('MainInfoTopSuite', STRINGS.SUITE, order.suite)}
-      ${fact('MainInfoTopLocation', STRINGS.LOCATION, order.location)}
+      ${fact(session.referToFloorAs, order.floor || '–', 'MainInfoTopFloor')}
+      ${fact(STRINGS.SUITE, order.suite || '–', 'MainInfoTopSuite')}
+      ${fact(STRINGS.LOCATION, order.location || '–', 'MainInfoTopLocation')}
     </dl>
   </section>`;
-}
-
-function fact(id: string, caption: string, value: string) {
-  return html`<div>
-    <dt>${caption}</dt>
-    <dd id=${id}>${value || '–'}</dd>
-  </div>`;
 }

@@ -2,18 +2,33 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
+import { choice } from '../../../kit/controls/choice.ts';
+import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
-import { setFlag } from '../changes.ts';
-import { askToHold } from '../comments/hold.ts';
-import { offersOf } from '../offers.ts';
+import { ask } from '../../../kit/pages.ts';
+import { putOnHold, resolveHold, setFlag } from '../changes.ts';
+import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
-export function statusSection(editor: Editor) {
+const HOLD = {
+  title: 'Put on Hold',
+  isReasonRequired: true,
+  change: putOnHold,
+  done: 'Put on hold',
+};
+const RESOLVE = {
+  title: 'Resolve Hold',
+  isReasonRequired: false,
+  change: resolveHold,
+  done: 'Hold resolved',
+};
+
+export function statusSection({ draftKey, save, redraw }: Editor) {
   /** What the user has chosen and not saved; all else is as the record has it. */
   let chosen: { flag?: string; isCritical?: boolean } = {};
 
   return (scene: Scene) => {
-    const { order, session, building } = scene;
+    const { record: order, session, building } = scene;
     if (!offersOf(order, session).status) return nothing;
     const flags = building?.flags ?? [];
     /** What is sent is what the list shows: its first row for a flag that is no longer there. */
@@ -24,40 +39,37 @@ export function statusSection(editor: Editor) {
     const isCritical = () => chosen.isCritical ?? order.alert;
 
     async function saveChosen(): Promise<void> {
-      if (!(await editor.save(setFlag(flagNow(), isCritical())))) return;
+      await save(setFlag(flagNow(), isCritical()));
       chosen = {};
-      editor.redraw();
+      redraw();
       say('Status saved');
     }
-    const ask = () =>
-      askToHold({
-        mode: order.isHeld ? 'resolve' : 'hold',
-        scene,
-        editor,
-        isCritical: isCritical(),
-      });
+
+    async function changeHold(): Promise<void> {
+      const { title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
+      const holdKey = `${draftKey}_${title}`;
+      const rules = commentRules(order, session, building, isReasonRequired);
+      const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
+      if (!comment) return;
+      await save(change(comment, isCritical()));
+      await discardDraft(holdKey);
+      say(done);
+    }
 
     return html`<details id="liUpdateStatus">
       <summary><h3>Update Status</h3></summary>
       <div class="fields">
         ${
           session.showFlags && flags.length > 1
-            ? html`<label class="field" id="divFlag">
-                FLAG
-                <select
-                  id="ddFlag"
-                  @change=${({ target }: Event) => {
-                    chosen.flag = (target as HTMLSelectElement).value;
-                  }}
-                >
-                  ${flags.map(
-                    ({ id, name }) =>
-                      html`<option value=${id} .selected=${live(id === flagNow().id)}>
-                        ${name}
-                      </option>`,
-                  )}
-                </select>
-              </label>`
+            ? choice({
+                id: 'ddFlag',
+                label: 'FLAG',
+                rows: flags,
+                chosen: flagNow(),
+                choose: (flag) => {
+                  chosen.flag = flag.id;
+                },
+              })
             : nothing
         }
         <label class="tick">
@@ -75,7 +87,7 @@ export function statusSection(editor: Editor) {
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
           <button
             id=${order.isHeld ? 'btnStatusResolveHold' : 'btnStatusPlaceHold1'}
-            @click=${tap(ask)}
+            @click=${tap(changeHold)}
           >
             ${order.isHeld ? 'Resolve Hold' : 'Put On Hold'}
           </button>

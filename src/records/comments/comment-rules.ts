@@ -1,5 +1,5 @@
 /** How a comment is put together out of a quick reply and what was typed, and what can be wrong with it. */
-import { STRINGS } from '../../../core/strings/strings.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 
 /** In characters. */
 export const LONGEST_COMMENT = 400;

@@ -1,8 +1,8 @@
 /** What happened to a record, as every record's screen shows it; what waits to be sent is marked. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { formatDate, formatTime, parseQorDate } from '../core/text/dates.ts';
-import { icon } from '../kit/views/icons.ts';
-import type { HistoryEntry } from './history.ts';
+import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
+import { icon } from '../../kit/views/icons.ts';
+import type { HistoryEntry } from '../history.ts';
 import './history-section.css';
 
 interface Ids {

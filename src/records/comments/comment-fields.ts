@@ -1,12 +1,10 @@
 /** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../../../core/strings/alerts.ts';
-import type { Draft } from '../../../kit/drafts.ts';
-import type { Comment } from '../changes.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import type { Draft } from '../../kit/drafts.ts';
 import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';
-import { quickReplies } from '../offers.ts';
-import type { Scene } from '../section.ts';
 
 export interface CommentDraft {
   readonly quickReply: string;
@@ -26,35 +24,43 @@ interface Ids {
   readonly isInternalHolder: string;
 }
 
+/** What the organization and the building want of comments on this record. */
+export interface CommentRules {
+  /** Sentences to choose from. */
+  readonly quickReplies: readonly string[];
+  /** Whether a comment can be kept from the tenant, and is unless the user says otherwise. */
+  readonly keepInternal: { readonly supported: boolean; readonly default: boolean };
+  readonly isRequired: boolean;
+}
+
+/** A comment as it is sent. */
+export interface Comment {
+  readonly comment: string;
+  /** Whether it is kept from the tenant. */
+  readonly isInternal: boolean;
+}
+
+const NO_REPLY = 'Select Quick Reply (Optional)';
+
 export function commentFields(
   ids: Ids,
   draft: Draft<CommentDraft>,
-  { order, session, building }: Scene,
-  isRequired: boolean,
+  { quickReplies, keepInternal, isRequired }: CommentRules,
 ): TemplateResult {
   const { quickReply, text, isInternal } = draft.value;
-  const replies = quickReplies(order, session, building);
-  const keepInternal = building?.keepInternal;
-  const usual = keepInternal?.default ?? false;
-  const valueOf = (event: Event) => (event.target as HTMLInputElement).value;
   return html`
     ${
-      replies.length > 0
-        ? html`<label class="field" id=${ids.quickReplyHolder}>
-            QUICK REPLY
-            <select
-              id=${ids.quickReply}
-              @change=${(event: Event) => draft.change({ quickReply: valueOf(event) })}
-            >
-              <option value="" .selected=${live(!quickReply)}>Select Quick Reply (Optional)</option>
-              ${replies.map(
-                (reply) =>
-                  html`<option value=${reply} .selected=${live(reply === quickReply)}>
-                    ${reply}
-                  </option>`,
-              )}
-            </select>
-          </label>`
+      quickReplies.length > 0
+        ? html`<div id=${ids.quickReplyHolder}>
+            ${choice({
+              id: ids.quickReply,
+              label: 'QUICK REPLY',
+              rows: ['', ...quickReplies],
+              chosen: quickReply,
+              textOf: (reply) => reply || NO_REPLY,
+              choose: (reply) => draft.change({ quickReply: reply }),
+            })}
+          </div>`
         : nothing
     }
     <label class="field">
@@ -74,19 +80,19 @@ export function commentFields(
         placeholder="Enter comment here"
         aria-required=${isRequired}
         .value=${live(text)}
-        @input=${(event: Event) => draft.change({ text: valueOf(event) })}
+        @input=${({ target }: Event) => draft.change({ text: (target as HTMLTextAreaElement).value })}
       ></textarea>
     </label>
     ${
-      keepInternal?.supported
+      keepInternal.supported
         ? html`<label class="tick" id=${ids.isInternalHolder}>
             <input
               type="checkbox"
               id=${ids.isInternal}
-              .checked=${live(isInternal ?? usual)}
+              .checked=${live(isInternal ?? keepInternal.default)}
               @change=${({ target }: Event) => {
                 const { checked } = target as HTMLInputElement;
-                draft.change({ isInternal: checked === usual ? null : checked });
+                draft.change({ isInternal: checked === keepInternal.default ? null : checked });
               }}
             />
             Keep comment internal
@@ -99,19 +105,17 @@ export function commentFields(
 /** The comment as it is sent; undefined when the user has to mend something first, and was told what. */
 export async function takeComment(
   { quickReply, text, isInternal }: CommentDraft,
-  { order, session, building }: Scene,
-  isRequired: boolean,
+  { quickReplies, keepInternal, isRequired }: CommentRules,
 ): Promise<Comment | undefined> {
-  const replies = quickReplies(order, session, building);
   // One that is no longer offered isn't shown either.
-  const typed = { quickReply: replies.includes(quickReply) ? quickReply : '', text };
+  const typed = { quickReply: quickReplies.includes(quickReply) ? quickReply : '', text };
   const fault = faultIn(typed, isRequired);
   if (fault) {
     await nalert(fault);
     return undefined;
   }
   return {
-    comment: composeComment(typed, replies.length > 0),
-    isInternal: isInternal ?? building?.keepInternal.default ?? false,
+    comment: composeComment(typed, quickReplies.length > 0),
+    isInternal: isInternal ?? keepInternal.default,
   };
 }

@@ -3,11 +3,11 @@
  * and again whenever that copy changes; the server is asked when it opens and each time when all
  * unsent changes have arrived there.
  */
-import { onQueue } from '../core/queue/queue.ts';
-import { RequestFailure } from '../core/requests/failure.ts';
-import { onChanged } from '../core/store/store.ts';
+import { onQueue } from '../../core/queue/queue.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { onChanged } from '../../core/store/store.ts';
 
-interface Source<T> {
+export interface Source<T> {
   /** Where a record is kept. */
   readonly key: (id: string) => string;
   readonly read: (id: string) => Promise<T | undefined>;

@@ -1,0 +1,56 @@
+import { render } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { choice, type Choice } from './choice.ts';
+
+interface Issue {
+  readonly name: string;
+  readonly category: string;
+}
+
+const ISSUES: readonly Issue[] = [
+  { name: '-- Select --', category: '' },
+  { name: 'Lamp out', category: 'Lighting' },
+  { name: 'Leak', category: 'Plumbing' },
+  { name: 'Flicker', category: 'Lighting' },
+];
+
+const place = document.body.appendChild(document.createElement('div'));
+const choose = vi.fn<(row: Issue) => void>();
+beforeEach(() => choose.mockClear());
+
+function draw(rows: readonly Issue[], more: Partial<Choice<Issue>> = {}): void {
+  const groupOf = ({ category }: Issue) => category;
+  render(choice({ id: 'ddIssue', label: 'ISSUE TYPE', rows, choose, groupOf, ...more }), place);
+}
+
+test('A short list stands under its headings and gives back the row itself', () => {
+  draw(ISSUES, { chosen: ISSUES[2] });
+  const select = place.querySelector('select')!;
+  expect(select.selectedOptions[0]!.text).toBe('Leak');
+  expect([...select.querySelectorAll('optgroup')].map(({ label }) => label)).toEqual([
+    'Lighting',
+    'Plumbing',
+  ]);
+  select.value = [...select.options].find(({ text }) => text === 'Flicker')!.value;
+  select.dispatchEvent(new Event('change'));
+  expect(choose).toHaveBeenCalledWith(ISSUES[3]);
+});
+
+test('A long list is searched by typing, whatever marks and capitals', async () => {
+  const tenants = Array.from({ length: 9000 }, (_, number) => ({
+    name: `Café ${number}`,
+    category: number % 2 ? 'North Tower' : 'South Tower',
+  }));
+  draw(tenants, { chosen: tenants[5] });
+  const button = place.querySelector('button')!;
+  expect(button.textContent.trim()).toBe('Café 5');
+  button.click();
+  const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
+  input.value = 'cafe 8991 north';
+  input.dispatchEvent(new Event('input'));
+  const rows = document.querySelectorAll<HTMLElement>('dialog li button');
+  expect(rows).toHaveLength(1);
+  rows[0]!.click();
+  await vi.waitFor(() => expect(choose).toHaveBeenCalledWith(tenants[8991]));
+  expect(document.querySelector('dialog')).toBeNull();
+});

@@ -1,0 +1,80 @@
+/**
+ * Chooses one of several rows and gives back the row itself. A long list opens over the page and is
+ * searched by typing.
+ *
+ *     choice({ id: 'ddFlag', label: 'FLAG', rows: flags, chosen: flag, choose: (flag) => { … } })
+ */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { attempt } from '../failures.ts';
+import { tap } from './binding.ts';
+import { search } from './search.ts';
+
+export interface Choice<Row> {
+  readonly id: string;
+  readonly label: string;
+  readonly rows: readonly Row[];
+  /** Without one the first row is. */
+  readonly chosen?: Row | undefined;
+  readonly choose: (row: Row) => unknown;
+  readonly textOf?: (row: Row) => string;
+  /** The heading that a row stands under, '' for none. */
+  readonly groupOf?: (row: Row) => string;
+  /** The label is only for those who listen. */
+  readonly isPlain?: boolean;
+  readonly isRequired?: boolean;
+}
+
+/** More rows than a thumb likes to scroll through. */
+const MANY = 30;
+
+export function choice<Row extends { readonly name: string }>(choice: Choice<Row>): TemplateResult;
+export function choice<Row>(
+  choice: Choice<Row> & { readonly textOf: (row: Row) => string },
+): TemplateResult;
+export function choice<Row>(all: Choice<Row>): TemplateResult {
+  const { id, label, rows, choose, isPlain, isRequired } = all;
+  const textOf = all.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
+  const chosen = all.chosen ?? rows[0];
+  const caption = html`<span class=${isPlain ? 'unseen' : ''} id="${id}Label">
+    ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
+  </span>`;
+  if (rows.length > MANY) {
+    const searchFor = async () => {
+      const found = await search({ label, rows, textOf, groupOf: all.groupOf });
+      if (found) await choose(found);
+    };
+    return html`<div class="field">
+      ${caption}
+      <button class="select" id=${id} aria-describedby="${id}Label" @click=${tap(searchFor)}>
+        ${chosen && textOf(chosen)}
+      </button>
+    </div>`;
+  }
+  const option = (row: Row) =>
+    html`<option value=${rows.indexOf(row)} .selected=${live(row === chosen)}>
+      ${textOf(row)}
+    </option>`;
+  const change = ({ target }: Event) => {
+    const row = rows[Number((target as HTMLSelectElement).value)];
+    if (row) void attempt(() => choose(row));
+  };
+  return html`<label class="field">
+    ${caption}
+    <select id=${id} aria-required=${isRequired ?? false} @change=${change}>
+      ${grouped(rows, all.groupOf).map(([name, members]) =>
+        name
+          ? html`<optgroup label=${name}>${members.map(option)}</optgroup>`
+          : members.map(option),
+      )}
+    </select>
+  </label>`;
+}
+
+/** The rows under their headings, both in the order in which they first appear. */
+function grouped<Row>(
+  rows: readonly Row[],
+  groupOf: (row: Row) => string = () => '',
+): [string, Row[]][] {
+  return [...Map.groupBy(rows, groupOf)];
+}

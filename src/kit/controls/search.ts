@@ -1,0 +1,81 @@
+/** Finds one of thousands of rows: what is typed stands on top, the matches right below it. */
+import { html, render } from 'lit-html';
+import { empty } from '../views/states.ts';
+import { tap } from './binding.ts';
+import './search.css';
+
+export interface Search<Row> {
+  /** What is searched for. */
+  readonly label: string;
+  readonly rows: readonly Row[];
+  readonly textOf: (row: Row) => string;
+  readonly groupOf?: ((row: Row) => string) | undefined;
+}
+
+/** On screen at most: who doesn't see theirs types on. */
+const SHOWN = 60;
+
+/** The row that the user taps; undefined when they close the search. */
+export async function search<Row>({
+  label,
+  rows,
+  textOf,
+  groupOf = () => '',
+}: Search<Row>): Promise<Row | undefined> {
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  dialog.className = 'search';
+  const texts = rows.map((row) => plain(`${groupOf(row)} ${textOf(row)}`));
+  let found: Row | undefined;
+
+  function draw(typed: string): void {
+    const words = plain(typed).split(' ');
+    const matches = rows.filter((_, index) => words.every((word) => texts[index]!.includes(word)));
+    render(
+      html`<header>
+          <input
+            type="search"
+            aria-label=${label}
+            placeholder="Search ${label.toLowerCase()}"
+            autocomplete="off"
+            enterkeyhint="search"
+            @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
+          />
+          <button class="plain" @click=${() => dialog.close()}>Cancel</button>
+        </header>
+        <ul class="rows" ?hidden=${matches.length === 0}>
+          ${matches.slice(0, SHOWN).map(
+            (row) =>
+              html`<li>
+                <button class="row" @click=${tap(() => take(row))}>
+                  <span class="row-what">
+                    <span class="row-title">${textOf(row)}</span>
+                    <span>${groupOf(row)}</span>
+                  </span>
+                </button>
+              </li>`,
+          )}
+        </ul>
+        ${
+          matches.length === 0
+            ? empty({ title: 'None Found' })
+            : html`<p>${matches.length > SHOWN ? `${matches.length - SHOWN} more` : ''}</p>`
+        }`,
+      dialog,
+    );
+  }
+  function take(row: Row): void {
+    found = row;
+    dialog.close();
+  }
+
+  draw('');
+  dialog.showModal();
+  await new Promise((resolve) => dialog.addEventListener('close', resolve, { once: true }));
+  dialog.remove();
+  return found;
+}
+
+/** Without marks and capitals: "café" is found by "Cafe". */
+function plain(text: string): string {
+  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().trim();
+}

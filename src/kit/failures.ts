@@ -1,0 +1,43 @@
+/** The one place that puts into words what could not be done. */
+import { logError } from '../core/errors.ts';
+import { RequestFailure, type Reason } from '../core/requests/failure.ts';
+import { nalert } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { StorageFailure } from '../device/services.ts';
+
+const REASONS: Readonly<Record<Reason, string>> = {
+  offline: STRINGS.REQUIRES_NETWORK,
+  timeout: STRINGS.REQUIRES_NETWORK,
+  refused: STRINGS.BAD_RESPONSE,
+  unreadable: STRINGS.BAD_RESPONSE,
+  pending: STRINGS.FILTER_UNAVAILABLE,
+  held: STRINGS.RELOAD_DATA_ONLINE,
+  login: STRINGS.MUST_LOGIN,
+  missing: STRINGS.BAD_RESPONSE,
+};
+
+/** Does what the user has asked for. When that fails they hear why, whatever they had tapped. */
+export async function attempt(work: () => unknown): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    await tellFailure(error);
+  }
+}
+
+/** Also logs it, once, when a developer should go and look. */
+export async function tellFailure(error: unknown): Promise<void> {
+  // Who has left what they asked for wants to hear no more of it.
+  if (error instanceof DOMException && error.name === 'AbortError') return;
+  const words = inWords(error);
+  if (!words) logError(error);
+  await nalert(words ?? STRINGS.ERROR_TRY_AGAIN);
+}
+
+/** Undefined for a fault of our own. */
+export function inWords(error: unknown): string | undefined {
+  if (error instanceof StorageFailure) {
+    return error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED;
+  }
+  return error instanceof RequestFailure ? REASONS[error.reason] : undefined;
+}

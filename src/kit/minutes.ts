@@ -1,0 +1,19 @@
+/** What depends on the time of day is drawn again as it passes. */
+const A_MINUTE = 60_000;
+
+/** Called at every full minute, and when the client comes back into sight, until the signal ends. */
+export function onMinute(draw: () => void, signal: AbortSignal): void {
+  let timer: ReturnType<typeof setTimeout>;
+  function wait(): void {
+    timer = setTimeout(
+      () => {
+        draw();
+        wait();
+      },
+      A_MINUTE - (Date.now() % A_MINUTE),
+    );
+  }
+  wait();
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  document.addEventListener('visibilitychange', () => document.hidden || draw(), { signal });
+}

@@ -1,0 +1,11 @@
+/** Label and value, one line each: `<dl class="facts">${fact(STRINGS.CONTACT, order.contact)}</dl>`. */
+import { html, nothing } from 'lit-html';
+
+/** Left out when there is nothing to say. */
+export function fact(caption: string, value: unknown, id?: string) {
+  if (value === undefined || value === '') return nothing;
+  return html`<div>
+    <dt>${caption}</dt>
+    <dd id=${id ?? nothing}>${value}</dd>
+  </div>`;
+}

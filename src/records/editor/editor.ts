@@ -1,0 +1,125 @@
+/**
+ * The screen of one record, inside whatever hosts it. It shows the record at once as the device has
+ * it and again after every change, whoever made it. A kind of record says which sections it has and
+ * what they need to know; one that fails leaves the others standing.
+ */
+import { html, nothing, render } from 'lit-html';
+import { logError } from '../../core/errors.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { onMinute } from '../../kit/minutes.ts';
+import { loading } from '../../kit/views/states.ts';
+import { save, type Editable, type EditableKind } from '../save.ts';
+import { onUnsent } from '../unsent.ts';
+import { follow, type Source } from './follow.ts';
+import { missing, type Reload } from './missing.ts';
+import type { Editor, MakeSection, Section } from './section.ts';
+
+/** Where a record is shown. What is drawn there goes with the elements. */
+export interface RecordHost {
+  /** Says where the work is, in the screen's own header. */
+  readonly title: HTMLElement;
+  /** Takes the sections, and nothing else. */
+  readonly content: HTMLElement;
+  /** Takes what is to be done next, within reach of the thumb. */
+  readonly actions: HTMLElement;
+}
+
+export interface RecordScreen<T extends Editable, Known> {
+  /** Begins the ids of the frame and the names of drafts: `wo`. */
+  readonly name: string;
+  /** As people call the record: "work order". */
+  readonly noun: string;
+  readonly kind: EditableKind<T> & Source<T>;
+  readonly know: (record: T) => Promise<Known>;
+  readonly title: (record: T) => unknown;
+  readonly next: MakeSection<T, Known>;
+  /** From top to bottom. */
+  readonly sections: readonly MakeSection<T, Known>[];
+  /** Reads the records of the kind anew when the device lacks one. */
+  readonly reload: Reload;
+}
+
+/** Shows the record until the signal ends; done once the server was asked for it. */
+export async function editRecord<T extends Editable, Known>(
+  screen: RecordScreen<T, Known>,
+  host: RecordHost,
+  id: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const { name, noun, kind } = screen;
+  let shown: { readonly record: T; readonly known: Known } | undefined;
+  let making: Promise<readonly Section<T, Known>[]> | undefined;
+  let sections: readonly Section<T, Known>[] = [];
+  let unsent: ReadonlySet<string> = new Set();
+
+  function make({ externalMapping, serviceRequestId }: T): Promise<readonly Section<T, Known>[]> {
+    const editor: Editor<T> = {
+      signal,
+      // The same before and after the server has given the record its number.
+      draftKey: `${name}_${externalMapping || serviceRequestId}`,
+      save: (writes, alongside) => save(kind, shown!.record, writes, alongside),
+      redraw,
+    };
+    return Promise.all(
+      [screen.next, ...screen.sections].map(async (section) => {
+        try {
+          return await section(editor);
+        } catch (error) {
+          logError(error);
+          return () => nothing;
+        }
+      }),
+    );
+  }
+
+  async function show(record: T | undefined): Promise<void> {
+    if (!record) {
+      render(html`<div id="${name}Loading">${loading(`Loading the ${noun}`)}</div>`, host.content);
+      return;
+    }
+    making ??= make(record);
+    const [known, made] = await Promise.all([screen.know(record), making]);
+    shown = { record, known };
+    sections = made;
+    redraw();
+  }
+
+  function redraw(): void {
+    if (!shown || signal.aborted) return;
+    const { record, known } = shown;
+    const isUnsent = unsent.has(kind.key(record.serviceRequestId));
+    const scene = { ...known, record, session: getPMO(), now: Date.now(), isUnsent };
+    const [next, ...drawn] = sections.map((section) => {
+      try {
+        return section(scene);
+      } catch (error) {
+        logError(error);
+        return nothing;
+      }
+    });
+    const focused = document.activeElement;
+    render(screen.title(record), host.title);
+    render(next, host.actions);
+    render(html`<div id="${name}Accordian" class="sections">${drawn}</div>`, host.content);
+    // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
+    if (focused?.isConnected === false) {
+      const step = host.actions.firstElementChild as HTMLElement | null;
+      (step ?? host.title).focus({ preventScroll: true });
+    }
+  }
+
+  onMinute(redraw, signal);
+  void onUnsent((keys) => {
+    unsent = keys;
+    redraw();
+  }, signal);
+  function offerReload(): void {
+    if (shown || signal.aborted) return;
+    missing(screen, host.content, signal, async () => {
+      await show(await kind.read(id));
+      offerReload();
+    });
+  }
+  await follow(kind, id, show, signal);
+  offerReload();
+}

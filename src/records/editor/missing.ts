@@ -1,0 +1,58 @@
+/** In the place of a record that the device doesn't have and the server doesn't give. */
+import { html, nothing, render } from 'lit-html';
+import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { progress } from '../../kit/views/states.ts';
+import { describe, LoadFailure } from '../../sync/engine/failure.ts';
+import type { Watcher } from '../../sync/engine/run.ts';
+
+/** Reads what there is anew, and tells how far it is. */
+export type Reload = (signal: AbortSignal, watcher: Watcher) => Promise<unknown>;
+
+interface Missing {
+  readonly name: string;
+  readonly noun: string;
+  readonly reload: Reload;
+}
+
+/** `goOn` comes after the user has had all records of the kind read anew. */
+export function missing(
+  { name, noun, reload }: Missing,
+  place: HTMLElement,
+  signal: AbortSignal,
+  goOn: () => Promise<void>,
+): void {
+  async function readAnew(): Promise<void> {
+    const tell: Watcher = {
+      progress: ({ text, done, total }) =>
+        draw(total === undefined ? nothing : progress(text, done ?? 0, total)),
+    };
+    try {
+      await reload(signal, tell);
+      await goOn();
+    } catch (error) {
+      draw(nothing);
+      await nalert(error instanceof LoadFailure ? STRINGS.RELOAD_DATA_ONLINE : describe(error));
+    }
+  }
+
+  function draw(state: unknown): void {
+    render(
+      html`<div id="${name}Error" class="message failed" role="alert">
+        ${icon('warning')}
+        <strong>Oops! Something went wrong.</strong>
+        <p>This ${noun} is not on your device. Reload your data to get it from the server.</p>
+        ${state}
+        <button id="btnReload${name.toUpperCase()}Data" class="main" @click=${tap(readAnew)}>
+          Reload Data
+        </button>
+        <button class="plain" @click=${tap(generateErrorLogAndSendbyEmail)}>Send Log</button>
+      </div>`,
+      place,
+    );
+  }
+  draw(nothing);
+}

@@ -1,0 +1,36 @@
+/**
+ * A section of a record's screen. It is made when the record opens and lasts as long, so that what
+ * the user has chosen there stays; it draws itself from the scene alone. It knows no other section:
+ * what it changes, all see in the next scene.
+ */
+import type { Session } from '../../core/session/session.ts';
+import type { Changes } from '../../core/store/store.ts';
+import type { Editable, Write } from '../save.ts';
+
+/** The record, what else its sections need to know, and the moment. */
+export type Scene<T, Known> = Known & {
+  readonly record: T;
+  readonly session: Session;
+  /** In milliseconds since 1970. */
+  readonly now: number;
+  /** Whether changes wait to be sent. */
+  readonly isUnsent: boolean;
+};
+
+/** What it shows of the scene, or nothing. */
+export type Section<T, Known> = (scene: Scene<T, Known>) => unknown;
+
+export interface Editor<T extends Editable> {
+  /** Ends when the record is closed, not yet when a page of its own covers it. */
+  readonly signal: AbortSignal;
+  /** Names what the user has typed for this record. */
+  readonly draftKey: string;
+  /** Saves a change of the record on screen; fails when the device can't keep it. */
+  readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Changes) => Promise<void>;
+  /** For a section whose own state has changed. */
+  readonly redraw: () => void;
+}
+
+export type MakeSection<T extends Editable, Known> = (
+  editor: Editor<T>,
+) => Section<T, Known> | Promise<Section<T, Known>>;

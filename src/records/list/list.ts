@@ -1,0 +1,114 @@
+/**
+ * A list of records on screen. What the device has is there at once, and again after every change;
+ * it is filtered and sorted whole before the first fifty rows are shown, so that nothing urgent
+ * stays out of reach.
+ */
+import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { isOnline } from '../../core/requests/online.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { inWords } from '../../kit/failures.ts';
+import { onMinute } from '../../kit/minutes.ts';
+import { empty, failed, loading, unavailable } from '../../kit/views/states.ts';
+import { onUnsent } from '../unsent.ts';
+import { watch, type Watched } from '../watch.ts';
+import './list.css';
+
+export interface RowScene {
+  /** In milliseconds since 1970. */
+  readonly now: number;
+  /** The keys of records with changes that wait to be sent. */
+  readonly unsent: ReadonlySet<string>;
+}
+
+export interface RecordList<Row> {
+  /** The id of the list's element. */
+  readonly id: string;
+  /** What it holds, in words: "work orders". */
+  readonly noun: string;
+  /** Undefined while it has never been loaded. */
+  readonly rows: Watched<readonly Row[] | undefined>;
+  /** Fetches it anew where that is due. */
+  readonly renew: () => Promise<unknown>;
+  /** Filters and sort; they draw the list again when the user has chosen. */
+  readonly controls?: (redraw: () => void) => unknown;
+  /** The rows that the user wants to see, in their order. */
+  readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
+  readonly idOf: (row: Row) => string;
+  readonly row: (row: Row, place: number, scene: RowScene) => TemplateResult;
+}
+
+/** Rows on screen at most. */
+const SHOWN = 50;
+
+/** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
+export async function showList<Row>(
+  list: RecordList<Row>,
+  place: HTMLElement,
+  setLoading: (isLoading: boolean) => void,
+  signal: AbortSignal,
+): Promise<void> {
+  let all: readonly Row[] | undefined;
+  let unsent: ReadonlySet<string> = new Set();
+  let isLoading = true;
+  let trouble: string | undefined;
+
+  function draw(): void {
+    if (signal.aborted) return;
+    const scene = { now: Date.now(), unsent };
+    const rows = list.arrange(all ?? [], scene.now);
+    render(
+      html`${list.controls?.(draw)}
+        <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
+          ${repeat(rows.slice(0, SHOWN), list.idOf, (row, index) => list.row(row, index, scene))}
+        </ul>
+        ${below(rows.length)}`,
+      place,
+    );
+    setLoading(isLoading && all !== undefined);
+  }
+
+  function below(count: number): unknown {
+    if (count >= SHOWN) return html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>`;
+    if (count > 0) return nothing;
+    if (all) return empty({ title: STRINGS.NONE_FOUND });
+    if (isLoading) return loading(`Loading ${list.noun}`);
+    return isOnline() || trouble
+      ? failed({
+          title: 'This list could not be loaded',
+          text: trouble ?? 'Nothing is lost. Please try again in a moment.',
+          action: { label: 'Try Again', run: renew },
+        })
+      : unavailable({
+          title: 'Not on this device yet',
+          text: `These ${list.noun} come with the next refresh that reaches the server.`,
+        });
+  }
+
+  async function renew(): Promise<void> {
+    isLoading = true;
+    trouble = undefined;
+    draw();
+    try {
+      await list.renew();
+    } catch (error) {
+      trouble = inWords(error);
+      if (!trouble) throw error;
+    } finally {
+      isLoading = false;
+      draw();
+    }
+  }
+
+  onMinute(draw, signal);
+  void onUnsent((keys) => {
+    unsent = keys;
+    draw();
+  }, signal);
+  const show = (rows: readonly Row[] | undefined) => {
+    all = rows;
+    draw();
+  };
+  await watch(list.rows, show, signal);
+  await renew();
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../../kit/pages.ts';
+import { startClient } from '../../../testing/client.ts';
+
+registerPages({
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageAddCommentHold: () => import('./add-comment-hold-page.ts'),
+});
+
+beforeEach(async () => {
+  await startClient();
+  await resetTo('pageMenu');
+});
+
+const find = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
+
+async function open(isRequired: boolean) {
+  const answer = ask('pageAddCommentHold', {
+    title: 'Put on Hold',
+    draftKey: 'wo_17_hold',
+    rules: { quickReplies: [], keepInternal: { supported: false, default: false }, isRequired },
+  });
+  await vi.waitFor(() => expect(find('txtStatusComment')).not.toBeNull());
+  // The promise itself must not be waited for yet.
+  return { answer };
+}
+
+function type(text: string): void {
+  find('txtStatusComment')!.value = text;
+  find('txtStatusComment')!.dispatchEvent(new Event('input'));
+}
+
+test('What was cancelled is gone; what was handed over stays until it is saved', async () => {
+  const { answer: cancelled } = await open(true);
+  expect(find('txtStatusCommentRequiredAsterisk')).not.toBeNull();
+  type('Part on ');
+  await goBackOne();
+  expect(await cancelled).toBeUndefined();
+
+  const { answer } = await open(true);
+  expect(find('txtStatusComment')!.value).toBe('');
+  type('Part on order');
+  find('btnAddCommentForHoldPageAction')!.click();
+  expect(await answer).toEqual({ comment: 'Part on order', isInternal: false });
+  expect(currentPage()).toBe('pageMenu');
+  await open(true);
+  expect(find('txtStatusComment')!.value).toBe('Part on order');
+});
+
+test('Going on needs no reason', async () => {
+  const { answer } = await open(false);
+  expect(find('txtStatusCommentRequiredAsterisk')).toBeNull();
+  find('btnAddCommentForHoldPageAction')!.click();
+  expect(await answer).toMatchObject({ comment: '' });
+});

@@ -1,0 +1,60 @@
+/** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
+import { render } from 'lit-html';
+import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { goBackOne, holdBack, type Visit } from '../../../kit/pages.ts';
+import {
+  commentFields,
+  NO_COMMENT,
+  takeComment,
+  type Comment,
+  type CommentRules,
+} from '../../../records/comments/comment-fields.ts';
+import markup from './add-comment-hold-page.html?raw';
+
+export { markup };
+
+declare module '../../../kit/pages.ts' {
+  interface Pages {
+    pageAddCommentHold: {
+      readonly title: string;
+      /** What is typed here is kept under it until whoever asked has saved it. */
+      readonly draftKey: string;
+      readonly rules: CommentRules;
+    };
+  }
+  interface Answers {
+    pageAddCommentHold: Comment;
+  }
+}
+
+const IDS = {
+  quickReply: 'ddQuickReply2',
+  quickReplyHolder: 'ddQuickReply2Holder',
+  text: 'txtStatusComment',
+  isInternal: 'chkStatusKeepInternal',
+  isInternalHolder: 'statusKeepInternalWrap',
+};
+
+export async function pageAddCommentHoldShown({
+  args: { title, draftKey, rules },
+  answer,
+  signal,
+}: Visit<'pageAddCommentHold'>): Promise<void> {
+  getDOM('addCommentPageForHoldTitle').textContent = title;
+  getDOM('lblAddCommentForHoldPageAction').textContent = title;
+  bindEvent('btnBackFromAddCommentForHoldPage', 'click', goBackOne);
+  const [fields, action] = [getDOM('holdFields'), getDOM('btnAddCommentForHoldPageAction')];
+
+  const typed = await draft(draftKey, NO_COMMENT, signal);
+  render(commentFields(IDS, typed, rules), fields);
+  // Who cancels doesn't want the text either.
+  holdBack(async () => {
+    await typed.discard();
+    return true;
+  }, signal);
+  bindEvent(action, 'click', async () => {
+    const comment = await takeComment(typed.value, rules);
+    if (comment) await answer(comment);
+  });
+}
