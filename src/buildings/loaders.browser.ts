@@ -5,7 +5,6 @@ import { beginStay } from '../core/session/stay.ts';
 import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
-import { codeKey } from '../core/store/codes.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
@@ -100,12 +99,12 @@ test('nothing is written when nothing has changed', async () => {
 
 test('with a building goes all that was kept of it, and only then', async () => {
   await load();
-  const charges = ['charges_11', codeKey('charges_11'), 'charges_12'];
+  const charges = ['charges_11', 'charges_12'];
   await commit(charges.map((key) => [key, 'kept']));
   delete buildings[11];
   await load();
   expect(await getBuilding('11')).toBeUndefined();
-  expect(await getKVs(charges)).toEqual([undefined, undefined, 'kept']);
+  expect(await getKVs(charges)).toEqual([undefined, 'kept']);
   expect(await getPartialBuildingList('names')).toHaveLength(2);
 
   buildings = {};

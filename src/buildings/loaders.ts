@@ -4,9 +4,9 @@
  */
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { getReadReq } from '../core/requests/builders.ts';
+import { getCodes } from '../core/store/codes.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { codeKey } from '../core/store/codes.ts';
 import {
   loadChanged,
   readList,
@@ -61,8 +61,11 @@ export async function loadBuilding(run: Run): Promise<void> {
 }
 
 function buildingsOf(run: Run): Collection<Row> {
+  const key = `GetBuildingUpdates${run.session.id}`;
   return {
-    key: `GetBuildingUpdates${run.session.id}`,
+    key,
+    code: async () => (await getCodes([key]))[0],
+    keep: (reply, code) => [[key, reply, code]],
     doing: 'Loading building',
     decodeRow: (row) => ({
       id: id(record(row)['buildingId']),
@@ -86,7 +89,7 @@ function buildingsOf(run: Run): Collection<Row> {
         ({ data }) => list(data, record)[0],
       );
       return [
-        [getBuildingTag(row.id), text],
+        [getBuildingTag(row.id), text, row.code],
         [partsKey(row.id), JSON.stringify(pick(building, FIELDS))],
       ];
     },
@@ -103,8 +106,7 @@ const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
 
 export async function cacheLists(run: Run): Promise<void> {
   const source = buildingsOf(run);
-  const builtFrom = codeKey(getSummaryTag('names'));
-  const [code, built] = await getKVs([codeKey(source.key), builtFrom]);
+  const [code, built] = await getCodes([source.key, getSummaryTag('names')]);
   if (!code || (code === built && !run.anew)) return;
 
   run.progress('Organizing your records');
@@ -117,7 +119,6 @@ export async function cacheLists(run: Run): Promise<void> {
       buildingId: id,
       ...pick(parts[place]!, fields),
     }));
-    await run.store([[getSummaryTag(type), JSON.stringify(rows)]]);
+    await run.store([[getSummaryTag(type), JSON.stringify(rows), code]]);
   }
-  await run.store([[builtFrom, code]]);
 }

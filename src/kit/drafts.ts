@@ -3,7 +3,7 @@
  * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
  */
 import { getPMO } from '../core/session/session.ts';
-import { delKV, getKV, setKV, type Change } from '../core/store/store.ts';
+import { delKV, getKV, setKV, type Step } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { getDOM } from './controls/binding.ts';
@@ -92,7 +92,7 @@ export class Draft<T extends object> {
   }
 
   /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
-  get removal(): readonly [key: string, change: Change] {
+  get removal(): Step {
     return [this.#key, () => undefined];
   }
 

@@ -5,8 +5,8 @@
  */
 import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
-import { codeKey, forget, isCurrent, keptCode } from '../core/store/codes.ts';
-import { getKV, getKVs, type Changes } from '../core/store/store.ts';
+import { getCodes } from '../core/store/codes.ts';
+import { getKV, remove, type Steps } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { isPlaceholder } from './reference.ts';
 
@@ -66,17 +66,26 @@ export function storedList<R extends Identified>(
       return all?.map((row) => changes[row.serviceRequestId] ?? row);
     },
     /** The steps that put a row in the place of those with these ids, where the list has any. */
-    change(ids: readonly string[], row: () => R | undefined): Changes {
+    change(ids: readonly string[], row: () => R | undefined): Steps {
       return [
-        changed.change((kept) => {
+        changed.step((kept) => {
           const now = row();
           return now ? { ...kept, ...Object.fromEntries(ids.map((id) => [id, now])) } : kept;
         }),
-        ...forget([codeKey(key())]),
       ];
     },
-    /** The steps that go with a list stored anew. */
-    renewed: (): Changes => forget([changed.key]),
+    /** The steps that keep the list as the server has sent it. */
+    keep(reply: string, code: string): Steps {
+      return [
+        [rows.key, reply],
+        [changed.key, '{}', code],
+      ];
+    },
+    /** The server's code of the list; none as soon as a row has changed here. */
+    async code(): Promise<string | undefined> {
+      const [code] = await getCodes([changed.key]);
+      return code;
+    },
   };
 }
 
@@ -120,7 +129,7 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
    * The steps that change a record, as it is stored at that moment, and its rows. One that has left
    * the device while it was on screen is changed as it was `shown`.
    */
-  async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Changes> {
+  async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Steps> {
     const now = await currentId(id);
     let changed: T | undefined;
     return [
@@ -134,13 +143,12 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
             : reply;
         },
       ],
-      ...forget([codeKey(kind.key(now))]),
       [documentsKey(now), (kept) => (changed ? documentsOf(changed) : kept)],
       ...changeRows([now], () => changed),
     ];
   }
 
-  function changeRows(ids: readonly string[], changed: () => T | undefined): Changes {
+  function changeRows(ids: readonly string[], changed: () => T | undefined): Steps {
     const row = () => {
       const record = changed();
       return record && kind.toRow(record);
@@ -148,31 +156,30 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     return kind.lists.flatMap((one) => one.change(ids, row));
   }
 
-  /** The steps that keep what the server has sent of a record. */
-  function keep(fresh: T, reply: string): Changes {
+  /** The steps that keep what the server has sent of a record, under its change code. */
+  function keep(fresh: T, reply: string, code = fresh.fcode): Steps {
     const { serviceRequestId, externalMapping } = fresh;
     return [
-      [kind.key(serviceRequestId), reply],
+      [kind.key(serviceRequestId), reply, code],
       [documentsKey(serviceRequestId), documentsOf(fresh)],
       ...(externalMapping ? arrived(externalMapping, serviceRequestId) : []),
     ];
   }
 
   /** The same for a record that was read by itself: its rows follow. Nothing when it is stored already. */
-  async function renew(fresh: T, reply: string): Promise<readonly Changes[]> {
+  async function renew(fresh: T, reply: string): Promise<readonly Steps[]> {
     const { serviceRequestId, externalMapping, fcode } = fresh;
-    const code = codeKey(kind.key(serviceRequestId));
-    const [stored, storedCode] = await getKVs([kind.key(serviceRequestId), code]);
-    if (stored && isCurrent(storedCode, fcode)) return [];
+    const [code] = await getCodes([kind.key(serviceRequestId)]);
+    if (code && code === fcode) return [];
     const ids = externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId];
-    return [[...keep(fresh, reply), [code, keptCode(fcode)]], changeRows(ids, () => fresh)];
+    return [keep(fresh, reply), changeRows(ids, () => fresh)];
   }
 
   /** From now on the record created here is found under the server's id. */
-  function arrived(placeholder: string, id: string): Changes {
+  function arrived(placeholder: string, id: string): Steps {
     return [
-      changedLocalIds.change((ids) => ({ ...ids, [placeholder]: id })),
-      ...forget(keysOf(placeholder)),
+      changedLocalIds.step((ids) => ({ ...ids, [placeholder]: id })),
+      ...remove(keysOf(placeholder)),
     ];
   }
 

@@ -13,7 +13,7 @@
  */
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
-import type { Changes } from '../core/store/store.ts';
+import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
 import { refer, type Reference } from './reference.ts';
 
@@ -35,7 +35,7 @@ export interface EditableKind<T extends Editable> {
   bucket(record: T): Bucket;
   reference(record: T): Reference;
   /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
-  change(record: T, change: (stored: T) => T): Promise<Changes>;
+  change(record: T, change: (stored: T) => T): Promise<Steps>;
 }
 
 export interface Write<T extends Editable> {
@@ -57,7 +57,7 @@ export async function save<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: Write<T> | readonly Write<T>[],
-  alongside: Changes = [],
+  alongside: Steps = [],
 ): Promise<void> {
   const at = new Date();
   const all: readonly Write<T>[] = Array.isArray(writes) ? writes : [writes];

@@ -5,7 +5,7 @@
  */
 import { onQueue, uploads } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';
-import { type Change, getKV, onChanged } from '../core/store/store.ts';
+import { type Step, getKV, onChanged } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { type Module, type ModuleName, modules } from './modules.ts';
 
@@ -26,10 +26,7 @@ const downloadsKey = (user: string | number) => `downloads_${user}`;
 const decodeCounts = (text: string | undefined) => (decodeJSON(text) ?? {}) as Counts;
 
 /** A step for the transaction that stores a list or a poll's answer: what the server still holds of it. */
-export function countDownloads(
-  user: string | number,
-  counts: Counts,
-): readonly [key: string, change: Change] {
+export function countDownloads(user: string | number, counts: Counts): Step {
   return [downloadsKey(user), (stored) => JSON.stringify({ ...decodeCounts(stored), ...counts })];
 }
 

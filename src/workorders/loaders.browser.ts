@@ -1,15 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { VERSION } from '../core/constants.ts';
-import { TABLES } from '../core/store/database.ts';
+import { TABLES, transact } from '../core/store/database.ts';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { letIn } from '../core/queue/users.ts';
 import { getPropsReq } from '../core/requests/builders.ts';
 import { setPMO } from '../core/session/session.ts';
 import { beginStay } from '../core/session/stay.ts';
-import { commit, onChanged } from '../core/store/store.ts';
+import { onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
-import { codeKey } from '../core/store/codes.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/lists.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
@@ -116,8 +114,10 @@ test('of a changed list only the changed work order is read; a full resync reads
 test('a new version of the client reads anew what the last has stored', async () => {
   await load();
   reads = [];
-  const lists = [myWorkOrders.key, ...IDS.map((id) => workOrders.key(String(id)))];
-  await commit(lists.map((key) => [codeKey(key), (code) => code?.replace(VERSION, '1.0')]));
+  await transact(['codes'], 'readwrite', async (transaction) => {
+    const codes = transaction.objectStore('codes');
+    for (const key of await codes.getAllKeys()) await codes.put('1.0 1', key);
+  });
   expect(await load('upgrade')).toBe('stored');
   expect(reads).toHaveLength(40);
 });
@@ -153,7 +153,7 @@ test('a listed work order that is gone keeps its row, and is asked for when it i
   orders.get(109)!.code = 2;
   reads = [];
   await load();
-  expect(reads).toEqual([109]);
+  expect(reads).toEqual([103, 109]);
   expect(await myWorkOrders.read()).toHaveLength(40);
   expect(await workOrders.read('103')).toBeUndefined();
   orders.get(103)!.details = 'Back again';

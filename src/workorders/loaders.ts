@@ -20,7 +20,7 @@ import {
 import { decodeReply } from '../core/requests/reply.ts';
 import { canStartLoad } from '../core/reads/sync-gate.ts';
 import { getPMO } from '../core/session/session.ts';
-import { forget } from '../core/store/codes.ts';
+import { remove } from '../core/store/store.ts';
 import type { StoredList } from '../records/record-cache.ts';
 import { refer } from '../records/reference.ts';
 import {
@@ -77,6 +77,8 @@ async function load(run: Run, source: WorkOrderList): Promise<Outcome> {
 function collectionOf(run: Run, { rows, doing, name }: WorkOrderList): Collection<Row> {
   return {
     key: rows.key,
+    code: () => rows.code(),
+    keep: (reply, code) => rows.keep(reply, code),
     doing,
     decodeRow: (row) => {
       const { serviceRequestId, fcode } = record(row);
@@ -87,13 +89,15 @@ function collectionOf(run: Run, { rows, doing, name }: WorkOrderList): Collectio
       const reply = await run.read(getWorkOrder(row.id), 'Work Orders.', decodeOrders);
       const [order] = reply.value;
       // One that is gone since the list was made keeps its row; opening it asks again.
-      return order ? workOrders.keep(order, reply.text) : forget(workOrders.keysOf(row.id));
+      return order
+        ? workOrders.keep(order, reply.text, row.code)
+        : remove(workOrders.keysOf(row.id));
     },
     keysOf: (row) => workOrders.keysOf(row.id),
     others: [myWorkOrders, unassignedWorkOrders]
       .filter((one) => one !== rows)
       .map(({ key }) => key),
-    alongside: ({ timestamp }) => [...rows.renewed(), ...(name ? upToDate(name, timestamp) : [])],
+    alongside: ({ timestamp }) => (name ? upToDate(name, timestamp) : []),
   };
 }
 

@@ -4,7 +4,7 @@
  * server lists it or when the user deletes the upload.
  */
 import { record } from '../text/decode.ts';
-import { commit, type Change } from '../store/store.ts';
+import { commit, type Step } from '../store/store.ts';
 import { Stored } from '../store/stored.ts';
 
 /** Drawn like any document of the record. */
@@ -37,21 +37,16 @@ const pendingPhotos = new Stored<ByRecord>(
 );
 
 /** A step for the transaction that queues the upload. */
-export function logPendingPhoto(
-  recordId: string,
-  photo: PendingPhoto,
-): readonly [key: string, change: Change] {
-  return pendingPhotos.change((photos) => ({
+export function logPendingPhoto(recordId: string, photo: PendingPhoto): Step {
+  return pendingPhotos.step((photos) => ({
     ...photos,
     [recordId]: [...(photos[recordId] ?? []), photo],
   }));
 }
 
 /** A step for the transaction that removes photos: those whose id is one of these. */
-export function dropPendingPhotos(
-  uniqueDocumentIds: ReadonlySet<string>,
-): readonly [key: string, change: Change] {
-  return pendingPhotos.change((photos) => {
+export function dropPendingPhotos(uniqueDocumentIds: ReadonlySet<string>): Step {
+  return pendingPhotos.step((photos) => {
     const left = Object.entries(photos).map(
       ([recordId, list]) =>
         [recordId, list.filter((photo) => !uniqueDocumentIds.has(photo.uniqueDocumentId))] as const,

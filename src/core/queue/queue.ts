@@ -13,7 +13,7 @@ import { modes } from '../modes.ts';
 import { dropPendingPhotos } from './pending-photos.ts';
 import type { Bucket, WriteProps } from '../requests/builders.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
-import type { Changes } from '../store/store.ts';
+import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { onQueue, tellQueue } from './news.ts';
 import { drain, getFTime, getLastAnswers } from './sending.ts';
@@ -45,7 +45,7 @@ let previous: Promise<unknown> = Promise.resolve();
  */
 export async function makeCall(
   writes: WriteProps | readonly WriteProps[],
-  changes: Changes = [],
+  changes: Steps = [],
 ): Promise<void> {
   const user = currentUser();
   const kept = previous.then(() => keep(user, [writes].flat(), changes));
@@ -103,7 +103,7 @@ export async function delTransact(reqId: string): Promise<void> {
 }
 
 /** The bytes go first: on a full disk nothing else could be stored. */
-async function dropPhoto({ fileToUpload, url }: WriteProps): Promise<Changes> {
+async function dropPhoto({ fileToUpload, url }: WriteProps): Promise<Steps> {
   if (!fileToUpload) return [];
   await exec('Files', 'remove', [fileToUpload]);
   const id = new URL(url).searchParams.get('uniqueDocumentId');

@@ -6,7 +6,7 @@ import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables, type Transaction } from '../store/database.ts';
 import { BUCKETS, type Bucket, type WriteProps } from '../requests/builders.ts';
-import { announce, applyChanges, type Changes } from '../store/store.ts';
+import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 
 export interface Waiting {
   readonly number: number;
@@ -19,7 +19,7 @@ type Row = Tables['calls']['value'];
 export async function keep(
   user: { owner: string; login: string },
   writes: readonly WriteProps[],
-  changes: Changes,
+  changes: Steps,
 ): Promise<void> {
   const rows: Row[] = await Promise.all(
     writes.map(async (write) => ({
@@ -31,14 +31,14 @@ export async function keep(
     })),
   );
   const changed = await transact(
-    ['calls', 'written', 'values'],
+    ['calls', 'written', ...VALUES],
     'readwrite',
     async (transaction) => {
       const calls = transaction.objectStore('calls');
       const written = transaction.objectStore('written');
       const numbers = await Promise.all(rows.map((row) => calls.add(row)));
       const call = numbers.findLast((_, index) => !rows[index]!.photo);
-      const keys = await applyChanges(transaction, changes);
+      const keys = await applySteps(transaction, changes);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     },
@@ -83,12 +83,12 @@ export async function all(owner: string): Promise<Waiting[]> {
 export async function remove(
   owner: string,
   { number, write }: Waiting,
-  changes: Changes = [],
+  changes: Steps = [],
 ): Promise<{ removed: boolean; next: Waiting | undefined }> {
   const sentWith = [write.templateJSONKey, write.b64dataKey].filter((key) => key !== undefined);
   const gone = sentWith.map((key) => [key, () => undefined] as const);
   const [removed, , next, changed] = await transact(
-    ['calls', 'values'],
+    ['calls', ...VALUES],
     'readwrite',
     (transaction) => {
       const calls = transaction.objectStore('calls');
@@ -97,7 +97,7 @@ export async function remove(
         calls.getKey(number),
         calls.delete(number),
         find(transaction, owner),
-        applyChanges(transaction, [...gone, ...changes]),
+        applySteps(transaction, [...gone, ...changes]),
       ]);
     },
     // A call that came back would be sent again, and the server knows its number.

@@ -6,7 +6,7 @@ import { setMode } from '../modes.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
 import { setPMO } from '../session/session.ts';
-import { getKVs, type Changes } from '../store/store.ts';
+import { getKVs, type Steps } from '../store/store.ts';
 import { getMyWorkOrders, getPropsReq } from '../requests/builders.ts';
 import {
   beginRead,
@@ -37,7 +37,7 @@ afterEach(() => {
 async function change(
   key: string,
   options: { fileToUpload?: string } = {},
-  more: Changes = [],
+  more: Steps = [],
 ): Promise<void> {
   online = false;
   const write = getPropsReq({}, { module_name: 'workorders', ...options });
@@ -66,7 +66,7 @@ test.each([
   await before();
   const since = await beginRead();
   await meanwhile();
-  const order: Changes = [
+  const order: Steps = [
     ['order', 'theirs'],
     ['order_documents', 'theirs'],
   ];

@@ -12,7 +12,7 @@ import { modes } from '../modes.ts';
 import { hasCalls, hasCallsInstant } from '../queue/queue.ts';
 import { renewSession } from '../queue/users.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
-import { announce, applyChanges, type Changes } from '../store/store.ts';
+import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import type { RequestProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { saysNo } from '../requests/reply.ts';
@@ -66,17 +66,17 @@ export function beginRead(): Promise<number> {
  */
 export async function storeUnlessWritten(
   since: number,
-  ...replies: readonly Changes[]
+  ...replies: readonly Steps[]
 ): Promise<boolean[]> {
   const { stored, keys } = await transact(
-    ['written', 'values'],
+    ['written', ...VALUES],
     'readwrite',
     async (transaction) => {
       const calls = transaction.objectStore('written').index('call');
       const written = new Set(await calls.getAllKeys(IDBKeyRange.lowerBound(since)));
       const stored = replies.map((changes) => changes.every(([key]) => !written.has(key)));
       const changes = replies.filter((_, index) => stored[index]).flat();
-      return { stored, keys: await applyChanges(transaction, changes) };
+      return { stored, keys: await applySteps(transaction, changes) };
     },
     'relaxed',
   );

@@ -1,23 +1,22 @@
-/** The change codes under which the server's data were stored: what has not changed since isn't read again. */
+/**
+ * The server's change codes of stored values. A code says that the server still has what is stored
+ * here: it is kept with the value that came with it, and goes with any other change of that value.
+ */
 import { VERSION } from '../constants.ts';
-import type { Changes } from './store.ts';
+import { transact } from './database.ts';
 
-/** Steps that remove these keys. */
-export function forget(keys: readonly string[]): Changes {
-  return keys.map((key) => [key, () => undefined]);
+/** In the order of the keys; undefined where the value has none, or another version of the client stored it. */
+export async function getCodes(keys: readonly string[]): Promise<(string | undefined)[]> {
+  const kept = await transact(['codes'], 'readonly', (transaction) =>
+    Promise.all(keys.map((key) => transaction.objectStore('codes').get(key))),
+  );
+  return kept.map((text) => (text?.startsWith(OWN) ? text.slice(OWN.length) : undefined));
 }
 
-/** Where the change code is kept under which a record was stored. Without it the record is read anew. */
-export function codeKey(recordKey: string): string {
-  return `${recordKey}_code`;
-}
+/** A new version reads anew what the last has stored. */
+const OWN = `${VERSION} `;
 
-/** What is kept there. It names the client's version: a new one reads anew what the last has stored. */
-export function keptCode(code: string): string {
-  return `${VERSION} ${code}`;
-}
-
-/** Whether the server still has what was stored under the kept code. Without one that is never sure. */
-export function isCurrent(kept: string | undefined, code: string): boolean {
-  return code !== '' && kept === keptCode(code);
+/** How a code is kept; an empty one isn't. */
+export function keptCode(code: string | undefined): string | undefined {
+  return code ? OWN + code : undefined;
 }

@@ -9,6 +9,8 @@ import type { Durability, Sealed } from '../../device/services.ts';
 export interface Tables extends DBSchema {
   /** Everything kept by key, as text. */
   values: { key: string; value: string };
+  /** By key of `values`: the server's change code of the value as it is stored. */
+  codes: { key: string; value: string };
   /** The transaction queue, in the order of its numbers. */
   calls: {
     key: number;
@@ -52,6 +54,7 @@ const FIRST_CALL = 1 + Math.floor(Math.random() * 90_000_000);
 /** What the device builds the tables from: numbered tables give each row its number. */
 export const TABLES = {
   values: {},
+  codes: {},
   calls: {
     numbered: FIRST_CALL,
     indexes: { owner: 'owner', photo: ['owner', 'photo'], bucket: ['owner', 'bucket'] },

@@ -1,8 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
+import { getCodes } from './codes.ts';
 import { TABLES } from './database.ts';
-import { commit, delKV, getKV, getKVs, onChanged, setKV, update } from './store.ts';
+import {
+  commit,
+  delKV,
+  getKV,
+  getKVs,
+  onChanged,
+  remove,
+  setKV,
+  update,
+  type Steps,
+} from './store.ts';
 
 beforeEach(() => provide(webServices({ database: crypto.randomUUID(), tables: TABLES })));
 
@@ -51,10 +62,42 @@ test('many keys are kept together or not at all, each change seeing the ones bef
   expect(await getKVs(['a', 'b'])).toEqual(['12', '3']);
 });
 
+test.each<[string, Steps, string | undefined]>([
+  [
+    'stays while the value does',
+    [
+      ['a', 'text'],
+      ['a', (text) => text],
+    ],
+    '1',
+  ],
+  ['is replaced by that of a newer value', [['a', 'newer', '2']], '2'],
+  ['is replaced by a newer one of the same value', [['a', 'text', '2']], '2'],
+  ['goes with a change', [['a', (text) => `${text}!`]], undefined],
+  [
+    'goes with a change that is made right after it came',
+    [
+      ['a', 'newer', '2'],
+      ['a', 'mine'],
+    ],
+    undefined,
+  ],
+  ['goes with its value', remove(['a']), undefined],
+  ['is none when the server gives none', [['a', 'newer', '']], undefined],
+])('the change code of a value %s', async (_, steps, code) => {
+  await commit([
+    ['a', 'text', '1'],
+    ['b', 'text', '3'],
+  ]);
+  await commit(steps);
+  expect(await getCodes(['a', 'b'])).toEqual([code, '3']);
+});
+
 test('only what has really changed is announced', async () => {
   const heard: string[] = [];
   const ending = new AbortController();
   onChanged((keys) => heard.push(...keys), ending.signal);
+  await setKV('a', 'text');
   await setKV('a', 'text');
   await update('a', (stored) => stored);
   await delKV('b');

@@ -5,11 +5,18 @@
 import type { StoreNames } from 'idb';
 import { transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from '../listeners.ts';
+import { keptCode } from './codes.ts';
 
 /** Gets the stored text and answers the new one; undefined stands for nothing stored. */
-export type Change = (stored: string | undefined) => string | undefined;
-/** Run in this order, in one transaction; a text in the place of a change is stored as it stands. */
-export type Changes = readonly (readonly [key: string, change: Change | string])[];
+export type Update = (stored: string | undefined) => string | undefined;
+
+/** One value is stored, updated or removed; stored with the change code that the server gave with it. */
+export type Step = readonly [key: string, value: string | Update, code?: string];
+/** Taken in this order, in one transaction. */
+export type Steps = readonly Step[];
+
+/** The tables that steps need in their transaction. */
+export const VALUES = ['values', 'codes'] as const;
 
 export async function getKV(key: string, fallback = ''): Promise<string> {
   const [stored] = await getKVs([key]);
@@ -30,43 +37,54 @@ export function delKV(key: string): Promise<void> {
   return update(key, () => undefined);
 }
 
-export function update(key: string, change: Change): Promise<void> {
+export function update(key: string, change: Update): Promise<void> {
   return commit([[key, change]]);
 }
 
-export async function commit(changes: Changes): Promise<void> {
-  announce(
-    await transact(['values'], 'readwrite', (transaction) => applyChanges(transaction, changes)),
-  );
+/** Steps that remove these keys. */
+export function remove(keys: readonly string[]): Steps {
+  return keys.map((key) => [key, () => undefined]);
 }
 
-/** The changes as part of a larger transaction; `announce` the answered keys once it has completed. */
-export async function applyChanges<N extends StoreNames<Tables>>(
-  transaction: Transaction<N | 'values'>,
-  changes: Changes,
+export async function commit(steps: Steps): Promise<void> {
+  announce(await transact(VALUES, 'readwrite', (transaction) => applySteps(transaction, steps)));
+}
+
+/**
+ * The steps as part of a larger transaction. Answers the keys whose values have changed; `announce`
+ * them once it has completed.
+ */
+export async function applySteps<N extends StoreNames<Tables>>(
+  transaction: Transaction<N | (typeof VALUES)[number]>,
+  steps: Steps,
 ): Promise<string[]> {
   const values = transaction.objectStore('values');
-  const read = [...new Set(changes.flatMap(([key, change]) => (isText(change) ? [] : key)))];
-  const texts = await Promise.all(read.map((key) => values.get(key)));
-  const stored = new Map(read.map((key, index) => [key, texts[index]]));
+  const codes = transaction.objectStore('codes');
+  const keys = [...new Set(steps.map(([key]) => key))];
+  const texts = await Promise.all(keys.map((key) => values.get(key)));
+  const stored = new Map(keys.map((key, place) => [key, texts[place]]));
 
-  const changed = new Map(stored);
-  for (const [key, change] of changes) {
-    changed.set(key, isText(change) ? change : change(changed.get(key)));
+  const now = new Map(stored);
+  const coded = new Map<string, string | undefined>();
+  for (const [key, value, code] of steps) {
+    const before = now.get(key);
+    const after = typeof value === 'string' ? value : value(before);
+    now.set(key, after);
+    if (after !== before || code !== undefined) coded.set(key, keptCode(code));
   }
-  for (const [key, text] of changed) {
-    if (stored.has(key) && stored.get(key) === text) changed.delete(key);
-  }
-  await Promise.all(
-    Array.from(changed, ([key, text]) =>
-      text === undefined ? values.delete(key) : values.put(text, key),
-    ),
-  );
-  return [...changed.keys()];
-}
-
-function isText(change: Change | string): change is string {
-  return typeof change === 'string';
+  const changed = keys.filter((key) => now.get(key) !== stored.get(key));
+  await Promise.all([
+    ...changed.map((key) => {
+      const text = now.get(key);
+      return text === undefined ? values.delete(key) : values.put(text, key);
+    }),
+    ...Array.from(coded, ([key, code]) => {
+      if (code !== undefined) return codes.put(code, key);
+      // Where nothing was stored there was no code.
+      return stored.get(key) === undefined ? undefined : codes.delete(key);
+    }),
+  ]);
+  return changed;
 }
 
 const changed = new Listeners<{ keys: readonly string[]; elsewhere: boolean }>();

@@ -3,7 +3,7 @@
  * read is always what is stored, also after a change by another tab. Values are never changed in place.
  */
 import { logError } from '../errors.ts';
-import { commit, getKVs, onChanged, type Change } from './store.ts';
+import { commit, getKVs, onChanged, type Step } from './store.ts';
 
 export class Stored<T> {
   readonly #key: () => string;
@@ -48,7 +48,7 @@ export class Stored<T> {
   async update(change: (value: T) => T): Promise<T> {
     let changed = this.#empty;
     await commit([
-      this.change((value) => {
+      this.step((value) => {
         changed = change(value);
         return changed;
       }),
@@ -57,7 +57,7 @@ export class Stored<T> {
   }
 
   /** The same as a step of a larger transaction. */
-  change(change: (value: T) => T): readonly [key: string, change: Change] {
+  step(change: (value: T) => T): Step {
     return [
       this.#key(),
       (text) => {

@@ -4,7 +4,7 @@
  * what it changes, all see in the next scene.
  */
 import type { Session } from '../../core/session/session.ts';
-import type { Changes } from '../../core/store/store.ts';
+import type { Steps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
 
 /** The record, what else its sections need to know, and the moment. */
@@ -26,7 +26,7 @@ export interface Editor<T extends Editable> {
   /** Names what the user has typed for this record. */
   readonly draftKey: string;
   /** Saves a change of the record on screen; fails when the device can't keep it. */
-  readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Changes) => Promise<void>;
+  readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Steps) => Promise<void>;
   /** For a section whose own state has changed. */
   readonly redraw: () => void;
 }

@@ -4,7 +4,7 @@
  * with it, and is there again after the next login at that server.
  */
 import { transact } from '../../core/store/database.ts';
-import { announce } from '../../core/store/store.ts';
+import { announce, VALUES } from '../../core/store/store.ts';
 import { SETTINGS } from '../settings/settings.ts';
 
 /** The server whose values are in use. */
@@ -22,13 +22,15 @@ const SHARED: ReadonlySet<string> = new Set([
 ]);
 
 export async function openServer(server: string): Promise<void> {
-  const moved = await transact(['values'], 'readwrite', async (transaction) => {
+  const moved = await transact(VALUES, 'readwrite', async (transaction) => {
     const values = transaction.objectStore('values');
     const before = await values.get(OPEN);
     if (before === server) return [];
     await values.put(server, OPEN);
     if (before === undefined) return [];
 
+    // What comes back may be old: it is read anew.
+    await transaction.objectStore('codes').clear();
     const coming = `${ASIDE}${server} `;
     const [keys, texts] = await Promise.all([values.getAllKeys(), values.getAll()]);
     const moves = keys.flatMap((from, index) => {

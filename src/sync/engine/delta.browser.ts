@@ -21,13 +21,15 @@ test('what comes without a change code may always have changed', async () => {
   const read: string[] = [];
   const collection: Collection<Row> = {
     key: 'list',
+    code: async () => undefined,
+    keep: (reply) => [['list', reply]],
     doing: 'Loading',
     decodeRow: (row) => row as Row,
     recordKey: (id) => id,
     keysOf: ({ id }) => [id],
-    async load({ id }) {
+    async load({ id, code }) {
       read.push(id);
-      return [[id, 'record']];
+      return [[id, 'record', code]];
     },
   };
   const list = { hashcode: '', timestamp: '', rows };

@@ -8,9 +8,9 @@ import { CONST } from '../../core/constants.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
 import { pMap } from '../../core/p-map.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
-import { getKV, getKVs, type Changes } from '../../core/store/store.ts';
+import { getKV, remove, type Steps } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
-import { codeKey, forget, isCurrent, keptCode } from '../../core/store/codes.ts';
+import { getCodes } from '../../core/store/codes.ts';
 import type { Run } from './run.ts';
 
 export interface Row {
@@ -35,18 +35,21 @@ export interface Fresh<R extends Row> {
 export interface Collection<R extends Row> {
   /** Where the list is kept. */
   readonly key: string;
+  /** The change code under which it was stored. */
+  readonly code: () => Promise<string | undefined>;
+  readonly keep: (reply: string, code: string) => Steps;
   readonly decodeRow: (row: unknown) => R;
   /** A list that isn't counts as unreadable. */
   readonly isComplete?: (list: List<R>) => boolean;
   readonly recordKey: (id: string) => string;
   /** Reads a row's record; answers what is kept of it. */
-  readonly load: (row: R) => Promise<Changes>;
-  /** Whatever is kept of a record, to go with its change codes when the list no longer names it. */
+  readonly load: (row: R) => Promise<Steps>;
+  /** Whatever is kept of a record, to go when the list no longer names it. */
   readonly keysOf: (row: R) => readonly string[];
   /** Lists whose records stay although this one no longer names them. */
   readonly others?: readonly string[];
   /** What is kept together with the list. */
-  readonly alongside?: (list: List<R>) => Changes;
+  readonly alongside?: (list: List<R>) => Steps;
   /** Said with the count of each record that arrives: "Loading your work order". */
   readonly doing: string;
 }
@@ -75,9 +78,8 @@ export async function loadChanged<R extends Row>(
   { list: fresh, text: reply }: Fresh<R>,
   collection: Collection<R>,
 ): Promise<Outcome> {
-  const code = codeKey(collection.key);
   const alongside = collection.alongside?.(fresh) ?? [];
-  if (!run.anew && isCurrent(await getKV(code), fresh.hashcode)) {
+  if (!run.anew && isCurrent(await collection.code(), fresh.hashcode)) {
     // Who asked for the list now wants to see nothing waiting.
     if (run.kind === 'ondemand') await run.store(alongside);
     return 'unchanged';
@@ -86,11 +88,9 @@ export async function loadChanged<R extends Row>(
 
   const stored = await readStored(collection);
   const gone = stored ? await departed(stored, fresh, collection) : [];
-  const left = gone.flatMap(collection.keysOf).flatMap((key) => [key, codeKey(key)]);
   const [kept] = await run.store([
-    ...forget(left),
-    [collection.key, reply],
-    [code, keptCode(fresh.hashcode)],
+    ...remove(gone.flatMap(collection.keysOf)),
+    ...collection.keep(reply, fresh.hashcode),
     ...alongside,
   ]);
   return kept ? 'stored' : 'kept';
@@ -102,8 +102,7 @@ async function loadRecords<R extends Row>(
   rows: readonly R[],
   collection: Collection<R>,
 ): Promise<boolean> {
-  const codeOf = ({ id }: R) => codeKey(collection.recordKey(id));
-  const codes = run.anew ? [] : await getKVs(rows.map(codeOf));
+  const codes = run.anew ? [] : await getCodes(rows.map(({ id }) => collection.recordKey(id)));
   const due = rows.filter(({ code }, index) => !isCurrent(codes[index], code));
 
   let failure: unknown;
@@ -116,7 +115,7 @@ async function loadRecords<R extends Row>(
     // After a failure nothing more is asked for; what is on its way is still kept.
     if (failure) return;
     try {
-      writer.write([...(await collection.load(row)), [codeOf(row), keptCode(row.code)]]);
+      writer.write(await collection.load(row));
       done += 1;
       run.progress(collection.doing, done, rows.length);
     } catch (error) {
@@ -129,9 +128,14 @@ async function loadRecords<R extends Row>(
   return allStored;
 }
 
+/** Whether the server still has what was stored under this code. Without one that is never sure. */
+function isCurrent(stored: string | undefined, code: string): boolean {
+  return code !== '' && stored === code;
+}
+
 /** Each transaction takes all that arrived during the one before it. */
 function writeTogether(run: Run, fail: (error: unknown) => void) {
-  let waiting: Changes[] = [];
+  let waiting: Steps[] = [];
   let writing: Promise<void> | undefined;
   let allStored = true;
   async function writeAll(): Promise<void> {
@@ -144,7 +148,7 @@ function writeTogether(run: Run, fail: (error: unknown) => void) {
     writing = undefined;
   }
   return {
-    write(record: Changes): void {
+    write(record: Steps): void {
       waiting.push(record);
       writing ??= writeAll().catch(fail);
     },

@@ -11,7 +11,7 @@ import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/rea
 import { decodeReply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import type { Changes } from '../../core/store/store.ts';
+import type { Steps } from '../../core/store/store.ts';
 import { LoadFailure } from './failure.ts';
 import { pause } from './pause.ts';
 
@@ -73,7 +73,7 @@ export interface Run {
    * Stores what was read, each group of values whole or not at all: what the user has changed since
    * the run began to read is newer and stays. Answers which groups were stored.
    */
-  store(...groups: readonly Changes[]): Promise<boolean[]>;
+  store(...groups: readonly Steps[]): Promise<boolean[]>;
 }
 
 /** Does the work for the user who is here now. The signal ends it early, as their log-out does. */

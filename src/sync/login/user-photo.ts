@@ -1,13 +1,13 @@
 /** The photo of the user who is logged in: a plain file, read again only when its address changes. */
 import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { getKVs } from '../../core/store/store.ts';
+import { getCodes } from '../../core/store/codes.ts';
+import { getKV } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
-import { codeKey } from '../../core/store/codes.ts';
 import type { Run } from '../engine/run.ts';
 
 export async function readUserPhoto(): Promise<File | undefined> {
-  const [address] = await getKVs([photoKey(getPMO().id)]);
+  const address = await getKV(photoKey(getPMO().id));
   return address ? exec('Files', 'read', [address]) : undefined;
 }
 
@@ -17,7 +17,7 @@ const photoKey = (user: string) => `logged_user_${user}`;
 export async function loadUserPhoto(run: Run): Promise<void> {
   const { id, photoUrl, protocol, endpoint } = run.session;
   const key = photoKey(id);
-  const [kept, keptFrom] = await getKVs([key, codeKey(key)]);
+  const [kept, [keptFrom = '']] = await Promise.all([getKV(key), getCodes([key])]);
   if (keptFrom === photoUrl) return;
 
   let address = '';
@@ -29,10 +29,7 @@ export async function loadUserPhoto(run: Run): Promise<void> {
     const bytes = new Uint8Array(await photo.arrayBuffer());
     address = await exec('Files', 'write', [key, bytes, photo.type]);
   }
-  await run.store([
-    [key, address],
-    [codeKey(key), photoUrl],
-  ]);
+  await run.store([[key, address, photoUrl]]);
   if (kept) await exec('Files', 'remove', [kept]);
 }
 

@@ -4,7 +4,7 @@
  */
 import { record, text } from '../../core/text/decode.ts';
 import { getPMO } from '../../core/session/session.ts';
-import type { Changes } from '../../core/store/store.ts';
+import type { Steps } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { countDownloads } from '../counters.ts';
 
@@ -29,9 +29,9 @@ export const stamps = new Stored<Stamps>(
 );
 
 /** Steps for the transaction that stores a list: it is the server's of that time, and nothing waits there. */
-export function upToDate(list: ListName, timestamp: string): Changes {
+export function upToDate(list: ListName, timestamp: string): Steps {
   return [
-    stamps.change((kept) => ({ ...kept, [list]: timestamp })),
+    stamps.step((kept) => ({ ...kept, [list]: timestamp })),
     countDownloads(getPMO().id, { [list]: 0 }),
   ];
 }

@@ -50,7 +50,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   const changed = decodeReply(reply, (fields) => decodeCounts(fields, names));
 
   await commit([
-    stamps.change((now) => {
+    stamps.step((now) => {
       // A list that was stored while the server counted is newer than its count.
       for (const name of names) if (now[name] !== asked[name]) delete changed[name];
       return now;
