@@ -7,7 +7,7 @@ import { onQueue, uploads } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';
 import { type Step, getKV, onChanged } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { type Module, type ModuleName, modules } from './modules.ts';
+import { dataModules, type DataModule, type ModuleName } from './modules.ts';
 
 type Counts = Readonly<Record<string, number>>;
 
@@ -56,14 +56,13 @@ export async function countUnsent(): Promise<number> {
   return sum(await uploads());
 }
 
-const sum = (counts: Counts, names: readonly string[] = Object.keys(counts)) =>
-  names.reduce((total, name) => total + (counts[name] ?? 0), 0);
+const sum = (counts: Counts, names: Iterable<string> = Object.keys(counts)) =>
+  Array.from(names, (name) => counts[name] ?? 0).reduce((total, count) => total + count, 0);
 
-export function waiting(counters: Counters, module: Module) {
-  return {
-    uploads: sum(counters.uploads, module.uploads),
-    downloads: sum(counters.downloads, module.downloads),
-  };
+/** What waits of a module: under its own name and under those of its lists. */
+export function waiting({ uploads, downloads }: Counters, { name, lists }: DataModule) {
+  const names = new Set([name, ...Object.keys(lists ?? {})]);
+  return { uploads: sum(uploads, names), downloads: sum(downloads, names) };
 }
 
 /** The state of one module's refresh indicator, or of the menu's, which stands for all of them. */
@@ -73,7 +72,7 @@ export function indicator(
   name: ModuleName | 'all',
 ): Indicator {
   if (session.syncMode === 'AUTO') return 'hidden';
-  const changes = modules().some((module) => {
+  const changes = dataModules().some((module) => {
     if ((name !== 'all' && name !== module.name) || !module.allowed(session)) return false;
     const { uploads, downloads } = waiting(counters, module);
     return uploads + downloads > 0;

@@ -1,10 +1,13 @@
 /**
- * How a module makes itself known. The shell draws what is registered here, in a fixed order, and
- * names no module itself: a tile appears once its module is built and the user may see it.
+ * What brings data to the device. Loads, refresh and counters know no module by themselves: they ask
+ * here who is there. A whole module is registered in `records/modules.ts`.
  */
-import type { TemplateResult } from 'lit-html';
 import type { Session } from '../core/session/session.ts';
+import type { Run } from './engine/run.ts';
+import { stepsFor, type StepName } from './engine/steps.ts';
+import type { ListName } from './on-demand/lists.ts';
 
+/** In the order of the menu. */
 const ORDER = [
   'workorders',
   'pms',
@@ -17,37 +20,60 @@ const ORDER = [
 ] as const;
 
 export type ModuleName = (typeof ORDER)[number];
+export type Loader = (run: Run) => Promise<unknown>;
+/** The ids of the records of a list that are on the device. */
+type Ids = () => Promise<readonly string[]>;
 
-export interface Tile {
-  /** The element's id. */
-  readonly id: string;
-  readonly label: string;
-  readonly icon: TemplateResult;
-  /** The first part of the ids of its two badges. */
-  readonly badge: string;
-  /** Says in a few words how much is there for the user, now and after every change, until the signal ends. */
-  readonly summary?: (say: (words: string) => void, signal: AbortSignal) => unknown;
-  readonly open: () => unknown;
+export interface DataSource {
+  /** How its steps of a load are done. */
+  readonly loaders: Readonly<Partial<Record<StepName, Loader>>>;
+  /** Its lists that the server is asked about. */
+  readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
 }
 
-export interface Module {
+export interface DataModule extends DataSource {
   readonly name: ModuleName;
   /** Whether the user may see it. */
   readonly allowed: (session: Session) => boolean;
-  readonly tile: Tile;
-  /** The counter buckets of its queued writes. */
-  readonly uploads: readonly string[];
-  /** Its counters of records changed on the server. */
-  readonly downloads: readonly string[];
+  /** What a refresh brings that the user has asked for. */
+  readonly refresh: Refresh;
 }
 
-const registered = new Map<ModuleName, Module>();
-
-export function registerModule(module: Module): void {
-  registered.set(module.name, module);
+export interface Refresh {
+  /** Said meanwhile. */
+  readonly text: string;
+  readonly steps: readonly StepName[];
 }
 
-/** Every registered module, in the order of the menu. */
-export function modules(): readonly Module[] {
-  return ORDER.flatMap((name) => registered.get(name) ?? []);
+/** Where two have the same, the later one counts. */
+let sources: readonly DataSource[] = [];
+const modules = new Map<ModuleName, DataModule>();
+
+export function registerData(source: DataSource): void {
+  sources = [source, ...sources];
+}
+
+export function registerDataModule(module: DataModule): void {
+  registerData(module);
+  modules.set(module.name, module);
+}
+
+/** In the order of the menu. */
+export function dataModules(): readonly DataModule[] {
+  return ORDER.flatMap((name) => modules.get(name) ?? []);
+}
+
+/** The loaders of a run, or of some of its steps; a step that nobody has registered is passed over. */
+export function loadersFor(
+  run: Pick<Run, 'kind' | 'session'>,
+  wanted?: readonly StepName[],
+): Loader[] {
+  return stepsFor(run)
+    .filter((step) => wanted?.includes(step) ?? true)
+    .flatMap((step) => sources.find(({ loaders }) => loaders[step])?.loaders[step] ?? []);
+}
+
+export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {
+  const source = sources.find(({ lists }) => lists?.[list]);
+  return (await source?.lists?.[list]?.()) ?? [];
 }

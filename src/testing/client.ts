@@ -6,6 +6,7 @@
  */
 import { onTestFinished, vi } from 'vitest';
 import { letIn } from '../core/queue/users.ts';
+import { setOnline } from '../core/requests/online.ts';
 import { setPMO } from '../core/session/session.ts';
 import { beginStay, endStay } from '../core/session/stay.ts';
 import { TABLES } from '../core/store/database.ts';
@@ -20,8 +21,8 @@ interface TestClient {
   readonly session?: object;
   /** Answers JSON data, a text, an HTTP status, or undefined when there is no network. */
   readonly server?: (asked: Asked, url: string) => unknown;
-  /** The button that the user presses in every dialog, from 1. */
-  readonly press?: number;
+  /** The button that the user presses in a dialog, from 1. */
+  readonly press?: () => number;
   /** The name of the database, to start again on the same device. */
   readonly database?: string;
 }
@@ -30,7 +31,7 @@ interface TestClient {
 export async function startClient({
   session = {},
   server = () => undefined,
-  press = 1,
+  press = () => 1,
   database = crypto.randomUUID(),
 }: TestClient = {}): Promise<{ readonly said: readonly string[] }> {
   const said: string[] = [];
@@ -40,7 +41,7 @@ export async function startClient({
       alert: async (text) => void said.push(text),
       confirm: async (text) => {
         said.push(text);
-        return press;
+        return press();
       },
       dismiss: async () => false,
     },
@@ -52,6 +53,7 @@ export async function startClient({
     return replyFrom(url, answer);
   });
   onTestFinished(() => void vi.unstubAllGlobals());
+  setOnline(true);
   await setPMO({ userId: 7, endpoint: 'server.example', ...session });
   beginStay();
   onTestFinished(endStay);

@@ -9,7 +9,7 @@ import { onChanged } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
-import { stamps } from '../sync/on-demand/lists.ts';
+import { stamps } from '../sync/on-demand/stamps.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
 import { myWorkOrders, workOrders } from './repository.ts';
 

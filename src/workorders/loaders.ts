@@ -32,7 +32,8 @@ import {
 } from '../sync/engine/delta.ts';
 import { LoadFailure, wasEnded } from '../sync/engine/failure.ts';
 import { startRun, type Run } from '../sync/engine/run.ts';
-import { upToDate, type ListName } from '../sync/on-demand/lists.ts';
+import type { ListName } from '../sync/on-demand/lists.ts';
+import { upToDate } from '../sync/on-demand/stamps.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 import { decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';
 

@@ -1,11 +1,10 @@
 /** Makes the work orders known to the rest of the client. */
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
-import { registerModule } from '../sync/modules.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerModule } from '../records/modules.ts';
 import type { StoredList } from '../records/record-cache.ts';
 import { watch } from '../records/watch.ts';
-import { registerLoaders } from '../sync/engine/steps.ts';
-import { registerIds } from '../sync/on-demand/lists.ts';
 import { loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders } from './repository.ts';
 import type { WorkOrderRow } from './work-order.ts';
@@ -17,7 +16,6 @@ export function registerWorkOrders(): void {
     pageWOEdit: () => import('./editor/wo-edit-page.ts'),
     pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),
   });
-  const counters = ['workorders', 'workorders_unassigned'];
   registerModule({
     name: 'workorders',
     allowed: ({ showWO }) => showWO,
@@ -32,13 +30,13 @@ export function registerWorkOrders(): void {
         await transition('pageWorkOrders');
       },
     },
-    uploads: counters,
-    downloads: counters,
-  });
-  registerLoaders({ loadWorkOrders, loadWorkOrders2 });
-  registerIds({
-    workorders: () => idsOf(myWorkOrders),
-    workorders_unassigned: () => idsOf(unassignedWorkOrders),
+    open: (id) => transition('pageWOEdit', { id }),
+    loaders: { loadWorkOrders, loadWorkOrders2 },
+    refresh: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
+    lists: {
+      workorders: () => idsOf(myWorkOrders),
+      workorders_unassigned: () => idsOf(unassignedWorkOrders),
+    },
   });
 }
 

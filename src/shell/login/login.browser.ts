@@ -12,7 +12,7 @@ import type { Dialogs } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
-import { registerIds } from '../../sync/on-demand/lists.ts';
+import { registerData } from '../../sync/modules.ts';
 import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
@@ -63,7 +63,7 @@ registerPages({
   pageLoading: async () => ({ markup: '<h1>Loading</h1>' }),
   pageSettings: async () => ({ markup: '<h1>Settings</h1>' }),
 });
-registerIds({ buildings: async () => ['1'] });
+registerData({ loaders: {}, lists: { buildings: async () => ['1'] } });
 
 beforeEach(async () => {
   provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });

@@ -11,7 +11,8 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
-import { registerModule, type ModuleName } from '../../sync/modules.ts';
+import { registerModule } from '../../records/modules.ts';
+import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 
 const opened = vi.fn();
@@ -21,14 +22,15 @@ function module(
   label: string,
   sign: IconName,
   allowed: (session: Session) => boolean,
-  uploads: readonly Bucket[] = [name],
+  lists: DataSource['lists'] = {},
 ): void {
   registerModule({
     name,
     allowed,
     tile: { id: `li-${name}`, label, icon: icon(sign), badge: name, open: () => opened(name) },
-    uploads,
-    downloads: uploads,
+    loaders: {},
+    refresh: { text: label, steps: [] },
+    lists,
   });
 }
 
@@ -36,10 +38,10 @@ beforeAll(() => {
   registerPages({ pageMenu: () => import('./menu-page.ts') });
   // Registered in any order, shown in the menu's own.
   module('timecards', 'Time Cards', 'timeCard', ({ showTimeCards }) => showTimeCards);
-  module('workorders', 'Work Orders', 'wrench', ({ showWO }) => showWO, [
-    'workorders',
-    'workorders_unassigned',
-  ]);
+  module('workorders', 'Work Orders', 'wrench', ({ showWO }) => showWO, {
+    workorders: async () => [],
+    workorders_unassigned: async () => [],
+  });
   module('incidents', 'Incidents', 'warning', ({ showIncidents }) => showIncidents);
 });
 

@@ -8,7 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { modules, type Module } from '../../sync/modules.ts';
+import { modules, type Module } from '../../records/modules.ts';
 import {
   bindRefreshIndicator,
   showRefreshIndicator,
@@ -79,10 +79,10 @@ function draw(counters: Counters): void {
 }
 
 function tile(module: Module, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
-  const { name, downloads } = module;
+  const { name } = module;
   const { id, label, icon: sign, badge, open } = module.tile;
   const openFresh = async () => {
-    if (downloads.length > 0) await checkForServerUpdates(name);
+    await checkForServerUpdates(name);
     await open();
   };
   return html`<li>

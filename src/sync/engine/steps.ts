@@ -1,11 +1,7 @@
-/**
- * What a load brings to the device, in this order. Modules register how each step is loaded; until
- * then it is passed over, and so is what the session doesn't allow or the kind of run doesn't need.
- */
+/** What a load brings to the device, in this order. Modules register how each step is done. */
 import type { Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
 
-export type Loader = (run: Run) => Promise<unknown>;
 export type StepName = (typeof STEPS)[number]['name'];
 
 interface Step {
@@ -69,23 +65,12 @@ const STEPS = [
   { name: 'cacheLists', background: true, upgrade: true },
 ] as const satisfies readonly Step[];
 
-const loaders = new Map<StepName, Loader>();
-
-export function registerLoaders(registered: Partial<Readonly<Record<StepName, Loader>>>): void {
-  for (const [name, loader] of Object.entries(registered)) loaders.set(name as StepName, loader);
-}
-
-/** The loaders of a run, or of some of its steps. */
-export function loadersFor(
-  { kind, session }: Pick<Run, 'kind' | 'session'>,
-  names?: readonly StepName[],
-): Loader[] {
+/** The steps of a run, as far as its user's session allows them. */
+export function stepsFor({ kind, session }: Pick<Run, 'kind' | 'session'>): StepName[] {
   return STEPS.filter(
     (step: Step) =>
       (kind !== 'background' || step.background) &&
       (kind !== 'upgrade' || step.upgrade) &&
       (step.allowed?.(session) ?? true),
-  )
-    .filter(({ name }) => !names || names.includes(name))
-    .flatMap(({ name }) => loaders.get(name) ?? []);
+  ).map(({ name }) => name);
 }

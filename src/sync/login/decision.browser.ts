@@ -1,20 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
-import { TABLES } from '../../core/store/database.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
-import { provide } from '../../device/bridge.ts';
-import type { Dialogs } from '../../device/services.ts';
-import { webServices } from '../../device/web/services.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
+import { startClient } from '../../testing/client.ts';
 import type { Run } from '../engine/run.ts';
-import { registerLoaders } from '../engine/steps.ts';
-import { registerIds } from '../on-demand/lists.ts';
+import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { smartLoadFromLogin } from './decision.ts';
 import { failures } from './failures.ts';
@@ -24,57 +18,37 @@ let refuses: boolean;
 let buildings: readonly string[];
 let kinds: string[];
 let load: (run: Run) => Promise<unknown>;
-let said: string[];
+let said: readonly string[];
 /** The buttons that the user presses, in turn. */
 let presses: number[];
 
-const dialogs: Dialogs = {
-  async alert(text) {
-    said.push(text);
-  },
-  async confirm(text) {
-    said.push(text);
-    return presses.shift()!;
-  },
-  dismiss: async () => false,
-};
-
 registerSync();
 registerPages({ pageLogin: async () => ({ markup: '<h1>Log In</h1>' }) });
-registerLoaders({
-  cacheLists: async (run) => {
-    kinds.push(run.kind);
-    await load(run);
+registerData({
+  loaders: {
+    cacheLists: async (run) => {
+      kinds.push(run.kind);
+      await load(run);
+    },
   },
+  lists: { buildings: async () => buildings },
 });
-registerIds({ buildings: async () => buildings });
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.setTimerTickMode('nextTimerAsync');
-  provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });
+  onTestFinished(() => void vi.useRealTimers());
   online = true;
   refuses = false;
   buildings = [];
   kinds = [];
   load = async () => {};
-  said = [];
   presses = [];
-  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
-    if (!online) throw new TypeError('no network');
-    const status = method === 'POST' && refuses ? 500 : 200;
-    return Object.defineProperty(new Response('{}', { status }), 'url', { value: url });
-  });
-  setOnline(true);
-  await setPMO({ userId: 1, endpoint: 'server.example' });
-  await letIn({ login: 'ann', logIn: async () => true });
+  ({ said } = await startClient({
+    press: () => presses.shift()!,
+    server: ({ utoken }) => (!online ? undefined : utoken && refuses ? 500 : {}),
+  }));
   await resetTo('pageLogin');
-});
-
-afterEach(() => {
-  endStay();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
 const enter = () => {
@@ -97,18 +71,18 @@ test.each([
   ['an older version loaded it', ['1'], '1.0', 'upgrade'],
 ])('the user watches the load when %s', async (_, known, version, kind) => {
   buildings = known;
-  await setKV('curSynchronizedVersion_1', version);
+  await setKV('curSynchronizedVersion_7', version);
   const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
   expect(kinds).toEqual([kind]);
-  expect(await getKV('curSynchronizedVersion_1')).toBe(VERSION);
+  expect(await getKV('curSynchronizedVersion_7')).toBe(VERSION);
 });
 
 test('who has all data is inside at once, and it renews itself', async () => {
   buildings = ['1'];
   online = false;
-  await setKV('curSynchronizedVersion_1', VERSION);
+  await setKV('curSynchronizedVersion_7', VERSION);
   expect(await enter()).toBe(true);
   expect(currentPage()).toBe('pageLogin');
   await vi.waitFor(() => expect(kinds).toEqual(['background']));
@@ -144,7 +118,7 @@ test('a load that fails is told once, and recorded for the support', async () =>
   expect(await enter()).toBe(false);
   expect(said).toEqual(['Problem accessing Work Orders.']);
   expect(await failures.read()).toMatchObject([
-    { userID: '1', reason: 1, message: said[0], data: '{}' },
+    { userID: '7', reason: 1, message: said[0], data: '{}' },
   ]);
 });
 

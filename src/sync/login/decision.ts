@@ -6,7 +6,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
-import { idsOf } from '../on-demand/lists.ts';
+import { idsOf } from '../modules.ts';
 import { openNetwork, synchronize } from '../on-demand/mode.ts';
 import { loadInBackground, versionKey, type WatchedKind } from './load-everything.ts';
 

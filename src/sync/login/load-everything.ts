@@ -13,7 +13,7 @@ import { exec } from '../../device/bridge.ts';
 import { describe, LoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
-import { loadersFor } from '../engine/steps.ts';
+import { loadersFor } from '../modules.ts';
 import { recordFailure } from './failures.ts';
 
 export type WatchedKind = Extract<RunKind, 'first' | 'resync' | 'upgrade'>;

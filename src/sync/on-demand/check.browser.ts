@@ -1,90 +1,66 @@
-import { html } from 'lit-html';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../../core/store/database.ts';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
 import { makeCall, uploads } from '../../core/queue/queue.ts';
-import { letIn } from '../../core/queue/users.ts';
 import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO, updatePMO } from '../../core/session/session.ts';
+import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
-import { exec, provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
-import { registerModule, type ModuleName } from '../modules.ts';
+import { exec } from '../../device/bridge.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
-import { registerLoaders, type Loader } from '../engine/steps.ts';
+import { registerData, registerDataModule, type Loader } from '../modules.ts';
 import { checkForServerUpdates, type Checked } from './check.ts';
-import { registerIds, upToDate } from './lists.ts';
 import { synchronize } from './mode.ts';
 import { getServerUpdates, poll } from './poll.ts';
+import { upToDate } from './stamps.ts';
 
 let online: boolean;
 let loaded: string[];
 let load: Loader;
-let answer: (url: string) => Promise<string>;
-let said: string[];
+let answer: (asked: Asked, url: string) => unknown;
+let said: readonly string[];
 
-const register = (name: ModuleName) =>
-  registerModule({
-    name,
-    allowed: () => true,
-    tile: { id: name, label: name, icon: html``, badge: name, open: () => {} },
-    uploads: [name],
-    downloads: [name],
-  });
-register('workorders');
-register('pms');
-registerLoaders({
-  loadWorkOrders: (run) => {
-    loaded.push('work orders');
-    return load(run);
+registerDataModule({
+  name: 'workorders',
+  allowed: () => true,
+  loaders: {
+    loadWorkOrders: (run) => {
+      loaded.push('work orders');
+      return load(run);
+    },
   },
-  loadPMs: async () => loaded.push('PM tasks'),
+  refresh: { text: 'Work Orders', steps: ['loadWorkOrders'] },
+  lists: { workorders: async () => ['7', '8'] },
 });
-registerIds({ buildings: async () => ['11', '12'], workorders: async () => ['7', '8'] });
+registerDataModule({
+  name: 'pms',
+  allowed: () => true,
+  loaders: { loadPMs: async () => loaded.push('PM tasks') },
+  refresh: { text: 'PM Tasks', steps: ['loadPMs'] },
+});
+registerData({ loaders: {}, lists: { buildings: async () => ['11', '12'] } });
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   vi.setTimerTickMode('nextTimerAsync');
-  provide({
-    ...webServices({ database: crypto.randomUUID(), tables: TABLES }),
-    Dialogs: {
-      alert: async (text) => void said.push(text),
-      confirm: async () => 0,
-      dismiss: async () => false,
-    },
+  onTestFinished(() => {
+    vi.useRealTimers();
+    setMode('chkSyncModeValue', '');
   });
   online = true;
   loaded = [];
-  said = [];
   load = async () => {};
-  answer = async () => '{}';
-  vi.stubGlobal('fetch', async (url: string) => {
-    if (!online) throw new TypeError('no network');
-    return Object.defineProperty(new Response(await answer(url)), 'url', { value: url });
-  });
-  setOnline(true);
-  await setPMO({
-    userId: 1,
-    endpoint: 'server.example',
-    manualSyncEnabled: true,
-    showWO: true,
-    showPM: true,
-  });
-  await letIn({ login: 'ann', logIn: async () => true });
-  beginStay();
+  answer = () => ({});
+  ({ said } = await startClient({
+    session: { manualSyncEnabled: true, showWO: true, showPM: true },
+    server: (asked, url) => (online ? answer(asked, url) : undefined),
+  }));
   synchronize();
 });
 
-afterEach(() => {
-  endStay();
-  vi.useRealTimers();
-  setMode('chkSyncModeValue', '');
-  vi.unstubAllGlobals();
-});
-
-const changeOnServer = (counts: Record<string, number>) => commit([countDownloads('1', counts)]);
+const changeOnServer = (counts: Record<string, number>) =>
+  commit([countDownloads(getPMO().id, counts)]);
 const changeHere = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
 const press = async (id: string) => {
   const button = () => document.getElementById(id);
@@ -235,12 +211,12 @@ const others = Object.fromEntries(
 
 test('the server’s counts are kept, but not over a list that was stored meanwhile', async () => {
   let asked = '';
-  answer = async (url) => {
+  answer = async (_, url) => {
     asked = url;
     await commit(upToDate('workorders_unassigned', '1800'));
-    return JSON.stringify({
+    return {
       data: { ...others, WorkOrders: { list: [{}, {}] }, UnassignedWorkOrders: { list: [{}] } },
-    });
+    };
   };
   await commit(upToDate('workorders', '1700'));
   await getServerUpdates();
@@ -252,7 +228,7 @@ test('the server’s counts are kept, but not over a list that was stored meanwh
 
 test('a vendor hears of changes, too: the server says nothing of unassigned work orders', async () => {
   await updatePMO({ vendorEmployee: true });
-  answer = async () => JSON.stringify({ data: { ...others, WorkOrders: { list: [{}] } } });
+  answer = () => ({ data: { ...others, WorkOrders: { list: [{}] } } });
   await getServerUpdates();
   expect((await refreshCounters()).downloads).toMatchObject({ workorders: 1 });
 });
@@ -268,7 +244,7 @@ test('the server is asked again after every interval, also when the device has f
       over.abort();
       return [];
     });
-  registerIds({ incidents: readIds });
+  registerData({ loaders: {}, lists: { incidents: readIds } });
   await poll(over.signal);
   expect(readIds).toHaveBeenCalledTimes(3);
   expect(failed).toHaveBeenCalledOnce();

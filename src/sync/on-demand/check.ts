@@ -7,10 +7,10 @@ import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { modules, type ModuleName } from '../modules.ts';
+import { dataModules, type DataModule, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
 import { askToRefresh } from './banner.ts';
-import { CODES, EQUIPMENT, MODULES, refresh, type Refreshed } from './refresh.ts';
+import { CODES, EQUIPMENT, refresh, type Refreshed } from './refresh.ts';
 
 export interface CheckOptions {
   /** The user tapped a refresh indicator: unsent writes count as changes and nobody is asked first. */
@@ -43,8 +43,8 @@ async function check(
 ): Promise<Checked> {
   const { syncMode, showPM } = getPMO();
   if (syncMode === 'AUTO') return 'unchanged';
-  const names = await namesToLoad(scope, upAndDown, forceSyncModule);
-  if (names.length === 0) return 'unchanged';
+  const due = await modulesToLoad(scope, upAndDown, forceSyncModule);
+  if (due.length === 0) return 'unchanged';
   // Whoever opens a record doesn't wait for a network that was not there a moment ago; who taps the
   // indicator may just have found one.
   if (!(upAndDown || isOnline()) || !(await getIsOnline(!isOnline()))) {
@@ -53,20 +53,20 @@ async function check(
   }
   if (!upAndDown && !(await askToRefresh(here))) return 'declined';
   return refresh([
-    ...names.map((name) => MODULES[name]),
+    ...due.map((module) => module.refresh),
     ...(upAndDown && showPM && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),
     ...(scope === 'all' ? [CODES] : []),
   ]);
 }
 
 /** The modules with changes; of those asked for outright, all when there are none. */
-async function namesToLoad(
+async function modulesToLoad(
   scope: ModuleName | 'all',
   upAndDown: boolean,
   isForced: boolean,
-): Promise<ModuleName[]> {
+): Promise<readonly DataModule[]> {
   const session = getPMO();
-  const asked = modules().filter(
+  const asked = dataModules().filter(
     (module) => (scope === 'all' || scope === module.name) && module.allowed(session),
   );
   const counters = await refreshCounters();
@@ -75,5 +75,5 @@ async function namesToLoad(
     return downloads > 0 || (upAndDown && uploads > 0);
   });
   const isAskedForAll = isForced || (upAndDown && scope === 'all');
-  return (changed.length === 0 && isAskedForAll ? asked : changed).map(({ name }) => name);
+  return changed.length === 0 && isAskedForAll ? asked : changed;
 }

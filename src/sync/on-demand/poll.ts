@@ -13,7 +13,9 @@ import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
-import { idsOf, LISTS, stamps, type ListName } from './lists.ts';
+import { idsOf } from '../modules.ts';
+import { LISTS, type ListName } from './lists.ts';
+import { stamps } from './stamps.ts';
 
 const NAMES = Object.keys(LISTS) as ListName[];
 /** In the order in which the server reads their ids. */

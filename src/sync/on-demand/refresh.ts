@@ -7,41 +7,25 @@ import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { ModuleName } from '../modules.ts';
+import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
 import { describe, wasEnded } from '../engine/failure.ts';
 import { pause, unlessEnded } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
-import { loadersFor, type StepName } from '../engine/steps.ts';
 import { say, showRefreshing } from './banner.ts';
 import { openNetwork } from './mode.ts';
 
 export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
 
-export interface Load {
-  readonly text: string;
-  readonly steps: readonly StepName[];
-}
-
-export const MODULES: Readonly<Record<ModuleName, Load>> = {
-  workorders: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
-  pms: { text: STRINGS.SYNC_PM, steps: ['loadPMs'] },
-  incidents: { text: STRINGS.SYNC_INC, steps: ['loadIncidents', 'loadIncidentTemplates'] },
-  inspections: { text: STRINGS.SYNC_INSP, steps: ['loadInspections', 'loadInspectionTemplates'] },
-  timecards: { text: STRINGS.SYNC_T_CARDS, steps: ['loadTCards'] },
-  tenantcommunication: { text: STRINGS.SYNC_KELMIRA, steps: [] },
-  tenantcenter: { text: STRINGS.SYNC_TEN_CENT, steps: [] },
-  impairments: { text: STRINGS.SYNC_IMP, steps: ['loadImpairments'] },
-};
 export const EQUIPMENT = [
   { text: STRINGS.SYNC_EQ_MET, steps: ['loadEquipmentMetadata'] },
   { text: STRINGS.SYNC_UDF, steps: ['loadUDFLayout'] },
-] as const satisfies readonly Load[];
-export const CODES: Load = { text: STRINGS.GENERAL_CODES, steps: ['loadGeneralPurposeQRs'] };
+] as const satisfies readonly Refresh[];
+export const CODES: Refresh = { text: STRINGS.GENERAL_CODES, steps: ['loadGeneralPurposeQRs'] };
 
 const RETRY_SENDING = 1500;
 
-export async function refresh(loads: readonly Load[]): Promise<Refreshed> {
+export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
   let text = '';
   const watcher: Watcher = {
     progress({ done, total }) {

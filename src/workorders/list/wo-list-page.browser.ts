@@ -1,4 +1,3 @@
-import { html } from 'lit-html';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { TABLES } from '../../core/store/database.ts';
@@ -11,7 +10,7 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { registerModule } from '../../sync/modules.ts';
+import { registerDataModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { myWorkOrders } from '../repository.ts';
 
@@ -116,12 +115,11 @@ test('A list that finds no room on the device doesn’t seem to load for ever', 
 });
 
 test('Who turns back while the server is sought isn’t taken to the work order after all', async () => {
-  registerModule({
+  registerDataModule({
     name: 'workorders',
     allowed: () => true,
-    tile: { id: '', label: '', icon: html``, badge: '', open: () => {} },
-    uploads: [],
-    downloads: ['workorders'],
+    loaders: {},
+    refresh: { text: '', steps: [] },
   });
   await logIn({ manualSyncEnabled: true });
   await store(3);

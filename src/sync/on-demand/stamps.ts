@@ -1,0 +1,23 @@
+/** When the server answered each list that is stored, in its own time; it is told so when it counts what has changed since. */
+import { record, text } from '../../core/text/decode.ts';
+import { getPMO } from '../../core/session/session.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { countDownloads } from '../counters.ts';
+import type { ListName } from './lists.ts';
+
+export type Stamps = Readonly<Partial<Record<ListName, string>>>;
+
+export const stamps = new Stored<Stamps>(
+  () => `lastRefreshTimeFromServer${getPMO().id}`,
+  (json) => Object.fromEntries(Object.entries(record(json)).map(([name, at]) => [name, text(at)])),
+  {},
+);
+
+/** Steps for the transaction that stores a list: it is the server's of that time, and nothing waits there. */
+export function upToDate(list: ListName, timestamp: string): Steps {
+  return [
+    stamps.step((kept) => ({ ...kept, [list]: timestamp })),
+    countDownloads(getPMO().id, { [list]: 0 }),
+  ];
+}
