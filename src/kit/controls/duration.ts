@@ -7,38 +7,76 @@ export interface Duration {
   readonly label: string;
   /** Undefined while nothing was entered. */
   readonly minutes: number | undefined;
-  /** Without it the time is only shown. */
+  /** Told with every key, so that nothing typed is missing. Without it the time is only shown. */
   readonly change?: (minutes: number | undefined) => void;
+  /** Its multiples are the minutes to choose from. */
+  readonly step?: number;
+  /** The label is only for those who listen. */
+  readonly isPlain?: boolean;
 }
 
-export function duration({ id, label, minutes, change }: Duration): TemplateResult {
-  const part = (unit: string, name: string, value: number | undefined) =>
-    html`<label>
-      <input
-        type="number"
-        inputmode="numeric"
-        min="0"
-        placeholder="0"
-        aria-label=${name}
-        ?readonly=${!change}
-        .value=${live(value === undefined ? '' : String(value))}
-      />
-      ${unit}
-    </label>`;
-  return html`<fieldset
-    class="duration"
-    id=${id}
-    @change=${change ? (event: Event) => change(read(event.currentTarget as HTMLElement)) : nothing}
-  >
-    <legend>${label}</legend>
-    ${part('h', 'Hours', minutes && (Math.floor(minutes / 60) || undefined))}
-    ${part('min', 'Minutes', minutes && minutes % 60)}
+export function duration(span: Duration): TemplateResult {
+  const { id, label, minutes, change, step = 1, isPlain = false } = span;
+  const typed = fieldsIn(document.getElementById(id)).map(({ value }) => value);
+  // What is being typed stays as it is while it means the same.
+  const [hours = '', rest = ''] = read(typed, step) === minutes ? typed : split(minutes);
+
+  function take({ type, currentTarget }: Event): void {
+    const fields = fieldsIn(currentTarget as HTMLElement);
+    const entered = read(
+      fields.map(({ value }) => value),
+      step,
+    );
+    if (type === 'input') change?.(entered);
+    else split(entered).forEach((text, place) => (fields[place]!.value = text));
+  }
+
+  return html`<fieldset class="duration" id=${id} @input=${take} @change=${take}>
+    <legend class=${isPlain ? 'unseen' : nothing}>${label}</legend>
+    <label>${number('Hours', hours, !change)} h</label>
+    <label>
+      ${change && step > 1 ? wheel('Minutes', rest, step) : number('Minutes', rest, !change)} min
+    </label>
   </fieldset>`;
 }
 
+function number(name: string, text: string, isReadOnly: boolean) {
+  return html`<input
+    type="number"
+    inputmode="numeric"
+    min="0"
+    placeholder="0"
+    aria-label=${name}
+    ?readonly=${isReadOnly}
+    .value=${live(text)}
+    @click=${({ target }: Event) => (target as HTMLInputElement).select()}
+  />`;
+}
+
+function wheel(name: string, text: string, step: number) {
+  const steps = Array.from({ length: Math.ceil(60 / step) }, (_, place) => place * step);
+  const texts = steps.map((minutes) => (minutes ? String(minutes) : ''));
+  // A time from elsewhere may lie between the steps.
+  const offered = texts.includes(text) ? texts : [text, ...texts];
+  return html`<select aria-label=${name}>
+    ${offered.map(
+      (one) => html`<option value=${one} .selected=${live(one === text)}>${one || '0'}</option>`,
+    )}
+  </select>`;
+}
+
+function fieldsIn(place: HTMLElement | null) {
+  return [...(place?.querySelectorAll<HTMLInputElement>('input, select') ?? [])];
+}
+
 /** 90 minutes are as good as an hour and 30. */
-function read(fieldset: HTMLElement): number | undefined {
-  const [hours, minutes] = [...fieldset.querySelectorAll('input')];
-  if (!hours?.value && !minutes?.value) return undefined;
-  return Number(hours?.value) * 60 + Number(minutes?.value);
+function read([hours, minutes]: readonly string[], step: number): number | undefined {
+  if (!hours && !minutes) return undefined;
+  const entered = Number(hours) * 60 + Number(minutes);
+  return Math.max(0, Math.round(entered / step) * step);
+}
+
+function split(minutes: number | undefined): readonly string[] {
+  if (minutes === undefined) return ['', ''];
+  return [Math.floor(minutes / 60), minutes % 60].map((part) => (part ? String(part) : ''));
 }
