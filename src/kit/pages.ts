@@ -102,6 +102,7 @@ const moves = new Listeners<PageId>();
 let way: readonly OnTheWay[] = [];
 let visit = new AbortController();
 let questions: readonly Question[] = [];
+let questionsElsewhere: readonly Question[] = [];
 let asking = false;
 let latestMove = 0;
 
@@ -192,7 +193,7 @@ export async function goBackOne(): Promise<boolean> {
     return true;
   }
   if (asking) return true;
-  if (questions.length > 0 && !(await mayLeave())) return true;
+  if (questions.length > 0 && !(await mayLeave(questions))) return true;
   return way.length > 1 && move(way.slice(0, -1), true);
 }
 
@@ -209,11 +210,24 @@ export function holdBack(question: Question, signal: AbortSignal): void {
   });
 }
 
-async function mayLeave(): Promise<boolean> {
+/** The same for the ways that lead elsewhere, such as the tabs; pages that lie above are held, too. */
+export function holdElsewhere(question: Question, signal: AbortSignal): void {
+  questionsElsewhere = [question, ...questionsElsewhere];
+  signal.addEventListener('abort', () => {
+    questionsElsewhere = questionsElsewhere.filter((other) => other !== question);
+  });
+}
+
+/** To be asked by whoever leads the user elsewhere than back; with false they stay. */
+export async function mayGoElsewhere(): Promise<boolean> {
+  return !asking && mayLeave(questionsElsewhere);
+}
+
+async function mayLeave(all: readonly Question[]): Promise<boolean> {
   const { signal } = visit;
   asking = true;
   try {
-    for (const question of questions) {
+    for (const question of all) {
       if (!(await question())) return false;
     }
     return !signal.aborted;

@@ -1,5 +1,13 @@
 import { expect, test, vi } from 'vitest';
-import { jumpTo, pagesBelow, registerPages, resetTo, type PageId } from './pages.ts';
+import {
+  currentPage,
+  holdElsewhere,
+  jumpTo,
+  pagesBelow,
+  registerPages,
+  resetTo,
+  type PageId,
+} from './pages.ts';
 import { registerTabs } from './tabs.ts';
 
 declare module './pages.ts' {
@@ -46,6 +54,29 @@ test.each<[string, Way, string, PageId[]]>([
   tab.click();
   await vi.waitFor(() => expect(tab.ariaCurrent).toBe('page'));
   expect(pagesBelow()).toEqual(below);
+});
+
+test('A page with something to lose holds the tabs, also when another lies above it', async () => {
+  await jumpTo('pageMenu', 'pageActivities');
+  const visit = new AbortController();
+  let mayLeave = false;
+  holdElsewhere(() => mayLeave, visit.signal);
+  const tabs = ['tabSettings', 'tabMain'].map((id) => document.getElementById(id)!);
+  const tapAll = async () => {
+    for (const tab of tabs) {
+      tab.click();
+      await vi.waitFor(() => expect(tab.hasAttribute('aria-busy')).toBe(false));
+    }
+  };
+  await tapAll();
+  expect(currentPage()).toBe('pageActivities');
+  await jumpTo('pageMenu', 'pageActivities', 'pageMyTasks');
+  await tapAll();
+  expect(currentPage()).toBe('pageMyTasks');
+  mayLeave = true;
+  await tapAll();
+  expect(currentPage()).toBe('pageMenu');
+  visit.abort();
 });
 
 test('There are no tabs before the user is in', async () => {

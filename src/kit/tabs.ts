@@ -5,6 +5,7 @@ import { tabBar } from './frame.ts';
 import {
   backTo,
   currentPage,
+  mayGoElsewhere,
   onTransition,
   pagesBelow,
   transition,
@@ -49,7 +50,8 @@ export function registerTabs(...registered: readonly Tab[]): void {
  * A tab is put on the way back, in the place of the tab on screen; one that lies there already is
  * gone back to. So Home, which lies below all others, forgets the whole way.
  */
-function open({ page }: Tab): Promise<boolean> {
+async function open({ page }: Tab): Promise<boolean> {
+  if (!(await mayGoElsewhere())) return false;
   if (pagesBelow().includes(page)) return backTo(page);
   const isOnTab = tabs.slice(1).some((tab) => tab.page === currentPage());
   return isOnTab && page !== currentPage() ? turnTo(page) : transition(page);
