@@ -4,12 +4,8 @@ import { id, record } from '../src/core/text/decode.ts';
 import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
-import {
-  encode,
-  getMyWorkOrders,
-  getPropsReq,
-  type WriteProps,
-} from '../src/core/requests/builders.ts';
+import { addressOf, getPropsReq, type Write } from '../src/core/queue/write.ts';
+import { encode, getMyWorkOrders } from '../src/core/requests/builders.ts';
 import { decodeReply } from '../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../src/core/requests/send.ts';
 import { getPMO, setPMO } from '../src/core/session/session.ts';
@@ -59,7 +55,7 @@ async function logIn(): Promise<void> {
   order = decodeReply(list, ({ data }) => id(record((data as unknown[])[0])['serviceRequestId']));
 }
 
-function comments(count: number): WriteProps[] {
+function comments(count: number): Write[] {
   return Array.from({ length: count }, (_, index) =>
     getPropsReq(
       {
@@ -74,10 +70,10 @@ function comments(count: number): WriteProps[] {
   );
 }
 
-async function sendBare(writes: readonly WriteProps[]): Promise<void> {
+async function sendBare(writes: readonly Write[]): Promise<void> {
   const { QTOK } = getPMO();
-  for (const { url } of writes) {
-    const [address = '', body = ''] = url.split('?');
+  for (const [utoken, write] of writes.entries()) {
+    const [address = '', body = ''] = addressOf(write, { utoken }).split('?');
     const answer = await fetch(address, { method: 'POST', headers: { QTOK }, body });
     await answer.text();
   }

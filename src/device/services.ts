@@ -46,8 +46,12 @@ export interface DataStorage {
 
 export interface Vault {
   seal(text: string): Promise<Sealed>;
-  unseal(sealed: Sealed): Promise<string>;
-  /** Protected texts by name; a name never set answers the empty text, setting the empty text removes it. */
+  /** Undefined when the key is lost that it was sealed with. */
+  unseal(sealed: Sealed): Promise<string | undefined>;
+  /**
+   * Protected texts by name; one that was never set, or can't be read any more, answers the empty
+   * text. Setting the empty text removes it.
+   */
   getSecret(name: string): Promise<string>;
   setSecret(name: string, text: string): Promise<void>;
 }

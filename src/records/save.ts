@@ -12,7 +12,8 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Bucket, type Parameters } from '../core/requests/builders.ts';
+import { getPropsReq, type Bucket } from '../core/queue/write.ts';
+import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
 import { refer, type Reference } from './reference.ts';
@@ -34,6 +35,8 @@ export interface EditableKind<T extends Editable> {
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
   reference(record: T): Reference;
+  /** Where it is stored. */
+  key(id: string): string;
   /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
   change(record: T, change: (stored: T) => T): Promise<Steps>;
 }
@@ -70,7 +73,7 @@ export async function save<T extends Editable>(
         id_site: record.buildingId,
         tz: at.getTime(),
       },
-      { module_name: kind.bucket(record) },
+      { module_name: kind.bucket(record), about: kind.key(record.serviceRequestId) },
     ),
   );
   const steps = await kind.change(record, (stored) =>

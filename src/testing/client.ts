@@ -13,7 +13,7 @@ import { TABLES } from '../core/store/database.ts';
 import { provide } from '../device/bridge.ts';
 import { webServices } from '../device/web/services.ts';
 
-/** The parameters of a request, from its address and its form. */
+/** The parameters of a request, from its address and its form, and its `QTOK`. */
 export type Asked = Readonly<Record<string, string>>;
 
 interface TestClient {
@@ -46,9 +46,8 @@ export async function startClient({
       dismiss: async () => false,
     },
   });
-  vi.stubGlobal('fetch', async (url: string, { body, signal }: RequestInit = {}) => {
-    const answer = await server(readRequest(url, body), url);
-    signal?.throwIfAborted();
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit = {}) => {
+    const answer = await unlessAborted(server(readRequest(url, request), url), request.signal);
     if (answer === undefined) throw new TypeError('no network');
     return replyFrom(url, answer);
   });
@@ -61,9 +60,19 @@ export async function startClient({
   return { said };
 }
 
-function readRequest(url: string, body: RequestInit['body']): Asked {
+function unlessAborted<T>(answer: T, signal?: AbortSignal | null): Promise<Awaited<T>> {
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(signal!.reason as Error);
+    if (signal?.aborted) abort();
+    signal?.addEventListener('abort', abort);
+    Promise.resolve(answer).then(resolve, reject);
+  });
+}
+
+function readRequest(url: string, { body, headers }: RequestInit): Asked {
   const form = body instanceof FormData ? [...body] : new URLSearchParams(body as string);
-  return Object.fromEntries([...new URL(url).searchParams, ...form]) as Asked;
+  const QTOK = new Headers(headers).get('QTOK') ?? '';
+  return { QTOK, ...Object.fromEntries([...new URL(url).searchParams, ...form]) } as Asked;
 }
 
 /** A response made by hand has no address. */

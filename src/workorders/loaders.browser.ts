@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TABLES, transact } from '../core/store/database.ts';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { letIn } from '../core/queue/users.ts';
-import { getPropsReq } from '../core/requests/builders.ts';
+import { getPropsReq } from '../core/queue/write.ts';
 import { setPMO } from '../core/session/session.ts';
 import { beginStay } from '../core/session/stay.ts';
 import { onChanged } from '../core/store/store.ts';

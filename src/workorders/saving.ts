@@ -8,5 +8,6 @@ export const WORK_ORDERS: EditableKind<WorkOrder> = {
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
   reference: ({ serviceRequestId: id }) => ({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
+  key: workOrders.key,
   change: (order, change) => workOrders.change(order.serviceRequestId, change, order),
 };

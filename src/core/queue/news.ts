@@ -3,12 +3,22 @@ import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 
 export type QueueNews =
-  /** A write was kept, reached the server, or was deleted by the user. */
-  | { readonly type: 'kept' | 'sent' | 'deleted' }
+  | { readonly type: 'kept' }
+  /** The server has a write, or has refused it for good, or the user has deleted it. */
+  | {
+      readonly type: 'sent' | 'refused' | 'deleted';
+      /** Where the record is stored that it changes. */
+      readonly about: string | undefined;
+    }
   /** Nothing waits any more: what writes have changed may be read again. */
   | { readonly type: 'drained' }
   /** The first write could not be sent; it and all behind it wait. */
-  | { readonly type: 'stopped'; readonly reason: Reason };
+  | {
+      readonly type: 'stopped';
+      readonly reason: Reason;
+      /** The HTTP status, 0 when no answer came. */
+      readonly status: number;
+    };
 
 const listeners = new Listeners<QueueNews>();
 const windows = new BroadcastChannel('queue');

@@ -2,11 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
-import { TABLES, transact } from '../store/database.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
 import { setMode } from '../modes.ts';
-import { getPropsReq, type Parameters, type WriteProps } from '../requests/builders.ts';
+import type { Parameters } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
-import { getKV, getKVs, setKV } from '../store/store.ts';
+import { TABLES, transact } from '../store/database.ts';
+import { getKV, setKV } from '../store/store.ts';
 import {
   delTransact,
   getCalls,
@@ -14,71 +15,56 @@ import {
   hasCallsInstant,
   makeCall,
   onQueue,
+  unsentRecords,
   uploads,
   type QueueNews,
 } from './queue.ts';
 import { allowSending, flushOldUser, getOldUsers, letIn } from './users.ts';
+import { getPropsReq, type Write } from './write.ts';
 
-interface Received {
-  readonly token: string | null;
-  readonly url: string;
-  readonly form: FormData | URLSearchParams;
-}
-
-let received: Received[];
-/** What the server answers: a reply, a status, or nothing. */
-let answer: (request: Received) => string | number | Error | Promise<string>;
+let received: Asked[];
+/** What the server answers to a write; undefined when there is no network. */
+let answer: (asked: Asked, url: string) => unknown;
+let sessionLives: boolean;
 let news: QueueNews[];
-let ending: AbortController;
 
-const comments = () => received.map(({ form }) => form.get('comment'));
+const YES = { success: true };
+const offline = () => undefined;
+const comments = () => received.map(({ comment }) => comment);
 
-async function serve(url: string, init: RequestInit): Promise<Response> {
-  const { body } = init;
-  const request = {
-    token: new Headers(init.headers).get('QTOK'),
-    url,
-    form: body instanceof FormData ? body : new URLSearchParams(body as string),
-  };
-  if (url.includes('sr=1')) return respond(url, 200, '{"success":true}');
-  received.push(request);
-  const answered = await answer(request);
-  if (answered instanceof Error) throw answered;
-  return typeof answered === 'number' ? respond(url, answered, '') : respond(url, 200, answered);
+function serve(asked: Asked, url: string): unknown {
+  if (asked['sr'] === '1') return { success: sessionLives };
+  received.push(asked);
+  return answer(asked, url);
 }
 
-function respond(url: string, status: number, text: string): Response {
-  return Object.defineProperty(new Response(text, { status }), 'url', { value: url });
-}
-
-const write = (parameters: Parameters, options: Partial<WriteProps> = {}) =>
+const write = (parameters: Parameters, options: Partial<Write> = {}) =>
   getPropsReq({ subTT: 'UpdateWO', ...parameters }, { module_name: 'workorders', ...options });
 
 async function logIn(user: string, accepted = true): Promise<void> {
-  await setPMO({ userId: user, name: user, QTOK: `token of ${user}`, endpoint: 'server.example' });
+  await setPMO({ userId: user, QTOK: `token of ${user}`, endpoint: 'server.example' });
   await letIn({ login: `${user}@example.com`, logIn: async () => accepted });
 }
 
-beforeEach(async () => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+beforeEach(async ({ onTestFinished }) => {
   received = [];
-  answer = () => '{"success":true}';
-  vi.stubGlobal('fetch', serve);
+  answer = () => YES;
+  sessionLives = true;
+  await startClient({ server: serve });
   await logIn('ann');
   news = [];
-  ending = new AbortController();
+  const ending = new AbortController();
+  onTestFinished(() => ending.abort());
   onQueue((one) => news.push(one), ending.signal);
 });
 
 afterEach(() => {
   setMode('emulatedOffline', false);
-  ending.abort();
-  vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
 
 test('a write is kept together with what it changes, or not at all', async () => {
-  answer = () => new Error('no network');
+  answer = offline;
   await makeCall(write({ comment: 'kept' }), [['order', 'changed']]);
   expect(await getKV('order')).toBe('changed');
   expect(await hasCallsInstant()).toBe(true);
@@ -103,7 +89,7 @@ test('writes go out in the order in which they were made, one at a time', async 
     expect(++inFlight).toBe(1);
     await new Promise((done) => setTimeout(done, 5));
     inFlight--;
-    return '{}';
+    return YES;
   };
   // The larger the write, the longer it takes to seal.
   const texts = [1_000_000, 100_000, 10, 1].map((length, index) => `${index}`.repeat(length));
@@ -115,33 +101,59 @@ test('writes go out in the order in which they were made, one at a time', async 
 });
 
 test.each([
-  ['no answer', new Error('no network'), 'offline'],
+  ['no answer', undefined, 'offline'],
   ['a server in trouble', 500, 'refused'],
-  ['a page that is no answer', '<html>Blocked</html>', 'unreadable'],
 ])('%s holds back the first write and all behind it', async (_, trouble, reason) => {
   answer = () => trouble;
   await makeCall([write({ comment: '1', tz: Date.now() }), write({ comment: '2' })]);
   expect(await hasCalls()).toBe(true);
   expect(new Set(comments())).toEqual(new Set(['1']));
-  expect(news.at(-1)).toEqual({ type: 'stopped', reason });
+  expect(news.at(-1)).toMatchObject({ type: 'stopped', reason });
 
   const before = received.splice(0)[0]!;
-  answer = () => '{}';
+  answer = () => YES;
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['1', '2']);
-  expect(received[0]!.form.get('utoken')).toBe(before.form.get('utoken'));
+  expect(received[0]!['utoken']).toBe(before['utoken']);
 });
 
-test('no two writes of a device go by the same number, whatever chance says', async () => {
+test('a write goes to the server of the session that sends it, under its own number', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
-  await makeCall([write({}), write({})]);
+  answer = offline;
+  await makeCall([write({ n: [1, 2] }), write({ n: [1, 2] }, { useDoubleNames: true })]);
+  await hasCalls();
+  received = [];
+  const urls: string[] = [];
+  answer = (_, url) => urls.push(url) && YES;
   await hasCalls();
   await logIn('bob');
   await makeCall(write({}));
   await hasCalls();
-  const tokens = received.map(({ form }) => Number(form.get('utoken')));
+  expect(new Set(urls)).toEqual(new Set(['https://server.example/zadader/servlet/OBMB']));
+  expect(received.map(({ n }) => n)).toEqual(['1,2', '2', undefined]);
+  const tokens = received.map(({ utoken }) => Number(utoken));
   expect(new Set(tokens).size).toBe(3);
   expect(tokens.every((token) => Number.isInteger(token) && token < 100_000_000)).toBe(true);
+});
+
+test('a call that an older version has kept with its address is still sent', async () => {
+  const kept = {
+    url: 'https://old.example/zadader/servlet/OBMBPM?comment=5%20%2B%20%u20AC%26&subTT=UpdateWO&tz=1000&qorBT=OB&json=T&utoken=50000000',
+    method: 'POST',
+    module_name: 'pms',
+    tzOriginal: 1000,
+  };
+  const call = await exec('Vault', 'seal', [JSON.stringify(kept)]);
+  const row = { owner: 'server.example ann', login: 'ann', bucket: 'pms', photo: 0, call } as const;
+  await transact(['calls'], 'readwrite', (transaction) =>
+    transaction.objectStore('calls').put(row, 17),
+  );
+  let url = '';
+  answer = (_, address) => (url = address) && YES;
+  expect(await hasCalls()).toBe(false);
+  expect(url).toBe('https://server.example/zadader/servlet/OBMBPM');
+  expect(received).toMatchObject([{ comment: '5 + %u20AC&', tz: '1000', utoken: '17' }]);
+  expect(Number(received[0]!['ftime'])).toBeGreaterThan(1000);
 });
 
 test('the server is told how old a change is, and how long the queue has been sending', async () => {
@@ -153,21 +165,24 @@ test('the server is told how old a change is, and how long the queue has been se
   now += 55_000;
   answer = () => {
     now += 20_000;
-    return '{}';
+    return YES;
   };
   await hasCalls();
-  expect(received.map(({ form }) => [form.get('ftime'), form.get('QueueTime')])).toEqual([
+  expect(received.map(({ ftime, QueueTime }) => [ftime, QueueTime])).toEqual([
     ['55', '0'],
     ['55', '20'],
-    [null, '40'],
+    [undefined, '40'],
   ]);
 });
 
 test('an answer from another host is none', async () => {
-  vi.stubGlobal('fetch', async () => respond('https://hotel.example/login', 200, '<html>'));
+  const hotel = Object.defineProperty(new Response('<html>'), 'url', {
+    value: 'https://hotel.example/login',
+  });
+  vi.stubGlobal('fetch', async () => hotel.clone());
   await makeCall(write({ comment: '1' }));
   expect(await hasCalls()).toBe(true);
-  expect(news.at(-1)).toEqual({ type: 'stopped', reason: 'offline' });
+  expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'offline' });
 });
 
 test('nothing goes out before the login is accepted in this run', async () => {
@@ -175,68 +190,90 @@ test('nothing goes out before the login is accepted in this run', async () => {
   await makeCall(write({ comment: '1' }));
   expect(await hasCalls()).toBe(true);
   expect(received).toEqual([]);
-  expect(news.at(-1)).toEqual({ type: 'stopped', reason: 'login' });
+  expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'login' });
   allowSending();
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['1']);
 });
 
-test('a write that the server denies is sent once more after a new login', async () => {
-  let logins = 0;
-  await letIn({ login: 'ann@example.com', logIn: async () => ++logins > 0 });
-  answer = ({ form }) => `{"success":${form.get('comment') !== 'bad'}}`;
-  await makeCall([write({ comment: 'bad' }), write({ comment: 'good' })]);
-  expect(await hasCalls()).toBe(false);
-  expect(comments()).toEqual(['bad', 'bad', 'good']);
-  expect(logins).toBe(2);
-});
-
-test('no dead session swallows a write, however often it dies', async () => {
-  const answers = ['{"success":false}', new Error('no network'), '{"success":false}', '{}'];
-  answer = () => answers.shift()!;
-  await makeCall(write({ comment: '1' }));
+test('the records whose changes wait are known, and whose have arrived', async () => {
+  answer = offline;
+  await makeCall([
+    write({}, { about: 'wo_1' }),
+    write({}, { about: 'wo_2', enclosed: { photo: 'photo' } }),
+    write({}, { about: 'wo_1' }),
+    write({}),
+  ]);
   await hasCalls();
-  expect(await hasCalls()).toBe(false);
-  expect(comments()).toEqual(['1', '1', '1', '1']);
+  expect(await unsentRecords()).toEqual(new Set(['wo_1', 'wo_2']));
+  await delTransact((await getCalls())[1]!.reqId);
+  news = [];
+  answer = () => YES;
+  await hasCalls(true);
+  expect(news).toEqual([
+    { type: 'sent', about: 'wo_1' },
+    { type: 'sent', about: 'wo_1' },
+    { type: 'sent', about: undefined },
+    { type: 'drained' },
+  ]);
+  expect(await unsentRecords()).toEqual(new Set());
 });
 
 test('each user’s writes go out with their own session only', async () => {
-  answer = () => new Error('no network');
+  answer = offline;
   await makeCall([write({ comment: 'by ann' }), write({ logout: 'T' }, { module_name: 'logout' })]);
   await hasCalls();
   received = [];
-  answer = () => '{}';
+  answer = () => YES;
   expect(await getOldUsers('Ann@example.com')).toEqual([]);
   expect(await getOldUsers('bob@example.com')).toEqual(['ann@example.com']);
 
   await logIn('bob');
   await makeCall(write({ comment: 'by bob' }));
   expect(await hasCalls()).toBe(false);
-  expect(received.map(({ token, form }) => [token, form.get('comment')])).toEqual([
-    ['token of bob', 'by bob'],
-  ]);
+  expect(received).toMatchObject([{ QTOK: 'token of bob', comment: 'by bob' }]);
 
   // Her own log-out, still waiting, would end the new session.
   await logIn('ann');
   expect(await hasCalls()).toBe(false);
-  expect(received.slice(1).map(({ token, form }) => [token, form.get('comment')])).toEqual([
-    ['token of ann', 'by ann'],
-  ]);
+  expect(received.slice(1)).toMatchObject([{ QTOK: 'token of ann', comment: 'by ann' }]);
 });
 
 test.each([
-  ['lives', '{"success":true}', []],
-  ['is dead', '{"success":false}', ['ann@example.com']],
-])('what the previous user left goes out while their session %s', async (_, reply, left) => {
+  ['lives', []],
+  ['is dead', ['ann@example.com']],
+])('what the previous user left goes out while their session %s', async (state, left) => {
+  sessionLives = state === 'lives';
   setMode('emulatedOffline', true);
   await makeCall(write({ comment: 'by ann' }));
   setMode('emulatedOffline', false);
-  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
-    url.includes('sr=1') ? respond(url, 200, reply) : serve(url, init),
-  );
   await flushOldUser();
   expect(await getOldUsers('bob@example.com')).toEqual(left);
   expect(received).toHaveLength(1 - left.length);
+});
+
+test('the next user waits ten seconds at most for what the previous one left', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  setMode('emulatedOffline', true);
+  await makeCall(write({ comment: 'by ann' }));
+  setMode('emulatedOffline', false);
+  const reached = new Promise<void>((resolve) => {
+    answer = () => {
+      resolve();
+      return new Promise(() => {});
+    };
+  });
+  const flushed = flushOldUser();
+  await reached;
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await flushed;
+  expect(await getOldUsers('bob@example.com')).toEqual(['ann@example.com']);
+
+  answer = () => YES;
+  await logIn('bob');
+  await makeCall(write({ comment: 'by bob' }));
+  expect(await hasCalls()).toBe(false);
 });
 
 test.each([
@@ -262,72 +299,51 @@ test('no write is kept while nobody is logged in', async () => {
   await expect(makeCall(write({}))).rejects.toThrow();
 });
 
-test('texts and files go along, and the texts are gone once the server has them', async () => {
-  const bytes = new Uint8Array([1, 2, 3]);
-  provide({
-    Files: {
-      write: async () => '',
-      read: async (address) => (address ? new File([bytes], 'x') : undefined),
-      remove: async () => {},
-    },
-  });
-  await makeCall(
-    [
-      write({ comment: 'a+b' }),
-      write({ subTT: 'NewIns' }, { templateJSONKey: 'template' }),
-      write({ dfiletype: 'b64' }, { b64dataKey: 'signature' }),
-      write({ dfiletype: 'upload' }, { fileToUpload: 'qordata/1_photo' }),
-    ],
-    [
-      ['template', 'a b+é€'],
-      ['signature', 'iVBORw0KGgo='],
-    ],
-  );
+test('a photo, a signature and a template go along', async () => {
+  const photo = await exec('Files', 'write', ['photo', new Uint8Array([1, 2, 3]), 'image/jpeg']);
+  await makeCall([
+    write({ comment: 'a+b' }),
+    write({ subTT: 'NewIns' }, { enclosed: { template: 'a b+é€' } }),
+    write({ dfiletype: 'b64' }, { enclosed: { signature: 'iVBORw0KGgo=' } }),
+    write({ dfiletype: 'upload' }, { enclosed: { photo } }),
+  ]);
   expect(await hasCalls(true)).toBe(false);
-  const [plain, template, signature, photo] = received;
-  expect(plain!.url).toMatch(/OBMB$/);
-  expect(plain!.form.get('comment')).toBe('a+b');
-  expect(template!.url).toContain('subTT=NewIns');
-  expect(template!.form.get('templateJSON')).toMatch(/^a b\+/);
-  expect(signature!.form.get('b64data')).toBe('iVBORw0KGgo=');
-  const file = photo!.form.get('dfileupload') as unknown as File;
-  expect([file.name, file.type, file.size]).toEqual(['1_photo.jpg', 'image/jpeg', 3]);
-  expect(await getKVs(['template', 'signature'])).toEqual([undefined, undefined]);
+  expect(received).toMatchObject([
+    { comment: 'a+b' },
+    { subTT: 'NewIns', templateJSON: expect.stringMatching(/^a b\+/) },
+    { dfiletype: 'b64', b64data: 'iVBORw0KGgo=' },
+    { dfiletype: 'upload' },
+  ]);
+  const file = received[3]!['dfileupload'] as unknown as File;
+  expect([file.name.endsWith('_photo.jpg'), file.type, file.size]).toEqual([true, 'image/jpeg', 3]);
 });
 
-test('a signature whose picture is gone is not sent blank', async () => {
-  await makeCall(write({ dfiletype: 'b64' }, { b64dataKey: 'signature' }));
-  expect(await hasCalls()).toBe(true);
+test('an upload whose photo is gone is not sent empty', async () => {
+  await makeCall(write({ dfiletype: 'upload' }, { enclosed: { photo: 'gone' } }));
+  expect(await hasCalls(true)).toBe(true);
   expect(received).toEqual([]);
-  expect(news.at(-1)).toEqual({ type: 'stopped', reason: 'missing' });
+  expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'missing' });
 });
 
 test('writes are counted off the queue; a photo holds back no read', async () => {
   setMode('emulatedOffline', true);
-  await makeCall([
-    write({}, { fileToUpload: 'photo' }),
-    write({}, { fileToUpload: 'photo', module_name: 'pms' }),
-  ]);
+  const enclosed = { photo: 'photo' };
+  await makeCall([write({}, { enclosed }), write({}, { enclosed, module_name: 'pms' })]);
   expect(await uploads()).toMatchObject({ workorders: 1, pms: 1, incidents: 0 });
   expect([await hasCallsInstant(), await hasCallsInstant(true)]).toEqual([false, true]);
-  setMode('emulatedOffline', false);
 });
 
-test('a call that the user gives up is deleted with what was kept for it', async () => {
+test('a call that the user gives up is deleted, and the next one goes out', async () => {
   answer = () => 413;
-  await makeCall(
-    [write({ j_password: 'secret' }, { templateJSONKey: 'template' }), write({ comment: '2' })],
-    [['template', 'text']],
-  );
+  await makeCall([write({ j_password: 'secret' }), write({ comment: '2' })]);
   await hasCalls();
   const [first, second] = await getCalls();
   expect(first).toMatchObject({ subTT: 'UpdateWO', reqStatus: 'Status 413' });
   expect(second).toMatchObject({ reqStatus: 'Pending' });
   expect(JSON.stringify(first)).not.toContain('secret');
-  answer = () => '{}';
+  answer = () => YES;
   received = [];
   await delTransact(first!.reqId);
-  expect(await getKVs(['template'])).toEqual([undefined]);
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['2']);
 });
@@ -337,7 +353,7 @@ test('on a full disk no write is kept, but those kept before go out', async () =
   provide(webServices({ database: 'full', tables: TABLES }));
   await logIn('ann');
   setMode('emulatedOffline', true);
-  await makeCall(write({ comment: '1' }, { templateJSONKey: 'template' }), [['template', 'text']]);
+  await makeCall(write({ comment: '1' }));
   for (let size = 100_000; size >= 100;) {
     await setKV(crypto.randomUUID(), 'x'.repeat(size)).catch(() => (size /= 10));
   }

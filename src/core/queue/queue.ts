@@ -3,26 +3,26 @@
  * it. A write is kept together with the stored values that it changes, or not at all; writes go out
  * one at a time, in the order in which they were made, after a restart too.
  *
- * `makeCall` is done once everything is on the disk; only then may a screen say "saved". When the
- * server has all, `onQueue` tells `drained`: with the signal of the page visit it is the moment to
- * read the record again. `stopped` tells why not.
+ * `makeCall` is done once everything is on the disk; only then may a screen say "saved". `onQueue`
+ * tells whose changes have arrived or were refused; once it tells `drained`, they may be read again.
  */
 import { exec } from '../../device/bridge.ts';
 import { mask } from '../log/mask.ts';
 import { modes } from '../modes.ts';
-import { dropPendingPhotos } from './pending-photos.ts';
-import type { Bucket, WriteProps } from '../requests/builders.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { onQueue, tellQueue } from './news.ts';
+import { dropPendingPhotos } from './pending-photos.ts';
+import { allRefused, deleteRefused, putBack, takeUntold, type Refused } from './refused.ts';
 import { drain, getFTime, getLastAnswers } from './sending.ts';
-import { all, count, isWaiting, keep, remove } from './table.ts';
+import { all, count, isWaiting, keep, recordsWaiting, remove, type Kept } from './table.ts';
+import { addressOf, type Bucket, type Write } from './write.ts';
 
 export { onQueue };
 export type { QueueNews } from './news.ts';
 
-/** What the queue screens show of a waiting call. */
+/** What the queue screens show of a call. */
 export interface QueueCallInfo {
   readonly reqId: string;
   /** Seconds since the user acted, 0 when that is not known. */
@@ -31,9 +31,10 @@ export interface QueueCallInfo {
   readonly subTT: string;
   readonly fsbmt: string;
   readonly url: string;
-  /** Of the first call only: the reply to the call sent before it. */
+  /** Of the first waiting call, the server's last reply; of a refused one, what it said to it. */
   readonly serverResponse?: string;
-  readonly call: WriteProps;
+  /** Undefined when the device can't read it any more. */
+  readonly call: Write | undefined;
 }
 
 /** Writes are kept in the order in which they were made, however long each takes to seal. */
@@ -44,13 +45,17 @@ let previous: Promise<unknown> = Promise.resolve();
  * disk is full; nothing is kept then and nothing will be sent.
  */
 export async function makeCall(
-  writes: WriteProps | readonly WriteProps[],
+  writes: Write | readonly Write[],
   changes: Steps = [],
 ): Promise<void> {
   const user = currentUser();
   const kept = previous.then(() => keep(user, [writes].flat(), changes));
   previous = kept.catch(() => {});
   await kept;
+  tellKept();
+}
+
+function tellKept(): void {
   tellQueue({ type: 'kept' });
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
@@ -72,40 +77,68 @@ export function uploads(): Promise<Record<Bucket, number>> {
   return count(ownerOf(getPMO()));
 }
 
+/** Where the records are stored whose changes wait. */
+export function unsentRecords(): Promise<ReadonlySet<string>> {
+  return recordsWaiting(ownerOf(getPMO()));
+}
+
 /** The user's waiting calls, the first to be sent first, without passwords and tokens. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const { reply, trouble } = getLastAnswers();
   const waiting = await all(ownerOf(getPMO()));
-  return waiting.map(({ number, write }, index) => {
-    const call = JSON.parse(mask(JSON.stringify(write))) as WriteProps;
-    const parameters = new URLSearchParams(call.url.slice(call.url.indexOf('?') + 1));
-    return {
-      reqId: String(number),
-      fTime: getFTime(write),
-      reqStatus: (index === 0 && trouble) || 'Pending',
-      subTT: parameters.get('subTT') ?? '',
-      fsbmt: parameters.get('fsbmt') ?? '',
-      url: call.url,
-      ...(index === 0 && reply && { serverResponse: mask(reply) }),
-      call,
-    };
-  });
+  return waiting.map((call, index) =>
+    index === 0 ? describe(call, trouble || 'Pending', reply) : describe(call, 'Pending'),
+  );
+}
+
+/** The user's calls that the server has refused for good. */
+export async function getRefusedCalls(): Promise<QueueCallInfo[]> {
+  return (await allRefused(ownerOf(getPMO()))).map(describeRefused);
+}
+
+/** Those of them that the user has not heard of; from now on they have. */
+export async function takeRefusedCalls(): Promise<QueueCallInfo[]> {
+  return (await takeUntold(ownerOf(getPMO()))).map(describeRefused);
+}
+
+const describeRefused = (call: Refused) => describe(call, 'Refused', call.reply);
+
+function describe({ number, write }: Kept, reqStatus: string, reply = ''): QueueCallInfo {
+  const call = write && (JSON.parse(mask(JSON.stringify(write))) as Write);
+  return {
+    reqId: String(number),
+    fTime: write ? getFTime(write) : 0,
+    reqStatus,
+    subTT: String(call?.parameters['subTT'] ?? ''),
+    fsbmt: String(call?.parameters['fsbmt'] ?? ''),
+    url: call ? addressOf(call, { utoken: number }) : '',
+    ...(reply && { serverResponse: mask(reply) }),
+    call,
+  };
+}
+
+/** Has a refused call sent once more. */
+export async function sendAgain(reqId: string): Promise<void> {
+  await putBack(Number(reqId));
+  tellKept();
 }
 
 /** Deletes a call that the user has given up, a photo with it; what it changed on the device is read anew. */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
-  const waiting = (await all(owner)).find(({ number }) => String(number) === reqId);
-  if (!waiting) return;
-  const { next } = await remove(owner, waiting, await dropPhoto(waiting.write));
-  tellQueue({ type: 'deleted' });
+  const calls = await Promise.all([all(owner), allRefused(owner)]);
+  const given = calls.flat().find(({ number }) => String(number) === reqId);
+  if (!given) return;
+  const { next } = await remove(owner, given.number, await dropPhoto(given.write));
+  await deleteRefused(given.number);
+  tellQueue({ type: 'deleted', about: given.write?.about });
   if (!next) tellQueue({ type: 'drained' });
 }
 
 /** The bytes go first: on a full disk nothing else could be stored. */
-async function dropPhoto({ fileToUpload, url }: WriteProps): Promise<Steps> {
-  if (!fileToUpload) return [];
-  await exec('Files', 'remove', [fileToUpload]);
-  const id = new URL(url).searchParams.get('uniqueDocumentId');
-  return id ? [dropPendingPhotos(new Set([id]))] : [];
+async function dropPhoto(write: Write | undefined): Promise<Steps> {
+  if (!write?.enclosed || !('photo' in write.enclosed)) return [];
+  await exec('Files', 'remove', [write.enclosed.photo]);
+  const { uniqueDocumentId } = write.parameters;
+  return uniqueDocumentId ? [dropPendingPhotos(new Set([String(uniqueDocumentId)]))] : [];
 }

@@ -1,33 +1,42 @@
 /**
- * Sends what waits, strictly in order: the first call goes out, and only once the server has
- * answered it does the next one follow. Whatever goes wrong, the call stays first and is sent again
- * with the same identity.
+ * Sends what waits, strictly in order: the first call goes out, and only once the server has taken
+ * it does the next one follow. Whatever goes wrong, the call stays first and is sent again under the
+ * same number.
+ *
+ * A no may come from a dead session, a busy server or a page in its place. So server and session are
+ * checked after it, and the call goes out again. Only a server that is in order and still says no is
+ * believed; then the call is set aside, and the rest goes on.
  */
+import { StorageFailure } from '../../device/services.ts';
 import { CONST } from '../constants.ts';
 import { modes } from '../modes.ts';
-import type { WriteProps } from '../requests/builders.ts';
+import type { Parameters } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { isPage, saysNo } from '../requests/reply.ts';
+import { isTaken } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
-import { authorize, holds, setAccepted } from './access.ts';
+import { authorize, holds, sessionLives, setAccepted } from './access.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from './news.ts';
-import { first, isWaiting, remove, type Waiting } from './table.ts';
+import { setAside } from './refused.ts';
+import { countNo, first, isWaiting, remove, type Kept } from './table.ts';
+import { readContent, timeOf, toRequest, type Write } from './write.ts';
 
 const TURN = 2 * CONST.SECOND;
+
+/** A write is refused for good by so many noes, the last one so long after the first. */
+const NOES = 3;
+const AT_LEAST = CONST.HALF_MINUTE;
 
 let running: Promise<void> | undefined;
 let asked = false;
 
-/** The call that the server has just answered with a no. The next answer counts. */
-let denied: number | undefined;
 /** Whole seconds spent sending since the queue was last found empty; the server is told. */
 let queueTime = 0;
 let lastReply = '';
 let lastTrouble = '';
 
-/** The reply to the call sent last, and what is wrong with the first one that waits. */
+/** The server's last reply to a call, and what is wrong with the first one that waits. */
 export function getLastAnswers(): { reply: string; trouble: string } {
   return { reply: lastReply, trouble: lastTrouble };
 }
@@ -59,39 +68,26 @@ async function sendAll(): Promise<void> {
     queueTime = 0;
     lastTrouble = '';
   } catch (error) {
-    // By the time of the next attempt the session may be dead again.
-    denied = undefined;
-    if (!(error instanceof RequestFailure)) throw error;
-    const isItsOwn = ['refused', 'unreadable', 'missing'].includes(error.reason);
-    lastTrouble = isItsOwn ? error.message : '';
-    tellQueue({ type: 'stopped', reason: error.reason });
+    // Setting aside takes room: without any, the refused call stays first.
+    const isFull = error instanceof StorageFailure && error.reason === 'full';
+    const failure = isFull ? new RequestFailure('refused', CONST.STATUS_OK) : error;
+    if (!(failure instanceof RequestFailure)) throw failure;
+    const { reason, status, message } = failure;
+    const isItsOwn = ['refused', 'unreadable', 'missing'].includes(reason);
+    lastTrouble = isItsOwn ? message : '';
+    tellQueue({ type: 'stopped', reason, status });
   }
 }
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
 async function sendSome(): Promise<boolean> {
   checkWay();
-  const owner = await authorize();
+  const { owner, signal } = await authorize();
   return exclusively(async (lost) => {
     const end = Date.now() + TURN;
     let next = await first(owner);
     while (next && Date.now() < end) {
-      checkWay();
-      if (!holds({ owner })) throw new RequestFailure('login');
-      const started = Date.now();
-      const reply = await makeDirectRequest(stamp(next), lost);
-      const isFirstNo = saysNo(reply) && denied !== next.number;
-      denied = isFirstNo ? next.number : undefined;
-      if (isFirstNo) {
-        // The session may be dead: the write goes out once more, after a new login.
-        setAccepted(false);
-        return true;
-      }
-      // After a login it says nothing about the write.
-      if (isPage(reply)) throw new RequestFailure('unreadable');
-      lastReply = reply;
-      queueTime = next.write.tzOriginal ? queueTime + secondsSince(started) : 0;
-      next = await settle(owner, next);
+      next = await send(owner, next, AbortSignal.any([signal, lost]));
     }
     return next !== undefined;
   });
@@ -103,25 +99,63 @@ function checkWay(): void {
   if (modes.stopSync && getPMO().syncMode === 'ON-DEMAND') throw new RequestFailure('held');
 }
 
-/** Removes the call that the server has, and answers the next one. */
-async function settle(owner: string, sent: Waiting): Promise<Waiting | undefined> {
-  const { removed, next } = await remove(owner, sent);
-  if (removed) tellQueue({ type: 'sent' });
+/** Sends a call and answers the one that is the first now. */
+async function send(owner: string, call: Kept, signal: AbortSignal): Promise<Kept | undefined> {
+  const { number, write } = call;
+  if (!write) return refuse(owner, call, '');
+  const content = await readContent(write);
+  checkWay();
+  if (!holds({ owner })) throw new RequestFailure('login');
+  const started = Date.now();
+  const request = toRequest(write, stampsOf(number, write), content);
+  lastReply = await makeDirectRequest(request, signal);
+  // After a log-out there is nobody left to ask again.
+  if (!isTaken(lastReply) && write.module_name !== 'logout') {
+    return weigh(owner, call, lastReply);
+  }
+  queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
+  const { removed, next } = await remove(owner, number);
+  if (removed) tellQueue({ type: 'sent', about: write.about });
   if (removed && !next) tellQueue({ type: 'drained' });
   return next;
 }
 
+/** After a no: the call stays first until it is clear that the server means this write and no other. */
+async function weigh(owner: string, call: Kept, reply: string): Promise<Kept | undefined> {
+  if (!(await sessionLives())) {
+    setAccepted(false);
+    await authorize();
+  }
+  const noes = await countNo(call.number);
+  if (!noes) return first(owner);
+  if (noes.count >= NOES && Date.now() - noes.since >= AT_LEAST) return refuse(owner, call, reply);
+  // Only the session may have been dead; after that the server gets time.
+  if (noes.count > 1) throw new RequestFailure('refused', CONST.STATUS_OK);
+  return call;
+}
+
+async function refuse(owner: string, call: Kept, reply: string): Promise<Kept | undefined> {
+  await setAside(call.number, reply);
+  tellQueue({ type: 'refused', about: call.write?.about });
+  const next = await first(owner);
+  if (!next) tellQueue({ type: 'drained' });
+  return next;
+}
+
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
-export function getFTime({ tzOriginal }: WriteProps): number {
-  const elapsed = tzOriginal ? secondsSince(tzOriginal) : 0;
+export function getFTime(write: Write): number {
+  const time = timeOf(write);
+  const elapsed = time ? secondsSince(time) : 0;
   return elapsed && elapsed - queueTime;
 }
 
 /** Tells the server how old the change is, and the number by which it knows the call again. */
-function stamp({ number, write }: Waiting): WriteProps {
-  const url = write.url.replace(/(?<=[?&]utoken=)\d+/, String(number));
-  const ftime = write.tzOriginal ? `&ftime=${getFTime(write)}` : '';
-  return { ...write, url: `${url}${ftime}&QueueTime=${queueTime}` };
+function stampsOf(number: number, write: Write): Parameters {
+  return {
+    utoken: number,
+    ...(timeOf(write) && { ftime: getFTime(write) }),
+    QueueTime: queueTime,
+  };
 }
 
 function secondsSince(time: number): number {

@@ -1,25 +1,18 @@
 import { expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import type { MailMessage } from '../../device/services.ts';
-import { webServices } from '../../device/web/services.ts';
 import { makeCall } from './queue.ts';
-import { letIn } from './users.ts';
-import { getPropsReq } from '../requests/builders.ts';
+import { getPropsReq } from './write.ts';
 import { setMode } from '../modes.ts';
-import { setPMO } from '../session/session.ts';
-import { TABLES } from '../store/database.ts';
+import { startClient } from '../../testing/client.ts';
 import { logError } from '../errors.ts';
 import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
 
 test('the support gets the queue and the errors, without passwords', async () => {
   const mails: MailMessage[] = [];
-  provide({
-    ...webServices({ database: crypto.randomUUID(), tables: TABLES }),
-    Mail: { compose: async (mail) => void mails.push(mail) },
-  });
+  await startClient();
+  provide({ Mail: { compose: async (mail) => void mails.push(mail) } });
   setMode('emulatedOffline', true);
-  await setPMO({ userId: 7, endpoint: 'server.example' });
-  await letIn({ login: 'ann@example.com', logIn: async () => true });
   await generateErrorLogAndSendbyEmail();
   logError({ message: 'no row' });
   const write = (j_password: string) => getPropsReq({ j_password }, { module_name: 'global' });
@@ -29,7 +22,7 @@ test('the support gets the queue and the errors, without passwords', async () =>
   const [empty, full] = mails.map((mail) => mail.body);
   expect(empty).toContain(' Queue is Empty');
   expect(full).toMatch(
-    /^\r\nTransaction Queue Log generated on .*\r\n\r\nTransaction 1\.\r\n\r\n\{.*j_password=\*{4}&.*\}\.\r\n\r\nTransaction 2\.\r\n\r\n\{.*\}\.\r\n\r\n\r\n Extra Trace Log\r\nError message: no row\./,
+    /^\r\nTransaction Queue Log generated on .*\r\n\r\nTransaction 1\.\r\n\r\n\{.*"j_password":"\*{4}".*\}\.\r\n\r\nTransaction 2\.\r\n\r\n\{.*\}\.\r\n\r\n\r\n Extra Trace Log\r\nError message: no row\./,
   );
   expect(full).not.toContain('secret');
 });

@@ -4,29 +4,29 @@
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
-import { transact, type Tables, type Transaction } from '../store/database.ts';
-import { BUCKETS, type Bucket, type WriteProps } from '../requests/builders.ts';
+import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
+import { BUCKETS, decodeWrite, type Bucket, type Write } from './write.ts';
 
-export interface Waiting {
+export interface Kept {
   readonly number: number;
-  readonly write: WriteProps;
+  /** Undefined when the device can't read it any more. */
+  readonly write: Write | undefined;
 }
-
-type Row = Tables['calls']['value'];
 
 /** Keeps the writes and the changes together or not at all. */
 export async function keep(
   user: { owner: string; login: string },
-  writes: readonly WriteProps[],
+  writes: readonly Write[],
   changes: Steps,
 ): Promise<void> {
-  const rows: Row[] = await Promise.all(
+  const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       owner: user.owner,
       login: user.login,
       bucket: write.module_name,
-      photo: write.fileToUpload ? 1 : 0,
+      photo: write.enclosed && 'photo' in write.enclosed ? 1 : 0,
+      ...(write.about && { about: write.about }),
       call: await exec('Vault', 'seal', [JSON.stringify(write)]),
     })),
   );
@@ -64,11 +64,13 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
-export async function first(owner: string): Promise<Waiting | undefined> {
-  return open(await transact(['calls'], 'readonly', (transaction) => find(transaction, owner)));
+export async function first(owner: string): Promise<Kept | undefined> {
+  return unsealFound(
+    await transact(['calls'], 'readonly', (transaction) => find(transaction, owner)),
+  );
 }
 
-export async function all(owner: string): Promise<Waiting[]> {
+export async function all(owner: string): Promise<Kept[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
     return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
@@ -77,16 +79,14 @@ export async function all(owner: string): Promise<Waiting[]> {
 }
 
 /**
- * Removes a call and whatever was kept only to be sent with it. Nothing is written, so that it
- * works on a full disk. Says whether the call was still there, and which one is the first now.
+ * Removes a call. Nothing is written, so that it works on a full disk. Says whether the call was
+ * still there, and which one is the first now.
  */
 export async function remove(
   owner: string,
-  { number, write }: Waiting,
+  number: number,
   changes: Steps = [],
-): Promise<{ removed: boolean; next: Waiting | undefined }> {
-  const sentWith = [write.templateJSONKey, write.b64dataKey].filter((key) => key !== undefined);
-  const gone = sentWith.map((key) => [key, () => undefined] as const);
+): Promise<{ removed: boolean; next: Kept | undefined }> {
   const [removed, , next, changed] = await transact(
     ['calls', ...VALUES],
     'readwrite',
@@ -97,17 +97,30 @@ export async function remove(
         calls.getKey(number),
         calls.delete(number),
         find(transaction, owner),
-        applySteps(transaction, [...gone, ...changes]),
+        applySteps(transaction, changes),
       ]);
     },
     // A call that came back would be sent again, and the server knows its number.
     'relaxed',
   );
   announce(changed);
-  return { removed: removed !== undefined, next: await open(next) };
+  return { removed: removed !== undefined, next: await unsealFound(next) };
 }
 
-type Found = { readonly primaryKey: number; readonly value: Row } | null;
+/** Counts one more no of the server's. */
+export function countNo(number: number): Promise<Call['noes']> {
+  return transact(['calls'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const call = await calls.get(number);
+    if (!call) return undefined;
+    const { count, since } = call.noes ?? { count: 0, since: Date.now() };
+    const noes = { count: count + 1, since };
+    await calls.put({ ...call, noes }, number);
+    return noes;
+  });
+}
+
+type Found = { readonly primaryKey: number; readonly value: Call } | null;
 
 function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
@@ -116,12 +129,13 @@ function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   return transaction.objectStore('calls').index('owner').openCursor(owner);
 }
 
-async function open(found: Found): Promise<Waiting | undefined> {
+async function unsealFound(found: Found): Promise<Kept | undefined> {
   return found ? unseal(found.primaryKey, found.value) : undefined;
 }
 
-async function unseal(number: number, { call }: Row): Promise<Waiting> {
-  return { number, write: JSON.parse(await exec('Vault', 'unseal', [call])) as WriteProps };
+export async function unseal(number: number, { call }: Call): Promise<Kept> {
+  const text = await exec('Vault', 'unseal', [call]);
+  return { number, write: text === undefined ? undefined : decodeWrite(text) };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
@@ -141,5 +155,20 @@ export function count(owner: string): Promise<Record<Bucket, number>> {
       BUCKETS.map(async (bucket) => [bucket, await calls.count([owner, bucket])] as const),
     );
     return Object.fromEntries(counts) as Record<Bucket, number>;
+  });
+}
+
+/** The keys of the records that have calls waiting. */
+export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
+  return transact(['calls'], 'readonly', async (transaction) => {
+    const found = new Set<string>();
+    const range = IDBKeyRange.bound([owner, ''], [owner, []]);
+    const calls = transaction.objectStore('calls').index('about');
+    let cursor = await calls.openKeyCursor(range, 'nextunique');
+    while (cursor) {
+      found.add(cursor.key[1]);
+      cursor = await cursor.continue();
+    }
+    return found;
   });
 }

@@ -2,22 +2,20 @@
  * Who comes and goes. Each user's writes wait for their own next login; what the previous user left
  * behind is sent with their old session before another one logs in, as long as it still lives.
  */
+import { CONST } from '../constants.ts';
 import { transact } from '../store/database.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { getProbe } from '../requests/online.ts';
-import { decodeReply } from '../requests/reply.ts';
-import { makeDirectRequest } from '../requests/send.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
-import { authorize, open, setAccepted, type User } from './access.ts';
+import { authorize, serve, sessionLives, setAccepted, stopServing, type User } from './access.ts';
 import { drain } from './sending.ts';
 import { forgetOldChanges } from './table.ts';
 
 /**
- * Opens the queue to the user of the held session. Their writes are kept from now on, and sent once
+ * Lets the user of the held session use the queue. Their writes are kept from now on, and sent once
  * their login is accepted. A log-out of theirs that still waits would end this session: it goes.
  */
 export async function letIn(user: User): Promise<void> {
-  open(user);
+  serve(user);
   await transact(['calls'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const logOuts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
@@ -47,10 +45,15 @@ export async function getOldUsers(login: string): Promise<string[]> {
   return names.filter((name) => name.toLowerCase() !== login.toLowerCase());
 }
 
-/** Sends what the user of the held session has left behind, once a read has shown that it still lives. */
+/**
+ * Sends what the user of the held session has left behind, once a read has shown that it still lives.
+ * The next one waits ten seconds for it at most.
+ */
 export async function flushOldUser(): Promise<void> {
-  open({ login: '', logIn: sessionLives });
+  serve({ login: '', logIn: sessionLives });
+  const patience = setTimeout(stopServing, CONST.TEN_SECONDS);
   await drain();
+  clearTimeout(patience);
 }
 
 /**
@@ -62,22 +65,12 @@ export async function renewSession(denied: Session): Promise<boolean> {
   if (isHeld() && (await sessionLives())) return false;
   if (isHeld()) {
     setAccepted(false);
-    if (!(await isDone(authorize()))) return false;
+    try {
+      await authorize();
+    } catch (error) {
+      if (error instanceof RequestFailure) return false;
+      throw error;
+    }
   }
   return ownerOf(getPMO()) === ownerOf(denied);
-}
-
-function sessionLives(): Promise<boolean> {
-  const reply = makeDirectRequest(getProbe());
-  return isDone(reply.then((text) => decodeReply(text, (fields) => fields)));
-}
-
-async function isDone(request: Promise<unknown>): Promise<boolean> {
-  try {
-    await request;
-    return true;
-  } catch (error) {
-    if (error instanceof RequestFailure) return false;
-    throw error;
-  }
 }

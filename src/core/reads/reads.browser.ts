@@ -7,7 +7,8 @@ import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
 import { setPMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
-import { getMyWorkOrders, getPropsReq } from '../requests/builders.ts';
+import { getPropsReq } from '../queue/write.ts';
+import { getMyWorkOrders } from '../requests/builders.ts';
 import {
   beginRead,
   makeUpdateRequest,
@@ -36,7 +37,7 @@ afterEach(() => {
 
 async function change(
   key: string,
-  options: { fileToUpload?: string } = {},
+  options: { enclosed?: { photo: string } } = {},
   more: Steps = [],
 ): Promise<void> {
   online = false;
@@ -60,7 +61,7 @@ test.each([
   ['was made and sent meanwhile', nothing, () => change('order').then(send), false],
   ['concerns something else', () => change('other'), () => change('another'), true],
   ['left it as it was', nothing, () => change('other', {}, [['order', (stored) => stored]]), true],
-  ['is a photo', nothing, () => change('order', { fileToUpload: 'photo' }), true],
+  ['is a photo', nothing, () => change('order', { enclosed: { photo: 'photo' } }), true],
 ])('a reply is stored unless a change may be missing in it: one that %s', async (...row) => {
   const [, before, meanwhile, stored] = row;
   await before();

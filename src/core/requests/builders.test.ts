@@ -1,9 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   escapeValue,
   getMyWorkOrders,
-  getPropsReq,
-  getPropsReqPM,
   getQuickSizes,
   getUnassignedWorkOrders,
   getWorkOrdersByAssignee,
@@ -18,10 +16,6 @@ vi.mock('../session/session.ts', () => ({
 
 const BASE = 'https://server.example/zadader/servlet/';
 
-beforeEach(() => {
-  vi.spyOn(Math, 'random').mockReturnValue(0.5);
-});
-
 test.each([
   ['a b&c', 'a%20b%26c'],
   ['+49 (30)', '%2B49%20%2830%29'],
@@ -32,29 +26,6 @@ test.each([
   [12, '12'],
 ])('%s is sent as %s', (value, escaped) => {
   expect(escapeValue(value)).toBe(escaped);
-});
-
-const OPTIONS = { module_name: 'workorders' } as const;
-
-test('a write carries its parameters in their order, and an identity', () => {
-  const props = getPropsReq({ fsbmt: 'submitComment', comment: 'a+b', sr: 7, tz: 1000 }, OPTIONS);
-  expect(props).toEqual({
-    method: 'POST',
-    url: `${BASE}OBMB?fsbmt=submitComment&comment=a%2Bb&sr=7&tz=1000&qorBT=OB&json=T&utoken=50000000`,
-    module_name: 'workorders',
-    tzOriginal: 1000,
-  });
-});
-
-test.each([
-  ['keeps a business type of its own', { qorBT: 'I' }, false, 'qorBT=I&'],
-  ['joins a list', { n: [1, 2] }, false, 'n=1,2&'],
-  ['repeats the name of a list', { n: [1, 2] }, true, 'n=1&n=2&'],
-  ['sends an empty list as an empty value', { n: [] }, false, 'n=&'],
-  ['leaves out an empty list whose name would be repeated', { n: [], m: 1 }, true, '?m=1&'],
-])('a write %s', (_, parameters, useDoubleNames, part) => {
-  expect(getPropsReq(parameters, OPTIONS, useDoubleNames).url).toContain(part);
-  expect(getPropsReqPM(parameters, OPTIONS, useDoubleNames).url).toMatch(`${BASE}OBMBPM?`);
 });
 
 test.each([

@@ -1,52 +1,22 @@
 /**
- * Turns what the client wants to read or to change into a request. Every value is escaped, and an
- * address has no random part unless it writes, so that a list's address can name what is kept of it.
+ * Turns what the client wants to read into a request. Every value is escaped, and an address has no
+ * random part, so that a list's address can name what is kept of it.
  */
 import { getPMO } from '../session/session.ts';
 
 export interface RequestProps {
   readonly url: string;
-  /** A POST without a body of its own sends the parameters of its address as a form. */
   readonly method: 'GET' | 'POST';
   /** A form body, its values escaped. */
   readonly data?: string;
+  /** In the place of `data`. */
+  readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
 }
 
-/** Where a write counts as unsent. */
-export const BUCKETS = [
-  'workorders',
-  'workorders_unassigned',
-  'pms',
-  'incidents',
-  'inspections',
-  'impairments',
-  'tenantcenter',
-  'tenantcommunication',
-  'timecards',
-  'global',
-] as const;
-export type Bucket = (typeof BUCKETS)[number];
-
-interface WriteOptions {
-  /** A log-out is no change of the user's and counts nowhere. */
-  readonly module_name: Bucket | 'logout';
-  /** The address of a photo to upload with it. */
-  readonly fileToUpload?: string;
-  /** The store key of a template's text to send with it; gone once the server has it. */
-  readonly templateJSONKey?: string;
-  /** The store key of a signature, a PNG picture in Base64, to send with it; gone once the server has it. */
-  readonly b64dataKey?: string;
-}
-
-export interface WriteProps extends RequestProps, WriteOptions {
-  /** When the user acted, in milliseconds since 1970. */
-  readonly tzOriginal?: number;
-}
-
 type Value = string | number | boolean;
-/** Sent in this order. `tz` is the time of the user's action. */
+/** Sent in this order. */
 export type Parameters = Readonly<Record<string, Value | readonly Value[]>>;
 
 /** As the server reads it: characters above 255 as %uXXXX, and a plus sign never as itself, which means a blank there. */
@@ -63,48 +33,10 @@ export function getCallUrl(call: string): string {
   return getUrlBase() + call;
 }
 
-/** A write. With `useDoubleNames` each element of a list is a parameter of its own. */
-export function getPropsReq(
-  parameters: Parameters,
-  options: WriteOptions,
-  useDoubleNames = false,
-): WriteProps {
-  return write('OBMB', parameters, options, useDoubleNames);
-}
-
-/** The same for what the tenant center, the communication with tenants and new inspections write. */
-export function getPropsReqPM(
-  parameters: Parameters,
-  options: WriteOptions,
-  useDoubleNames = false,
-): WriteProps {
-  return write('OBMBPM', parameters, options, useDoubleNames);
-}
-
-function write(
-  servlet: string,
-  parameters: Parameters,
-  options: WriteOptions,
-  useDoubleNames: boolean,
-): WriteProps {
-  const all = {
-    ...parameters,
-    qorBT: parameters['qorBT'] || 'OB',
-    json: 'T',
-    // The server applies a write once, however often it arrives under the same number. Of thousands
-    // drawn at random two would be the same: the queue puts the call's own number here.
-    utoken: Math.floor(Math.random() * 100_000_000),
-  };
-  const { tz } = parameters;
-  return {
-    ...options,
-    ...(typeof tz === 'number' && { tzOriginal: tz }),
-    method: 'POST',
-    url: getCallUrl(`${servlet}?${encode(all, useDoubleNames)}`),
-  };
-}
-
-/** Parameters as they stand in an address or a form. */
+/**
+ * Parameters as they stand in an address or a form. With `useDoubleNames` each element of a list is a
+ * parameter of its own.
+ */
 export function encode(parameters: Parameters, useDoubleNames = false): string {
   return Object.entries(parameters)
     .flatMap(([name, value]) => {

@@ -9,8 +9,6 @@ export interface Exchange extends RequestProps {
   readonly timeout: number;
   /** The session token, '' before a login. */
   readonly QTOK: string;
-  /** In the place of `data`. */
-  readonly form?: FormData;
 }
 
 export async function exchange(props: Exchange, signal?: AbortSignal): Promise<string> {

@@ -4,38 +4,41 @@ import { RequestFailure } from './failure.ts';
 
 /** The reply as typed data, or a failure: nothing else may replace what is stored. */
 export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | undefined): T {
-  const fields = parse(reply);
-  if (isDenied(fields)) throw new RequestFailure('refused', 200);
-  const decoded = fields && decode(fields);
+  const json = parse(reply);
+  if (isDenied(json)) throw new RequestFailure('refused', 200);
+  const decoded = isObject(json) ? decode(record(json)) : undefined;
   if (decoded === undefined) throw new RequestFailure('unreadable');
   return decoded;
+}
+
+/** Whether the server has taken a write. It may answer nothing at all, but no page and no other text. */
+export function isTaken(reply: string): boolean {
+  if (reply.trim() === '') return true;
+  const json = parse(reply);
+  return json !== undefined && !isDenied(json);
 }
 
 /** In characters; a list of thousands is not read only to see that it is no denial. */
 const LONGEST_NO = 10_000;
 
-/** A page for people, about some trouble or with a login. */
-export function isPage(reply: string): boolean {
-  return reply.trimStart().startsWith('<');
-}
-
-/** Whether nothing was done: the session is dead, or a page was sent instead. */
+/** Whether a read was denied: the session is dead, or a page was sent instead. */
 export function saysNo(reply: string): boolean {
-  if (isPage(reply)) return true;
+  if (reply.trimStart().startsWith('<')) return true;
   return reply.length <= LONGEST_NO && isDenied(parse(reply));
 }
 
-function isDenied(fields: Fields | undefined): boolean {
-  return fields !== undefined && 'success' in fields && !flag(fields['success']);
+function isDenied(json: unknown): boolean {
+  return isObject(json) && 'success' in json && !flag(json.success);
 }
 
-/** Some replies are the JSON text of a JSON text. */
-function parse(reply: string): Fields | undefined {
-  let json: unknown = reply;
+const isObject = (json: unknown): json is object => typeof json === 'object' && json !== null;
+
+/** Undefined when it is no JSON. Some replies are the JSON text of a JSON text. */
+function parse(reply: string): unknown {
   try {
-    while (typeof json === 'string') json = JSON.parse(json);
+    const json: unknown = JSON.parse(reply);
+    return typeof json === 'string' ? (parse(json) ?? json) : json;
   } catch {
     return undefined;
   }
-  return typeof json === 'object' && json !== null ? record(json) : undefined;
 }

@@ -6,6 +6,23 @@ import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import type { Durability, Sealed } from '../../device/services.ts';
 
+/** A queued call. */
+export interface Call {
+  /** The user and the server that it was made for. */
+  readonly owner: string;
+  /** The name that this user logs in with. */
+  readonly login: string;
+  /** The counter bucket. */
+  readonly bucket: string;
+  /** 1 for the upload of a photo, which no read has to wait for. */
+  readonly photo: 0 | 1;
+  /** The key of the record that it changes. */
+  readonly about?: string;
+  readonly call: Sealed;
+  /** How often the server has said no to it, and when it first did, in milliseconds since 1970. */
+  readonly noes?: { readonly count: number; readonly since: number };
+}
+
 export interface Tables extends DBSchema {
   /** Everything kept by key, as text. */
   values: { key: string; value: string };
@@ -14,22 +31,26 @@ export interface Tables extends DBSchema {
   /** The transaction queue, in the order of its numbers. */
   calls: {
     key: number;
-    value: {
-      /** The user and the server that the call was made for. */
-      owner: string;
-      /** The name that this user logs in with. */
-      login: string;
-      /** The counter bucket. */
-      bucket: string;
-      /** 1 for the upload of a photo, which no read has to wait for. */
-      photo: 0 | 1;
-      call: Sealed;
-    };
+    value: Call;
     indexes: {
       owner: string;
       photo: [owner: string, photo: 0 | 1];
       bucket: [owner: string, bucket: string];
+      about: [owner: string, about: string];
     };
+  };
+  /** Calls that the server has refused for good, under their numbers. */
+  refused: {
+    key: number;
+    value: {
+      readonly owner: string;
+      readonly call: Call;
+      /** What the server said. */
+      readonly reply: Sealed;
+      /** Whether the user has heard of it. */
+      readonly isTold: boolean;
+    };
+    indexes: { owner: string };
   };
   /** By key of `values`: the number of the last queued call that changed it, kept after it was sent. */
   written: { key: string; value: { call: number }; indexes: { call: number } };
@@ -57,8 +78,14 @@ export const TABLES = {
   codes: {},
   calls: {
     numbered: FIRST_CALL,
-    indexes: { owner: 'owner', photo: ['owner', 'photo'], bucket: ['owner', 'bucket'] },
+    indexes: {
+      owner: 'owner',
+      photo: ['owner', 'photo'],
+      bucket: ['owner', 'bucket'],
+      about: ['owner', 'about'],
+    },
   },
+  refused: { indexes: { owner: 'owner' } },
   written: { indexes: { call: 'call' } },
   errors: { numbered: 1 },
   requests: { numbered: 1 },

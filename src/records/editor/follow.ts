@@ -1,7 +1,7 @@
 /**
  * A record on screen is never older than it has to be. It is shown at once as the device has it,
- * and again whenever that copy changes; the server is asked when it opens and each time when all
- * unsent changes have arrived there.
+ * and again whenever that copy changes; the server is asked when it opens and again once its unsent
+ * changes have arrived there.
  */
 import { onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
@@ -40,10 +40,14 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     await show(record);
   }
 
+  // The server may have a copy that wasn't read yet.
+  let isDue = true;
   async function ask(): Promise<void> {
+    isDue = false;
     try {
       await renew(id, signal);
     } catch (error) {
+      isDue = true;
       if (!(error instanceof RequestFailure) && !signal.aborted) throw error;
     }
   }
@@ -51,8 +55,9 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
   onChanged((changed) => {
     if (keys.some((one) => changed.includes(one))) drawn = draw();
   }, signal);
-  onQueue(({ type }) => {
-    if (type === 'drained') void ask();
+  onQueue((news) => {
+    if ('about' in news && news.about && keys.includes(news.about)) isDue = true;
+    if (news.type === 'drained' && isDue) void ask();
   }, signal);
   drawn = draw();
   await drawn;

@@ -6,7 +6,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
-import { getPropsReq } from '../../core/requests/builders.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';

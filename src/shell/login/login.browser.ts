@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/requests/builders.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { letIn } from '../../core/queue/users.ts';
-import { getPropsReq, type Bucket } from '../../core/requests/builders.ts';
+import { getPropsReq, type Bucket } from '../../core/queue/write.ts';
 import { setPMO, type Session } from '../../core/session/session.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { commit, setKV } from '../../core/store/store.ts';

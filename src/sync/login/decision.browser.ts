@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';

@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
 import { makeCall, uploads } from '../../core/queue/queue.ts';
-import { getMyWorkOrders, getPropsReq } from '../../core/requests/builders.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
@@ -137,13 +138,13 @@ test('what has not changed opens without a word to the server, and so does all w
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
-  const fileToUpload = await exec('Files', 'write', ['a.jpg', new Uint8Array(3), 'image/jpeg']);
-  const photo = getPropsReq({}, { module_name: 'workorders', fileToUpload });
+  const address = await exec('Files', 'write', ['a.jpg', new Uint8Array(3), 'image/jpeg']);
+  const photo = getPropsReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await uploads()).toMatchObject({ workorders: 0 });
 
-  await exec('Files', 'remove', [fileToUpload]);
+  await exec('Files', 'remove', [address]);
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await uploads()).toMatchObject({ workorders: 1 });

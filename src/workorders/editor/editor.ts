@@ -21,7 +21,7 @@ const history = ({ record, isUnsent }: Scene) => historySection(HISTORY, record.
 export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',
   noun: 'work order',
-  kind: { ...WORK_ORDERS, key: workOrders.key, read: workOrders.read, renew: updateSingleWO },
+  kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
   know: async ({ buildingId }) => ({ building: await getBuilding(buildingId) }),
   title: ({ buildingName, suite, floor, location }) =>
     html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,

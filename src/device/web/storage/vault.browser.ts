@@ -29,7 +29,7 @@ test('a changed text is refused', async () => {
   const { Vault } = start();
   const sealed = await Vault.seal('text');
   new Uint8Array(sealed.data)[0]! ^= 1;
-  await expect(Vault.unseal(sealed)).rejects.toThrow();
+  expect(await Vault.unseal(sealed)).toBeUndefined();
 });
 
 test('after the database was cleared, new seals belong to the new key', async () => {

@@ -30,9 +30,14 @@ export function webVault(database: Database): Vault {
     return { iv, data: await crypto.subtle.encrypt({ name: ALGORITHM, iv }, await key(), bytes) };
   }
 
-  async function unseal({ iv, data }: Sealed): Promise<string> {
-    const bytes = await crypto.subtle.decrypt({ name: ALGORITHM, iv }, await key(), data);
-    return new TextDecoder().decode(bytes);
+  async function unseal({ iv, data }: Sealed): Promise<string | undefined> {
+    const held = await key();
+    try {
+      const bytes = await crypto.subtle.decrypt({ name: ALGORITHM, iv }, held, data);
+      return new TextDecoder().decode(bytes);
+    } catch {
+      return undefined;
+    }
   }
 
   return {
@@ -45,7 +50,7 @@ export function webVault(database: Database): Vault {
         (transaction) =>
           transaction.objectStore(SECRETS_TABLE).get(name) as Promise<Sealed | undefined>,
       );
-      return sealed ? unseal(sealed) : '';
+      return (sealed && (await unseal(sealed))) ?? '';
     },
     async setSecret(name, text) {
       const sealed = text ? await seal(text) : undefined;

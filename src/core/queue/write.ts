@@ -1,0 +1,141 @@
+/**
+ * What the server is told of a change, as the queue keeps it: data without an address. To which
+ * server, under which number and how late it goes is decided when it goes out.
+ */
+import { exec } from '../../device/bridge.ts';
+import {
+  encode,
+  escapeValue,
+  getCallUrl,
+  type Parameters,
+  type RequestProps,
+} from '../requests/builders.ts';
+import { RequestFailure } from '../requests/failure.ts';
+
+import { record, text } from '../text/decode.ts';
+
+/** Where a write counts as unsent. */
+export const BUCKETS = [
+  'workorders',
+  'workorders_unassigned',
+  'pms',
+  'incidents',
+  'inspections',
+  'impairments',
+  'tenantcenter',
+  'tenantcommunication',
+  'timecards',
+  'global',
+] as const;
+export type Bucket = (typeof BUCKETS)[number];
+
+/** What a write brings along besides its parameters. */
+type Enclosure =
+  /** A photo, by its address on this device. */
+  | { readonly photo: string }
+  /** A PNG picture in Base64. */
+  | { readonly signature: string }
+  /** The template that a new inspection is made from, as JSON text. */
+  | { readonly template: string };
+
+interface Options {
+  /** A log-out is no change of the user's and counts nowhere. */
+  readonly module_name: Bucket | 'logout';
+  /** Where the record is stored that it changes. */
+  readonly about?: string;
+  /** The placeholder of the record that it creates. */
+  readonly creates?: string;
+  readonly enclosed?: Enclosure;
+}
+
+export interface Write extends Options {
+  readonly servlet: 'OBMB' | 'OBMBPM';
+  /** `tz` is the time of the user's action. */
+  readonly parameters: Parameters;
+  /** Each element of a list is a parameter of its own, in the place of one that joins them. */
+  readonly useDoubleNames?: boolean;
+}
+
+export function getPropsReq(
+  parameters: Parameters,
+  options: Options,
+  useDoubleNames = false,
+): Write {
+  return write('OBMB', parameters, options, useDoubleNames);
+}
+
+/** The same for what the tenant center, the communication with tenants and new inspections write. */
+export function getPropsReqPM(
+  parameters: Parameters,
+  options: Options,
+  useDoubleNames = false,
+): Write {
+  return write('OBMBPM', parameters, options, useDoubleNames);
+}
+
+function write(
+  servlet: Write['servlet'],
+  parameters: Parameters,
+  options: Options,
+  useDoubleNames: boolean,
+): Write {
+  return {
+    ...options,
+    servlet,
+    parameters: { ...parameters, qorBT: parameters['qorBT'] || 'OB', json: 'T' },
+    ...(useDoubleNames && { useDoubleNames }),
+  };
+}
+
+/** When the user acted, in milliseconds since 1970; 0 when that is not known. */
+export function timeOf({ parameters }: Write): number {
+  return Number(parameters['tz']) || 0;
+}
+
+/** The address at the server of the held session, with all parameters. */
+export function addressOf(write: Write, added: Parameters): string {
+  const { servlet, parameters, useDoubleNames } = write;
+  return getCallUrl(`${servlet}?${encode({ ...parameters, ...added }, useDoubleNames)}`);
+}
+
+type Content = Pick<RequestProps, 'data' | 'form'> | undefined;
+
+/** What goes into the body beside the parameters; read first, so that the request can go out at once. */
+export async function readContent({ enclosed }: Write): Promise<Content> {
+  if (!enclosed) return undefined;
+  if ('template' in enclosed) return { data: `templateJSON=${escapeValue(enclosed.template)}` };
+  const form = new FormData();
+  if ('signature' in enclosed) form.set('b64data', enclosed.signature);
+  else form.set('dfileupload', await readPhoto(enclosed.photo));
+  return { form };
+}
+
+/** Without other content the parameters themselves are the body. */
+export function toRequest(write: Write, added: Parameters, content: Content): RequestProps {
+  const address = addressOf(write, added);
+  if (content) return { method: 'POST', url: address, ...content };
+  const [url = '', data = ''] = address.split(/\?(.*)/s);
+  return { method: 'POST', url, data };
+}
+
+async function readPhoto(address: string): Promise<File> {
+  const photo = await exec('Files', 'read', [address]);
+  if (!photo) throw new RequestFailure('missing');
+  const name = address.slice(address.lastIndexOf('/') + 1);
+  return new File([photo], name.includes('.jpg') ? name : `${name}.jpg`, { type: 'image/jpeg' });
+}
+
+/** Older versions have kept the address, with a number that counts no more. */
+export function decodeWrite(json: string): Write {
+  const kept = record(JSON.parse(json));
+  const url = text(kept['url']);
+  if (!url) return kept as unknown as Write;
+  const [address = '', query = ''] = url.split(/\?(.*)/s);
+  const pairs = query.split('&').map((pair) => pair.split('=').map(unescape));
+  const { utoken: _, ...parameters } = Object.fromEntries(pairs) as Record<string, string>;
+  return {
+    servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB',
+    parameters,
+    module_name: kept['module_name'] as Write['module_name'],
+  };
+}
