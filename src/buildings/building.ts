@@ -55,8 +55,9 @@ export function decodeBuilding(value: unknown) {
     materials: list(fields['materials'], material),
     materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', named),
 
-    billableFlagDefault: is('billableFlagDefault'),
-    showBillableFlag: is('showBillableFlag'),
+    /** Whether the user decides what is billed; elsewhere the default does. */
+    showBillableFlag: flag(fields['showBillableFlag'] ?? true),
+    billableFlagDefault: flag(fields['billableFlagDefault'] ?? true),
     isBillableNoteNone: is('isBillableNoteNone'),
     isSplitBillingEnabled: is('isSplitBillingEnabled'),
     /** Whether a comment can be kept from the tenant, and is unless the user says otherwise. */

@@ -1,6 +1,7 @@
 /** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
 import { mayEnter, type Data } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
+import { LABOR_MARKUPS, LABOR_RATES } from '../data/labor.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
@@ -120,12 +121,13 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     })),
     incidentTypes: INCIDENT_TYPES,
     flags: FLAGS,
-    laborRates: [],
-    laborMarkups: [],
+    laborRates: LABOR_RATES,
+    defaultLaborRate: 31,
+    laborMarkups: LABOR_MARKUPS,
     materials: [],
     materialsMarkup: [],
     showBillableFlag: true,
-    billableFlagDefault: false,
+    billableFlagDefault: id % 3 !== 0,
     isBillableNoteNone: false,
     isSplitBillingEnabled: false,
     keepInternal: { supported: true, default: id % 3 === 0 },

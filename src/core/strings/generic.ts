@@ -112,6 +112,7 @@ export const GENERIC = {
   HOURS: 'HOURS',
   RECORDED_TIME: 'RECORDED\u00a0TIME',
   ENTER_VALID_HOURS: 'Please enter a valid hours amount',
+  SELECT_BILL_TO: 'Please select BILL TO',
   LABOR_UPDATED: 'Your labor hours have successfully been updated',
   CLOCK_WILL_PAUSED: 'Your running clock will be paused.',
   COMITTING_RECORDED_TIME: 'Commiting recorded time "',

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
+import { payersOf } from '../../records/labor/payers.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
 import { WORK_ORDERS } from '../saving.ts';
@@ -10,6 +11,7 @@ import type { WorkOrder } from '../work-order.ts';
 import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
+import { laborByHand } from './sections/labor.ts';
 import { nextStep, scheduled } from './sections/next-step.ts';
 import { summary } from './sections/summary.ts';
 import { statusSection } from './sections/update-status.ts';
@@ -22,7 +24,10 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',
   noun: 'work order',
   kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
-  know: async ({ buildingId }) => ({ building: await getBuilding(buildingId) }),
+  async know({ buildingId }) {
+    const building = await getBuilding(buildingId);
+    return { building, payers: await payersOf(building) };
+  },
   title: ({ buildingName, suite, floor, location }) =>
     html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,
   next: nextStep,
@@ -30,6 +35,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     () => summary,
     () => scheduled,
     commentSection,
+    laborByHand,
     detailsSection,
     statusSection,
     () => history,

@@ -20,6 +20,7 @@ export type NextStep =
 export interface Offers {
   readonly nextStep: NextStep;
   readonly comment: boolean;
+  readonly labor: boolean;
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
@@ -33,6 +34,11 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
   const awaitsArrival = session.mustArrive && !order.hasArrived;
   const isWorkable = isMine && !isOpenEstimate;
+  /** Whoever may see it may help. */
+  const isShared =
+    !awaitsAcknowledgement &&
+    !isOpenEstimate &&
+    (order.assignToSelected !== '0' || !session.mustAcknowledge);
 
   function nextStep(): NextStep {
     if (order.status === 'Scheduled') return 'scheduled';
@@ -45,10 +51,8 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
   return {
     nextStep: nextStep(),
     comment: isWorkable && !awaitsAcknowledgement && !awaitsArrival,
-    status:
-      !awaitsAcknowledgement &&
-      !isOpenEstimate &&
-      (order.assignToSelected !== '0' || !session.mustAcknowledge),
+    labor: isShared && !awaitsArrival,
+    status: isShared,
     editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
   };
 }

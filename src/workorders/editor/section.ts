@@ -1,11 +1,14 @@
 /** The sections of a work order draw from the order and its building. */
 import type { Building } from '../../buildings/building.ts';
+import type { Named } from '../../core/text/decode.ts';
 import * as records from '../../records/editor/section.ts';
 import type { WorkOrder } from '../work-order.ts';
 
 export interface Known {
   /** Undefined while the device doesn't have it. */
   readonly building: Building | undefined;
+  /** Who can be billed; none where nobody has to be named. */
+  readonly payers: readonly Named[];
 }
 
 export type Scene = records.Scene<WorkOrder, Known>;

@@ -1,0 +1,65 @@
+/**
+ * What work is charged at: a rate, a markup on it, and whether it is billed at all. The building
+ * proposes them; what the user has chosen goes before.
+ */
+import type { Building } from '../../buildings/building.ts';
+import type { Named } from '../../core/text/decode.ts';
+
+export type Rate = Building['laborRates'][number];
+
+export interface Charge {
+  readonly isBillable: boolean;
+  /** Undefined where the building has none at all. */
+  readonly rate: Rate | undefined;
+  readonly markup: Named | undefined;
+}
+
+/** What the user has chosen: ids, and null for what is as the building proposes. */
+export interface ChosenCharge {
+  readonly isBillable: boolean | null;
+  readonly rate: string | null;
+  readonly markup: string | null;
+}
+
+export const AS_PROPOSED: ChosenCharge = { isBillable: null, rate: null, markup: null };
+
+/** The rates and markups to choose from, each after its row for no choice. */
+export function chargesOf(building: Building | undefined) {
+  const { laborRates = [], laborMarkups = [] } = building ?? {};
+  const [none, ...markups] = laborMarkups;
+  const byName = markups.toSorted((a, b) =>
+    a.name.localeCompare(b.name, undefined, { sensitivity: 'base' }),
+  );
+  return { rates: laborRates, markups: none ? [none, ...byName] : [] };
+}
+
+export function chargeOf(chosen: ChosenCharge, building: Building | undefined): Charge {
+  const { rates, markups } = chargesOf(building);
+  const rate = find(rates, chosen.rate ?? building?.defaultLaborRate);
+  return {
+    isBillable: chosen.isBillable ?? building?.billableFlagDefault ?? true,
+    rate,
+    markup: find(markups, chosen.markup ?? rate?.defaultMarkup),
+  };
+}
+
+/** What is no longer offered counts as not chosen. */
+function find<Row extends Named>(rows: readonly Row[], id: string | undefined): Row | undefined {
+  return rows.find((row) => row.id === id) ?? rows[0];
+}
+
+/** A rate brings its markup along; one that has none leaves the markup as it was. */
+export function chooseRate(rate: Rate, { markup }: Charge): Partial<ChosenCharge> {
+  const hasMarkup = rate.defaultMarkup !== '0';
+  return { rate: rate.id, markup: hasMarkup ? rate.defaultMarkup : (markup?.id ?? null) };
+}
+
+/** As the server is told. */
+export function chargeParameters({ isBillable, rate, markup }: Charge) {
+  return {
+    billable: isBillable || '',
+    lcost: rate?.cost ?? 0,
+    lrate: rate?.id ?? '0',
+    chrg: markup?.id ?? '0',
+  } as const;
+}
