@@ -114,3 +114,35 @@ test('what is half typed is still there after Back and a reload, and arrives as 
   await screens.tap('Add Comment');
   await expect.poll(() => comments(organization)).toEqual([text]);
 });
+
+test('a change that the server refuses is told, kept, and can be sent once more', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.clock.install();
+  await page.goto('/');
+  await logIn(page);
+  const order = underWork(organization)[0]!;
+  const screens = await open(page, 0, organization);
+  const refuse = organization.fail('submitComment', {
+    page: JSON.stringify({ success: false, message: ['The work order is locked.'] }),
+  });
+  await screens.comment('Valve is shut');
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  const words = `Comment “Valve is shut” for work order ${order.id}: The work order is locked.`;
+  await answer(page, words, 'Show');
+  const refused = page.locator('#refusedList');
+  await expect(refused).toContainText('The work order is locked.');
+
+  refuse();
+  await refused.getByRole('button', { name: 'Send once more' }).click();
+  await expect(refused).toBeHidden();
+  await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(screens.history).toContainText('Valve is shut');
+  await expect(screens.history).not.toContainText('pending');
+});

@@ -1,5 +1,5 @@
 /** Reads what the server has answered. A status of 200 alone says little: error pages carry it too. */
-import { flag, record, type Fields } from '../text/decode.ts';
+import { flag, list, record, text, type Fields } from '../text/decode.ts';
 import { RequestFailure } from './failure.ts';
 
 /** The reply as typed data, or a failure: nothing else may replace what is stored. */
@@ -16,6 +16,12 @@ export function isTaken(reply: string): boolean {
   if (reply.trim() === '') return true;
   const json = parse(reply);
   return json !== undefined && !isDenied(json);
+}
+
+/** What the server has to say to the user; a page or a bare no says nothing. */
+export function messageOf(reply: string): string {
+  const { message } = record(parse(reply));
+  return list(message, (line) => text(line)).join('\n') || text(message);
 }
 
 /** In characters; a list of thousands is not read only to see that it is no denial. */

@@ -13,6 +13,7 @@ export const GENERIC = {
   CANCEL_DELETE_BUTTONS: ['Cancel', 'Delete'],
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
   CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
+  LATER_SHOW_BUTTONS: ['Later', 'Show'],
   DISCARD_SAVE_BUTTONS: ['Discard', 'Save'],
   REMIND_DOWNLOAD_BUTTONS: ['Remind me later', 'Download'],
   INGNORE_TRY_AGAIN_BUTTONS: ['Skip', 'Start over'],
@@ -49,6 +50,12 @@ export const GENERIC = {
   WANT_TO_DELETE: 'Are you sure want to delete transaction #',
   NO_BCKG_ACT: 'No background activities',
   NO_INIT_SYNC_FAILURES: 'No Initial Sync Failures',
+
+  // Changes that the server doesn't take.
+  REFUSED: 'The server has refused:',
+  REFUSED_STAYS:
+    'Nothing is lost: it stays on this phone. You can have it sent once more, or delete it.',
+  HOLDS_UP: 'Your later changes wait behind it until the server takes it, or you delete it.',
 
   // Network.
   NETWORK_REQUIRED: 'Network access required',

@@ -15,6 +15,7 @@ import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { tellRefusals } from '../refusals.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { showUnsent } from '../unsent.ts';
@@ -64,6 +65,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   void exec('DataStorage', 'persist', []);
   keepAsking(() => hasCalls(true), signal);
   showUnsent(signal);
+  tellRefusals(signal);
   await resetTo('pageMenu');
 }
 

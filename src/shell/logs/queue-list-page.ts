@@ -1,13 +1,21 @@
-/** What still waits to be sent, in its order; a call that the server keeps refusing can be deleted. */
-import { html, render, type TemplateResult } from 'lit-html';
+/** What still waits to be sent, in its order, and above it what the server has refused. */
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { confirm } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
-import { delTransact, getCalls, type QueueCallInfo } from '../../core/queue/queue.ts';
+import {
+  delTransact,
+  getCalls,
+  getRefusedCalls,
+  sendAgain,
+  type QueueCallInfo,
+} from '../../core/queue/queue.ts';
+import { messageOf } from '../../core/requests/reply.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
+import { sayChange } from '../refusals.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
@@ -28,44 +36,90 @@ export function pageQueueListLoaded(): void {
 }
 
 export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Promise<void> {
+  const place = getDOM('qList');
+  const draw = async () => {
+    const [refused, waiting] = await Promise.all([getRefusedCalls(), getCalls()]);
+    render(
+      [
+        refused.length > 0 ? refusedList(refused, draw) : nothing,
+        waiting.length > 0 ? waitingList(waiting, draw) : empty({ title: 'Queue is empty' }),
+      ],
+      place,
+    );
+  };
   await keepDrawing(draw, CONST.THREE_SECONDS, signal);
 }
 
-async function draw(): Promise<void> {
-  const calls = await getCalls();
-  render(
-    calls.length === 0
-      ? empty({ title: 'Queue is empty' })
-      : html`<p>${sayUnsent(calls.length)}</p>
-          <ul class="rows">
-            ${calls.map(row)}
-          </ul>`,
-    getDOM('qList'),
-  );
+type Draw = () => Promise<void>;
+
+function refusedList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
+  return html`<p>Refused by the server</p>
+    <ul class="rows" id="refusedList">
+      ${calls.map(
+        (call) =>
+          html`<li class="row">
+            <span class="row-what">
+              <span class="row-title">${sayChange(call)}</span>
+              <span>${messageOf(call.serverResponse ?? '')}</span>
+            </span>
+            ${view(call)}
+            <span class="choices">
+              ${
+                call.call
+                  ? html`<button
+                      @click=${tap(async () => {
+                        await sendAgain(call.reqId);
+                        await draw();
+                      })}
+                    >
+                      Send once more
+                    </button>`
+                  : nothing
+              }
+              <button class="danger" @click=${tap(() => askToDelete(call.reqId, draw))}>
+                Delete
+              </button>
+            </span>
+          </li>`,
+      )}
+    </ul>`;
 }
 
-function row(call: QueueCallInfo): TemplateResult {
-  const { reqId, reqStatus, fTime } = call;
-  return html`<li class="row">
-    <span class="row-what">
-      <span class="row-title">${nameOf(call)}</span>
-      <span>ID ${reqId}</span>
-      <span>${reqStatus}${fTime === 0 ? '' : `, ${fTime} sec`}</span>
-    </span>
-    <button
-      class="plain"
-      aria-label="View"
-      @click=${tap(() => transition('pageTransactionDetails', { call }))}
-    >
-      ${icon('eye')}
-    </button>
-    <button class="plain" aria-label="Delete" @click=${tap(() => askToDelete(reqId))}>
-      ${icon('trash')}
-    </button>
-  </li>`;
+function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
+  return html`<p>${sayUnsent(calls.length)}</p>
+    <ul class="rows">
+      ${calls.map(
+        (call) =>
+          html`<li class="row">
+            <span class="row-what">
+              <span class="row-title">${nameOf(call)}</span>
+              <span>ID ${call.reqId}</span>
+              <span>${call.reqStatus}${call.fTime === 0 ? '' : `, ${call.fTime} sec`}</span>
+            </span>
+            ${view(call)}
+            <button
+              class="plain"
+              aria-label="Delete"
+              @click=${tap(() => askToDelete(call.reqId, draw))}
+            >
+              ${icon('trash')}
+            </button>
+          </li>`,
+      )}
+    </ul>`;
 }
 
-async function askToDelete(reqId: string): Promise<void> {
+function view(call: QueueCallInfo): TemplateResult {
+  return html`<button
+    class="plain"
+    aria-label="View"
+    @click=${tap(() => transition('pageTransactionDetails', { call }))}
+  >
+    ${icon('eye')}
+  </button>`;
+}
+
+async function askToDelete(reqId: string, draw: Draw): Promise<void> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
   if ((await confirm(question, STRINGS.CANCEL_DELETE_BUTTONS)) === DELETE) await delTransact(reqId);
   await draw();

@@ -64,7 +64,7 @@ export async function pageTransactionDetailsShown({
         <textarea
           id="txtTransactionData"
           readonly
-          .value=${JSON.stringify(call.call).slice(0, LONGEST_CALL)}
+          .value=${call.call ? JSON.stringify(call.call).slice(0, LONGEST_CALL) : ''}
         ></textarea>
       </label>
       <h2>PMO data</h2>

@@ -2,8 +2,10 @@
 import { render } from 'lit-html';
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
 import type { Named } from '../../core/text/decode.ts';
+import { getRefusedCalls } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -30,8 +32,8 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** The user who has found the way to the queue; it stays open to them. */
-let developer = '';
+/** During which the user has found the way to the queue; it stays open until they log out. */
+let developed: AbortSignal | undefined;
 
 const box = (id: string) => getDOM(id, HTMLInputElement);
 
@@ -69,7 +71,12 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
     getDOM('settingsChoices'),
   );
   for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
-  showQueueButton(settings.chkDebugging === 'true' || developer === getPMO().id);
+  const refused = await getRefusedCalls();
+  if (signal.aborted) return;
+  show(
+    'btnQueueList',
+    settings.chkDebugging === 'true' || developed === stay() || refused.length > 0,
+  );
 }
 
 function setting(id: Setting, label: string, rows: readonly Named[], settings: Settings) {
@@ -78,6 +85,6 @@ function setting(id: Setting, label: string, rows: readonly Named[], settings: S
 }
 
 function showQueueButton(isShown: boolean): void {
-  developer = isShown ? getPMO().id : '';
+  developed = isShown ? stay() : undefined;
   show('btnQueueList', isShown);
 }

@@ -1,0 +1,14 @@
+/** What the user calls their changes: the change by its `fsbmt`, the kind of its record by its `subTT`. */
+export const CHANGES: Readonly<Record<string, string>> = {
+  acknowledgeTask: 'Acknowledgement',
+  submitArrival: 'Arrival',
+  submitComment: 'Comment',
+  submitStartHold: 'Hold',
+  submitEndHold: 'End of hold',
+  submitChangeStatus: 'Flag',
+  submitSaveDetails: 'Details',
+};
+
+export const RECORDS: Readonly<Record<string, string>> = {
+  UpdateWO: 'work order',
+};
