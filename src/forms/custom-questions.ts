@@ -1,0 +1,193 @@
+/**
+ * The questions that an organization asks about its types of issues and incidents. The server knows
+ * them by their ids; those that were put on a record here have client keys until it has read them.
+ */
+import type { Parameters } from '../core/requests/builders.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { decimal, flag, id, list, record, text, whole } from '../core/text/decode.ts';
+import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
+
+export type CustomQuestion = ReturnType<typeof decodeQuestion>;
+export type Option = ReturnType<typeof decodeOption>;
+
+const NOT_CHOSEN = { id: '', name: '-- Select a response --' };
+
+const KINDS: Readonly<Record<string, Question['kind']>> = {
+  singleLineResponse: 'line',
+  textareaResponse: 'text',
+  numericResponse: 'number',
+  singleAnswerDropdown: 'list',
+  singleAnswerRadio: 'radio',
+  multipleAnswerCheckbox: 'boxes',
+};
+
+export function decodeQuestion(value: unknown) {
+  const fields = record(value);
+  return {
+    ...fields,
+    inputId: id(fields['inputId']),
+    /** The client key, also once the server has given it an id of its own. */
+    externalKey: id(fields['externalKey']),
+    inputType: text(fields['inputType']),
+    text: text(fields['text']),
+    isRequired: flag(fields['isRequired']),
+    /** Of a question to choose from, the title of a choice. */
+    defaultAnswer: text(fields['defaultAnswer']),
+    value: text(fields['value']),
+    /** A second parameter, for the short ids of the ticked boxes. */
+    mpId: text(fields['mpId']),
+    enforceMaxChars: flag(fields['enforceMaxChars']),
+    maxChars: whole(fields['maxChars']),
+    enforceMinNum: flag(fields['enforceMinNum']),
+    minNum: text(fields['minNum']),
+    enforceMaxNum: flag(fields['enforceMaxNum']),
+    maxNum: text(fields['maxNum']),
+    options: list(fields['options'], decodeOption),
+    checkboxes: list(fields['checkboxes'], decodeOption),
+  };
+}
+
+function decodeOption(value: unknown) {
+  const fields = record(value);
+  return {
+    ...fields,
+    id: id(fields['id']),
+    externalKey: id(fields['externalKey']),
+    title: text(fields['title']),
+    dispName: text(fields['dispName']),
+    selected: flag(fields['selected']),
+  };
+}
+
+/** What is typed while the server gives a question its own id stays with it. */
+const nameOf = ({ externalKey, inputId }: CustomQuestion) => externalKey || inputId;
+const nameOfOption = ({ externalKey, id }: Option) => externalKey || id;
+
+const kindOf = ({ inputType }: CustomQuestion) => KINDS[inputType] ?? 'caption';
+
+/** Those to choose from: only one of the two lists is filled. */
+const optionsOf = ({ options, checkboxes }: CustomQuestion) => [...options, ...checkboxes];
+
+export function questionsOf(questions: readonly CustomQuestion[]): readonly Question[] {
+  return questions.map((question, place) => {
+    const kind = kindOf(question);
+    const choices = optionsOf(question).map((option) => ({
+      id: nameOfOption(option),
+      name: option.dispName || option.title,
+    }));
+    return {
+      id: nameOf(question),
+      field: question.inputId,
+      kind,
+      label: `${place + 1}. ${question.text}`,
+      isRequired: question.isRequired,
+      longest: question.enforceMaxChars ? question.maxChars : undefined,
+      choices: kind === 'list' ? [NOT_CHOSEN, ...choices] : choices,
+      answer: savedAnswer(question),
+      faultIn: (answer) => faultIn(question, STRINGS.QUESTION + (place + 1), answer),
+    };
+  });
+}
+
+function savedAnswer(question: CustomQuestion): Answer {
+  const selected = optionsOf(question)
+    .filter((option) => option.selected)
+    .map(nameOfOption);
+  if (kindOf(question) === 'boxes') return selected;
+  if (optionsOf(question).length > 0) return selected.slice(-1);
+  return question.value === '' ? [] : [question.value];
+}
+
+function faultIn(question: CustomQuestion, name: string, answer: Answer): string | undefined {
+  const kind = kindOf(question);
+  if (kind === 'caption') return undefined;
+  const [text = ''] = answer;
+  if ((kind === 'line' || kind === 'text') && question.enforceMaxChars) {
+    if (text.length > question.maxChars) return STRINGS.RESPONSE_FOR + name + STRINGS.TOO_LONG;
+  }
+  if (isEmpty(answer)) return question.isRequired ? name + STRINGS.IS_REQUIRED : undefined;
+  if (kind !== 'number') return undefined;
+  const { enforceMinNum, minNum, enforceMaxNum, maxNum } = question;
+  const number = Number(text);
+  if (Number.isNaN(number)) return name + STRINGS.MUST_BE_NUMBER;
+  if (enforceMinNum && number < decimal(minNum, -Infinity)) {
+    return name + STRINGS.CAN_NOT_BE_LESS + minNum;
+  }
+  if (enforceMaxNum && number > decimal(maxNum, Infinity)) {
+    return name + STRINGS.CAN_NOT_BE_GREATER + maxNum;
+  }
+  return undefined;
+}
+
+/** The questions with their answers, as the record keeps them. */
+export function answerQuestions(
+  questions: readonly CustomQuestion[],
+  answers: Answers,
+): readonly CustomQuestion[] {
+  return questions.map((question) => {
+    const answer = answers[nameOf(question)] ?? [];
+    const select = (option: Option) => ({
+      ...option,
+      selected: answer.includes(nameOfOption(option)),
+    });
+    return {
+      ...question,
+      value: optionsOf(question).length > 0 ? '' : plain(question, answer),
+      options: question.options.map(select),
+      checkboxes: question.checkboxes.map(select),
+    };
+  });
+}
+
+/** Each answer under its question's id, or in `answerJSON` while the server has none for it. */
+export function answerParameters(
+  questions: readonly CustomQuestion[],
+  answers: Answers,
+): Parameters {
+  const told = questions
+    .map((question) => ({ question, values: valuesOf(question, answers) }))
+    // Who has pressed none of the round buttons says nothing.
+    .filter(({ question, values }) => kindOf(question) !== 'radio' || !isEmpty(values))
+    .filter(({ question }) => kindOf(question) !== 'caption');
+  const isNew = ({ question }: (typeof told)[number]) => isClientKey(question.inputId);
+  const entries = told.filter(isNew).map(({ question, values }) => ({
+    questionType: question.inputType,
+    externalMapping: question.inputId,
+    externalAnswer: values,
+  }));
+  const parameters = told
+    .filter((one) => !isNew(one))
+    .map(({ question, values }) => parametersOf(question, values));
+  return {
+    ...(Object.assign({}, ...parameters) as Parameters),
+    ...(entries.length > 0 && { answerJSON: JSON.stringify(entries) }),
+  };
+}
+
+/** A question that the server doesn't know yet; WOF for work orders, INCF for incidents. */
+const isClientKey = (id: string) => /^(WOF|INCF)/.test(id);
+
+function parametersOf(question: CustomQuestion, values: Answer): Parameters {
+  const { inputId, mpId } = question;
+  if (kindOf(question) !== 'boxes') return { [inputId]: values.join('') };
+  return {
+    // The server takes a comma for the end of an id.
+    [inputId]: values.map((id) => id.replaceAll(',', '%2C')),
+    ...(values.length > 0 && { [mpId]: values.map((id) => id.split('|')[0]!) }),
+  };
+}
+
+/** An answer as it is told: texts, and the ids of options; one text, if empty, unless boxes were ticked. */
+function valuesOf(question: CustomQuestion, answers: Answers): Answer {
+  const answer = answers[nameOf(question)] ?? [];
+  const chosen = optionsOf(question)
+    .filter((option) => answer.includes(nameOfOption(option)))
+    .map(({ id }) => id);
+  if (kindOf(question) === 'boxes') return chosen;
+  return [optionsOf(question).length > 0 ? (chosen[0] ?? '') : plain(question, answer)];
+}
+
+/** Numbers in their shortest form. */
+function plain(question: CustomQuestion, [text = '']: Answer): string {
+  return kindOf(question) === 'number' && text !== '' ? String(Number(text)) : text;
+}

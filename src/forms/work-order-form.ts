@@ -1,0 +1,119 @@
+/** The form of a work order: a few fields that the server attaches to it, answered by their own names. */
+import type { Parameters } from '../core/requests/builders.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { flag, list, record, text, whole } from '../core/text/decode.ts';
+import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
+
+export type WorkOrderForm = ReturnType<typeof decodeForm>;
+type Field = ReturnType<typeof decodeField>;
+
+const NOT_CHOSEN = { id: '', name: '-- Select One --' };
+/** In characters, where the form doesn't say. */
+const LONGEST = 1000;
+
+export function decodeForm(value: unknown) {
+  const fields = record(value);
+  return {
+    ...fields,
+    /** Whether it can be answered on a phone. */
+    editable: flag(fields['editable']),
+    /** When it is answered: at any time ("new"), or before the order is closed or completed. */
+    onStatus: text(fields['onStatus']),
+    questions: list(fields['questions'], decodeField),
+  };
+}
+
+function decodeField(value: unknown) {
+  const fields = record(value);
+  return {
+    ...fields,
+    inputType: text(fields['inputType']),
+    label: text(fields['label']),
+    fieldName: text(fields['fieldName']),
+    isRequired: flag(fields['isRequired']),
+    savedValue: text(fields['savedValue']),
+    maxLength: whole(fields['maxLength']),
+    listValues: list(fields['listValues'], text),
+    valueType: text(fields['valueType']),
+    rangeValues: text(fields['rangeValues']),
+  };
+}
+
+export function questionsOf({ questions }: WorkOrderForm): readonly Question[] {
+  return questions.map((field, place) => ({
+    id: field.fieldName,
+    field: `frmEl_${place}`,
+    kind: kindOf(field),
+    label: field.label,
+    isRequired: field.isRequired,
+    longest: field.maxLength || LONGEST,
+    choices:
+      field.inputType === 'Select List'
+        ? [NOT_CHOSEN, ...field.listValues.map((name) => ({ id: name, name }))]
+        : [],
+    answer: [field.savedValue],
+    faultIn: (answer) => faultIn(field, answer),
+  }));
+}
+
+function kindOf({ inputType, valueType, fieldName }: Field): Question['kind'] {
+  // The answer could not be told.
+  if (!fieldName) return 'caption';
+  switch (inputType) {
+    case 'Text Input':
+      return 'line';
+    case 'Meter':
+    case 'Numeric':
+      return valueType === 'Number' ? 'number' : 'line';
+    case 'Text Area':
+      return 'text';
+    case 'Select List':
+      return 'list';
+    case 'Hidden':
+      return 'hidden';
+    default:
+      return 'caption';
+  }
+}
+
+function faultIn(field: Field, answer: Answer): string | undefined {
+  const kind = kindOf(field);
+  if (kind === 'hidden' || kind === 'caption') return undefined;
+  const { label, isRequired } = field;
+  if (isEmpty(answer)) {
+    return isRequired ? STRINGS.FILL_IN + label + STRINGS.ITS_REQUIRED : undefined;
+  }
+  if (kind !== 'number') return undefined;
+  const number = Number(answer[0]);
+  if (Number.isNaN(number)) return label + STRINGS.MUST_BE_NUMBER;
+  const [low = Number.NaN, high = Number.NaN, ...more] = field.rangeValues
+    .split(' to ')
+    .map(Number.parseFloat);
+  const isOutside = more.length === 0 && (number < low || number > high);
+  return isOutside
+    ? STRINGS.YOUR_INPUT + label + STRINGS.OOO_PROVIDE_NUM + low + STRINGS.TO + high
+    : undefined;
+}
+
+/** Each answer under its field's name. */
+export function formParameters({ questions }: WorkOrderForm, answers: Answers): Parameters {
+  return Object.fromEntries(
+    questions
+      .filter((field) => kindOf(field) !== 'caption')
+      .map((field) => [field.fieldName, valueOf(field, answers)]),
+  );
+}
+
+/** The form with its answers, as the record keeps it. */
+export function answerForm(form: WorkOrderForm, answers: Answers): WorkOrderForm {
+  const questions = form.questions.map((field) =>
+    kindOf(field) === 'caption' ? field : { ...field, savedValue: valueOf(field, answers) },
+  );
+  return { ...form, questions };
+}
+
+/** The server compares numbers in their shortest form. */
+function valueOf(field: Field, answers: Answers): string {
+  const [value = ''] = answers[field.fieldName] ?? [];
+  return kindOf(field) === 'number' && value !== '' ? String(Number(value)) : value;
+}
