@@ -10,6 +10,7 @@ export type Suite = ReturnType<typeof suite>;
 export type Place = ReturnType<typeof place>;
 export type Assignee = ReturnType<typeof assignee>;
 export type IssueType = ReturnType<typeof issueType>;
+export type Markup = ReturnType<typeof markup>;
 export type Material = ReturnType<typeof material>;
 
 export function decodeBuilding(value: unknown) {
@@ -51,9 +52,11 @@ export function decodeBuilding(value: unknown) {
     flags: choices(fields['flags'], '-- No Flag --', named),
     laborRates: choices(fields['laborRates'], '-- Select Labor Rate --', rate),
     defaultLaborRate: id(fields['defaultLaborRate']),
-    laborMarkups: choices(fields['laborMarkups'], '-- Select Markup --', named),
+    laborMarkups: choices(fields['laborMarkups'], '-- Select Markup --', markup),
     materials: list(fields['materials'], material),
-    materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', named),
+    /** Those of them that were created on this phone. */
+    addedMaterials: list(fields['addedMaterials'], material),
+    materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', markup),
 
     /** Whether the user decides what is billed; elsewhere the default does. */
     showBillableFlag: flag(fields['showBillableFlag'] ?? true),
@@ -111,7 +114,7 @@ function place(value: unknown) {
   return { ...named(value), qr: text(record(value)['qr']) };
 }
 
-function suite(value: unknown) {
+export function suite(value: unknown) {
   const fields = record(value);
   return {
     ...place(value),
@@ -150,17 +153,22 @@ function issueType(value: unknown) {
   };
 }
 
-function rate(value: unknown) {
+export function markup(value: unknown) {
+  /** Of a tenant's own terms: what they replace. */
+  return { ...named(value), defaultId: id(record(value)['defaultId']) };
+}
+
+export function rate(value: unknown) {
   const fields = record(value);
   return {
-    ...named(value),
+    ...markup(value),
     cost: decimal(fields['cost']),
     /** The markup to begin with, '0' for none. */
     defaultMarkup: id(fields['defaultMarkup']) || '0',
   };
 }
 
-function material(value: unknown) {
+export function material(value: unknown) {
   const fields = record(value);
   return {
     ...rate(value),
@@ -170,7 +178,7 @@ function material(value: unknown) {
 }
 
 /** The rows of a list that is there at all, after the one for no choice. */
-function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
+export function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
   const rows = list(value, decode);
   return Array.isArray(value) ? [decode({ id: 0, name: none }), ...rows] : rows;
 }

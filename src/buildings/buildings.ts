@@ -4,8 +4,7 @@
  */
 import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
-import { getKV, onChanged } from '../core/store/store.ts';
-import { decodeJSON, Stored } from '../core/store/stored.ts';
+import { Stored, storedByKey } from '../core/store/stored.ts';
 import { type Building, decodeBuilding } from './building.ts';
 
 /** What screens want to know of all buildings at once, besides their names. */
@@ -58,21 +57,14 @@ export function getPartialBuildingList<T extends SummaryType>(
   return summaries.get(type)!.read();
 }
 
-const read = new Map<string, Promise<Building | undefined>>();
-onChanged((keys) => {
-  for (const key of keys) read.delete(key);
+const readBuilding = storedByKey((json): Building | undefined => {
+  const [building] = list(record(json)['data'], decodeBuilding);
+  return building;
 });
 
 /** The whole record; undefined when the device doesn't have it. */
 export function getBuilding(buildingId: string): Promise<Building | undefined> {
-  const key = getBuildingTag(buildingId);
-  let building = read.get(key);
-  if (!building) {
-    building = getKV(key).then(decodeReply);
-    building.catch(() => read.delete(key));
-    read.set(key, building);
-  }
-  return building;
+  return readBuilding(getBuildingTag(buildingId));
 }
 
 export async function getFullBuildingList(): Promise<Building[]> {
@@ -84,9 +76,4 @@ export async function getFullBuildingList(): Promise<Building[]> {
 /** Such a user is asked for no building. */
 export async function isOneBuildingUser(): Promise<boolean> {
   return (await getPartialBuildingList('names')).length === 1;
-}
-
-function decodeReply(text: string): Building | undefined {
-  const [building] = list(record(decodeJSON(text))['data'], decodeBuilding);
-  return building;
 }

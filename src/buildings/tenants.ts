@@ -1,9 +1,42 @@
-/** Who rents in a building, as it is kept on the device. */
-import { list, named, type Named } from '../core/text/decode.ts';
+/** Who rents in a building, with their suites and people: one value, read when a picker needs it. */
 import { getKV } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
+import { flag, id, list, named, record } from '../core/text/decode.ts';
+import { suite } from './building.ts';
 import { getBuildingTag } from './buildings.ts';
 
-export async function getTenants(buildingId: string): Promise<readonly Named[]> {
-  return list(decodeJSON(await getKV(getBuildingTag(buildingId, 'tenants'))), named);
+export type Tenant = ReturnType<typeof decodeTenant>;
+
+export function tenantsKey(buildingId: string): string {
+  return getBuildingTag(buildingId, 'tenants');
+}
+
+/** In the organization's order. */
+export async function getTenants(buildingId: string): Promise<readonly Tenant[]> {
+  return list(decodeJSON(await getKV(tenantsKey(buildingId))), decodeTenant);
+}
+
+function decodeTenant(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    suites: list(fields['suites'], suite),
+    contacts: list(fields['contacts'], contact),
+    /** The tenant's companies elsewhere. */
+    affiliates: list(fields['affiliates'], (affiliate) => ({
+      companyId: id(record(affiliate)['companyId']),
+      buildingId: id(record(affiliate)['buildingId']),
+    })),
+    /** Whether all contacts, not only some, may report for the affiliates. */
+    isAllEmployeesSubmitter: flag(fields['isAllEmployeesSubmitter']),
+  } as const;
+}
+
+function contact(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    floor: id(fields['floor']),
+    hasAccessToAllAffiliates: flag(fields['hasAccessToAllAffiliates']),
+  };
 }

@@ -83,6 +83,25 @@ export class Stored<T> {
   }
 }
 
+/**
+ * Values of one kind, each under a key of its own. What has been read stays in memory until it changes,
+ * so that opening one record after another decodes nothing twice.
+ */
+export function storedByKey<T>(decode: (json: unknown) => T): (key: string) => Promise<T> {
+  const read = new Map<string, Promise<T>>();
+  onChanged((keys) => {
+    for (const key of keys) read.delete(key);
+  });
+  return (key) => {
+    const known = read.get(key);
+    if (known) return known;
+    const value = getKVs([key]).then(([text]) => decode(decodeJSON(text)));
+    read.set(key, value);
+    value.catch(() => read.delete(key));
+    return value;
+  };
+}
+
 /** What can't be read counts as absent. */
 export function decodeJSON(text: string | undefined): unknown {
   if (!text) return undefined;

@@ -35,6 +35,18 @@ test('The building proposes rate and markup; a chosen rate brings its own markup
   expect(choose(engineer)).toEqual(['Engineer', 'Administration']);
 });
 
+test('a rate and a markup on a tenant’s own terms are proposed in the place of those they replace', () => {
+  const onTerms = decodeBuilding({
+    laborRates: [{ id: 901, defaultId: 31, name: 'Engineer, Larkin', defaultMarkup: 41 }],
+    defaultLaborRate: 31,
+    laborMarkups: [{ id: 902, defaultId: 41, name: 'Administration, Larkin' }],
+  });
+  expect(namesOf(chargeOf(AS_PROPOSED, onTerms))).toEqual([
+    'Engineer, Larkin',
+    'Administration, Larkin',
+  ]);
+});
+
 test.each([
   ['what the building no longer has', { ...AS_PROPOSED, rate: '9', markup: '9' }, building],
   [

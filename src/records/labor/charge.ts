@@ -2,8 +2,7 @@
  * What work is charged at: a rate, a markup on it, and whether it is billed at all. The building
  * proposes them; what the user has chosen goes before.
  */
-import type { Building } from '../../buildings/building.ts';
-import type { Named } from '../../core/text/decode.ts';
+import type { Building, Markup } from '../../buildings/building.ts';
 
 export type Rate = Building['laborRates'][number];
 
@@ -11,7 +10,7 @@ export interface Charge {
   readonly isBillable: boolean;
   /** Undefined where the building has none at all. */
   readonly rate: Rate | undefined;
-  readonly markup: Named | undefined;
+  readonly markup: Markup | undefined;
 }
 
 /** What the user has chosen: ids, and null for what is as the building proposes. */
@@ -43,9 +42,9 @@ export function chargeOf(chosen: ChosenCharge, building: Building | undefined): 
   };
 }
 
-/** What is no longer offered counts as not chosen. */
-function find<Row extends Named>(rows: readonly Row[], id: string | undefined): Row | undefined {
-  return rows.find((row) => row.id === id) ?? rows[0];
+/** A tenant's own terms are found by what they replace, too. What is no longer offered counts as not chosen. */
+function find<Row extends Markup>(rows: readonly Row[], id: string | undefined): Row | undefined {
+  return rows.find((row) => row.id === id || (id && row.defaultId === id)) ?? rows[0];
 }
 
 /** A rate brings its markup along; one that has none leaves the markup as it was. */

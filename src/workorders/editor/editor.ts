@@ -1,6 +1,6 @@
 /** What the screen of a work order is made of. */
 import { html } from 'lit-html';
-import { getBuilding } from '../../buildings/buildings.ts';
+import { getChargedBuilding } from '../../buildings/charges.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
 import { payersOf } from '../../records/labor/payers.ts';
@@ -24,8 +24,8 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',
   noun: 'work order',
   kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
-  async know({ buildingId }) {
-    const building = await getBuilding(buildingId);
+  async know({ buildingId, tenantId }) {
+    const building = await getChargedBuilding(buildingId, tenantId);
     return { building, payers: await payersOf(building) };
   },
   title: ({ buildingName, suite, floor, location }) =>
