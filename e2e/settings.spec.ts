@@ -79,3 +79,23 @@ test('a change that the server keeps refusing can be read and deleted', async ({
   await answer(page, 'Are you sure want to delete transaction #', 'Delete');
   await expect(page.getByText('Queue is empty')).toBeVisible();
 });
+
+test('the next user finds neither the way to the logs nor what was logged', async ({ page }) => {
+  const queue = page.getByRole('button', { name: 'View Queue' });
+  await tab(page, 'Settings').click();
+  await page.getByLabel('Debugging', { exact: true }).check();
+  await tab(page, 'Menu').click();
+  await page.getByRole('button', { name: 'Work Orders' }).click();
+  await page.getByRole('button', { name: 'My Work Orders' }).click();
+  await tab(page, 'Menu').click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+
+  await new LoginScreen(page).logInFirst('manager@example.com');
+  await tab(page, 'Settings').click();
+  await expect(page.getByText('Endpoint : ')).toBeVisible();
+  await expect(queue).toBeHidden();
+  await page.getByRole('heading', { name: 'My Settings' }).click({ clickCount: 5 });
+  await queue.click();
+  await page.getByRole('button', { name: 'Background Actions' }).click();
+  await expect(page.getByText('No background activities')).toBeVisible();
+});

@@ -146,3 +146,32 @@ test('a change that the server refuses is told, kept, and can be sent once more'
   await expect(screens.history).toContainText('Valve is shut');
   await expect(screens.history).not.toContainText('pending');
 });
+
+test('on a full disk a user who has logged out gets in again, and their work out', async ({
+  site,
+}, testInfo) => {
+  const { organization } = site;
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  await logIn(page);
+  const screens = await open(page, 0, organization);
+  site.stop();
+  await screens.comment('Valve is shut');
+  await expect(screens.history).toContainText('Valve is shut');
+  await page.getByRole('navigation').getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await answer(page, 'stays on this phone until your next login');
+  await expect(new LoginScreen(page).button).toBeVisible();
+  await phone.close();
+
+  await site.start();
+  page = await phone.open('about:blank');
+  const browser = await page.context().newCDPSession(page);
+  const { address: origin } = site;
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  await page.goto(origin);
+  await new LoginScreen(page).logIn(TECH);
+  await expect(page.locator('#pageMenu')).toBeVisible();
+  await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
+  await phone.close();
+});

@@ -5,7 +5,7 @@
  *     const order = await workOrders.read(id);
  *     await makeCall(write, await workOrders.change(id, (order) => ({ ...order, isHeld: true })));
  */
-import { getUnassignedWorkOrders } from '../core/requests/builders.ts';
+import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { createRecordCache, storedList } from '../records/record-cache.ts';
 import { decodeRow, decodeWorkOrder, prepareWOforList, type WorkOrder } from './work-order.ts';
@@ -13,9 +13,11 @@ import { decodeRow, decodeWorkOrder, prepareWOforList, type WorkOrder } from './
 /** The user's own. */
 export const myWorkOrders = storedList(() => `myWorkOrders${getPMO().id}`, decodeRow);
 
-/** Of all buildings. */
+const allUnassigned = () => getUnassignedWorkOrders('0', true).url.slice(getUrlBase().length);
+
+/** Of all buildings. The list stays when the organization moves to another server. */
 export const unassignedWorkOrders = storedList(
-  () => `woByTenant${getPMO().id}falsefalsefalse${getUnassignedWorkOrders('0', true).url}`,
+  () => `woByTenant${getPMO().id}falsefalsefalse${allUnassigned()}`,
   decodeRow,
 );
 

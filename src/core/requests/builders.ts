@@ -2,6 +2,7 @@
  * Turns what the client wants to read into a request. Every value is escaped, and an address has no
  * random part, so that a list's address can name what is kept of it.
  */
+import type { Endpoint } from '../session/endpoint.ts';
 import { getPMO } from '../session/session.ts';
 
 export interface RequestProps {
@@ -24,8 +25,7 @@ export function escapeValue(value: Value): string {
   return escape(String(value)).replaceAll('+', '%2B');
 }
 
-export function getUrlBase(): string {
-  const { protocol, endpoint } = getPMO();
+export function getUrlBase({ protocol, endpoint }: Endpoint = getPMO()): string {
   return `${protocol}://${endpoint}/zadader/servlet/`;
 }
 

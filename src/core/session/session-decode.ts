@@ -24,6 +24,8 @@ export interface TimeType extends Named {
 }
 
 export interface Session extends Endpoint {
+  /** The server under which this device knows the user; `endpoint` is another once their organization has moved. */
+  readonly home: string;
   /** The user, `NOBODY` while nobody has logged in. Per-user store keys end in it. */
   readonly id: string;
   /** The user's party, which requests know them by. */
@@ -131,18 +133,20 @@ export interface Session extends Endpoint {
   readonly analytics: { readonly visitor: Fields; readonly account: Fields };
 }
 
-/** `server` is the one that was asked; it stays the server when the reply names no other. */
+/** `asked` has given the reply, and stays the server when that names no other. */
 export function decodeSession(
   loginReply: unknown,
-  server: Endpoint,
+  asked: Endpoint,
   privacyPolicy: string,
 ): Session {
   const reply = record(loginReply);
-  const protocol = text(reply.protocol) || server.protocol;
+  const protocol = text(reply.protocol) || asked.protocol;
   const analytics = flag(reply.sendAnalytics) ? record(reply.analytics) : {};
   const impairment = record(reply.configsImpairment);
+  const server = readEndpoint(`${protocol}://${text(reply.endpoint)}`) ?? asked;
   return {
-    ...(readEndpoint(`${protocol}://${text(reply.endpoint)}`) ?? server),
+    ...server,
+    home: server.endpoint,
     id: id(reply.userId) || NOBODY,
     lprty: id(reply.partyId) || NOBODY,
     username: text(reply.name),

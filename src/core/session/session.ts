@@ -3,15 +3,15 @@
  * a user whose credentials match gets in without a network. The token lies in the protected storage.
  */
 import { exec } from '../../device/bridge.ts';
-import { StorageFailure } from '../../device/services.ts';
 import { config } from './config.ts';
 import { debugConsoleLog } from '../log/debug-console.ts';
-import { record } from '../text/decode.ts';
+import { record, text } from '../text/decode.ts';
 import { defaultEndpoint } from './endpoint.ts';
 import { signErrorsAs } from '../log/error-log.ts';
 import { Listeners } from '../listeners.ts';
 import { modes, onMode } from '../modes.ts';
 import { decodeSession, NOBODY, type Session } from './session-decode.ts';
+import { ifRoom } from '../store/room.ts';
 import { Stored } from '../store/stored.ts';
 
 export { NOBODY, type Session };
@@ -31,20 +31,16 @@ export function getPMO(): Session {
 
 /**
  * Holds the session that a login has opened, at once; done when it is kept for the next start. On a
- * full disk the last one stays there, and this one is good for sending what fills it.
+ * full disk the last one stays there, and this one is good for sending what fills it. `home` is given
+ * for a user whom this device knows.
  */
-export async function setPMO(loginReply: unknown): Promise<Session> {
+export async function setPMO(loginReply: unknown, home?: string): Promise<Session> {
   debugConsoleLog(JSON.stringify(loginReply));
-  const session = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
+  const decoded = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
+  const session = home ? { ...decoded, home } : decoded;
   hold(session);
-  try {
-    await Promise.all([
-      keep(session),
-      exec('Vault', 'setSecret', [tokenName(session), session.QTOK]),
-    ]);
-  } catch (error) {
-    if (!(error instanceof StorageFailure)) throw error;
-  }
+  const token = exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
+  await ifRoom(Promise.all([keep(session), token]));
   return getPMO();
 }
 
@@ -80,9 +76,9 @@ export async function forgetToken(): Promise<void> {
   await exec('Vault', 'setSecret', [tokenName(session), '']);
 }
 
-/** The user and the server that a queued call or a kept token belongs to. */
-export function ownerOf(session: Session): string {
-  return `${session.endpoint} ${session.id}`;
+/** To whom a queued call or a kept token belongs: the same number at another server is somebody else. */
+export function ownerOf({ home, id }: Session): string {
+  return `${home} ${id}`;
 }
 
 /** Told the session whenever it has changed, the logged-out one too. */
@@ -108,7 +104,7 @@ function keep(session: Session): Promise<void> {
 /** What an older version has kept may lack the newer fields. */
 function restore(json: unknown): Session | undefined {
   const fields = record(json);
-  return fields.id ? { ...loggedOut(), ...fields } : undefined;
+  return fields.id ? { ...loggedOut(), home: text(fields.endpoint), ...fields } : undefined;
 }
 
 function loggedOut(): Session {

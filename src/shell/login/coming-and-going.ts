@@ -21,7 +21,7 @@ import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { showUnsent } from '../unsent.ts';
 import { forgetCredentials, keepCredentials, type Credentials } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { openServer } from './servers.ts';
+import { keepHome, openServer } from './servers.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
 const windows = new BroadcastChannel('user');
@@ -31,7 +31,9 @@ windows.addEventListener('message', ({ data: owner }) => {
 
 /** Brings in a user whose login the server has just accepted. */
 export async function admit(credentials: Credentials): Promise<void> {
-  await openServer(getPMO().endpoint);
+  const { home } = getPMO();
+  await openServer(home);
+  await keepHome(credentials.user, home);
   await keepCredentials(credentials);
   await enter(credentials, true);
 }
@@ -107,9 +109,10 @@ async function renewSession(credentials: Credentials, signal: AbortSignal): Prom
     // The agreement may have been given here and not be sent yet.
     const hasGeolocationAgreement =
       before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
-    const session = await setPMO({ ...reply, hasGeolocationAgreement });
+    const session = await setPMO({ ...reply, hasGeolocationAgreement }, before.home);
+    await keepHome(credentials.user, before.home);
     if (ownerOf(session) === ownerOf(before)) return true;
-    // The organization has moved to another server.
+    // Their account was made anew.
     void admit(credentials);
     return false;
   } catch (error) {

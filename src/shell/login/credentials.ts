@@ -3,6 +3,7 @@
  * They are there from an accepted login to the log-out.
  */
 import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session/session.ts';
+import { ifRoom } from '../../core/store/room.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { record, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -23,10 +24,12 @@ export async function storedCredentials(): Promise<Kept | undefined> {
   return user ? { user, password: text(kept['password']), owner: text(kept['owner']) } : undefined;
 }
 
-/** The user of the held session has logged in with these. */
+/** The user of the held session has logged in with these. On a full disk they log in anew at the next start. */
 export async function keepCredentials({ user, password }: Credentials): Promise<void> {
   const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
-  await exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
+  const keeping = exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
+  // Those of somebody else must not stay in their place.
+  if (!(await ifRoom(keeping))) await forgetCredentials();
 }
 
 export async function forgetCredentials(): Promise<void> {

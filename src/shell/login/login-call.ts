@@ -1,8 +1,9 @@
 /** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
 import { CONST, VERSION } from '../../core/constants.ts';
-import { encode, getCallUrl } from '../../core/requests/builders.ts';
+import { encode, getUrlBase } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { makeDirectRequest } from '../../core/requests/send.ts';
+import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -15,8 +16,8 @@ export async function callLogin(
   { user, password }: Credentials,
   signal?: AbortSignal,
 ): Promise<Fields> {
-  // Taken before anything is awaited: the server is that of the session held now.
-  const url = getCallUrl('login');
+  // Always at the same door: only there is it known where an organization has moved.
+  const url = `${getUrlBase(defaultEndpoint())}login`;
   const { platform, osVersion, model, uid } = await exec('Device', 'facts', []);
   const reply = await makeDirectRequest(
     {

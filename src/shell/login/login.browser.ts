@@ -4,6 +4,7 @@ import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { setOnline } from '../../core/requests/online.ts';
+import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -23,6 +24,7 @@ const ANN = { user: 'ann@example.com', password: 'secret' };
 
 /** What the server is asked, by whose token, and what it says to a login. */
 let asked: string[];
+let hosts: string[];
 let answerLogin: (form: URLSearchParams) => object | Promise<object>;
 let online: boolean;
 let said: string[];
@@ -44,7 +46,10 @@ async function serve(url: string, { headers, body }: RequestInit): Promise<Respo
   const form = new URLSearchParams(body as string);
   const isLogin = call.pathname.endsWith('/login');
   const name = isLogin ? 'login' : form.has('logout') ? 'logout' : form.get('comment');
-  if (name) asked.push(`${new Headers(headers).get('QTOK')} ${name}`);
+  if (name) {
+    asked.push(`${new Headers(headers).get('QTOK')} ${name}`);
+    hosts.push(call.host);
+  }
   const reply = isLogin ? await answerLogin(form) : { success: true };
   return Object.defineProperty(new Response(JSON.stringify(reply)), 'url', { value: url });
 }
@@ -69,6 +74,7 @@ beforeEach(async () => {
   provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });
   vi.stubGlobal('fetch', serve);
   asked = [];
+  hosts = [];
   said = [];
   online = true;
   answerLogin = () => session(7);
@@ -210,6 +216,7 @@ test('a user of the same number at another server starts with nothing', async ()
   await setKV('ddPhotoDownload', 'none');
   await logOut();
 
+  await chooseEndpoint('https://other.example');
   answerLogin = () => session(7, { endpoint: 'other.example' });
   // Their first load waits for its page.
   void logIn(ANN, nothing);
@@ -219,19 +226,35 @@ test('a user of the same number at another server starts with nothing', async ()
   expect(await getKV('ddPhotoDownload')).toBe('none');
   await logOut();
 
+  await chooseEndpoint('');
   answerLogin = () => session(7);
   await logIn(ANN, nothing);
   expect(await getKV('myWorkOrders7')).toBe('of the first server');
 });
 
-test('when the organization has moved to another server, work can go on there', async () => {
+test.each([
+  ['while they are in', openAgain],
+  [
+    'after they have logged out',
+    async () => {
+      await logOut();
+      online = true;
+      await logIn(ANN, nothing);
+    },
+  ],
+])('an organization that moves takes a user’s unsent work along: %s', async (_, comeBack) => {
   await logIn(ANN, nothing);
+  await setKV('myWorkOrders7', 'of the first server');
+  online = false;
+  await comment('made before');
   answerLogin = () => session(7, { endpoint: 'other.example' });
-  await openAgain();
-  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
-  await comment('at the new one');
-  await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 at the new one'));
-  await logOut();
+  await comeBack();
+  online = true;
+  dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 made before'));
+  expect(hosts.at(-1)).toBe('other.example');
+  expect(await getKV('myWorkOrders7')).toBe('of the first server');
+  expect(currentPage()).toBe('pageMenu');
 });
 
 test('a password never opens the session of somebody else', async () => {

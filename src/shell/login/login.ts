@@ -14,6 +14,7 @@ import {
   type Credentials,
 } from './credentials.ts';
 import { sendLeftovers } from './leftovers.ts';
+import { homeOf } from './servers.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { admit, enter } from './coming-and-going.ts';
 
@@ -32,6 +33,8 @@ export async function logIn(
 ): Promise<void> {
   // Where the settings can't be reached, nobody could switch the network on again.
   if (modes.emulatedOffline) await resetSwitches();
+  // Asked is the server where they log in, not that of whoever was here last.
+  clearPMO();
   // Who taps again may just have found a network.
   if (!(await getIsOnline(!isOnline()))) throw new RequestFailure('offline');
   const kept = await storedCredentials();
@@ -41,7 +44,9 @@ export async function logIn(
   if (author) await nalert(STRINGS.PREV_USER_CHANGES2 + author);
   clearPMO();
   try {
-    await setPMO(await callLogin(typed));
+    const home = await homeOf(typed.user);
+    await setPMO(await callLogin(typed), home);
+    await resetSwitches();
   } catch (error) {
     if (error instanceof LoginRefused) {
       await forgetCredentials();

@@ -2,10 +2,35 @@
  * What is stored belongs to one server: at another one the same user id is somebody else. Whoever
  * logs in there starts with empty lists; what belongs to the first server is put aside, unsent work
  * with it, and is there again after the next login at that server.
+ *
+ * An organization that moves takes all this along: its users keep the home that they had.
  */
+import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { transact } from '../../core/store/database.ts';
 import { announce, VALUES } from '../../core/store/store.ts';
+import { ifRoom } from '../../core/store/room.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { record } from '../../core/text/decode.ts';
 import { SETTINGS } from '../settings/settings.ts';
+
+/** By the server where they log in and their login name: the home of each user of this device. */
+const homes = new Stored<Readonly<Record<string, string>>>(
+  'homes',
+  (json) => record(json) as Record<string, string>,
+  {},
+);
+
+const account = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
+
+/** Undefined for a user who is new here. */
+export async function homeOf(login: string): Promise<string | undefined> {
+  return (await homes.read())[account(login)];
+}
+
+export async function keepHome(login: string, home: string): Promise<void> {
+  const name = account(login);
+  await ifRoom(homes.update((all) => (all[name] === home ? all : { ...all, [name]: home })));
+}
 
 /** The server whose values are in use. */
 const OPEN = 'openServer';
@@ -14,6 +39,7 @@ const ASIDE = 'aside ';
 /** What belongs to the device, whatever the server. */
 const SHARED: ReadonlySet<string> = new Set([
   OPEN,
+  'homes',
   'lastPMO',
   'endpoint0',
   'isAutoUpdatesShown',

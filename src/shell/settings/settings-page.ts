@@ -19,7 +19,6 @@ import {
   saveSetting,
   SWITCHES,
   type Setting,
-  type Settings,
 } from './settings.ts';
 import { chooseSyncMode } from './sync-mode.ts';
 import './settings-page.css';
@@ -39,14 +38,12 @@ const box = (id: string) => getDOM(id, HTMLInputElement);
 
 export function pageSettingsLoaded(): void {
   for (const id of SWITCHES) {
-    bindEvent(id, 'change', async () => {
-      await saveSetting(id, String(box(id).checked));
-      if (id === 'chkDebugging') showQueueButton(box(id).checked);
+    bindSwitch(id, async (isOn) => {
+      await saveSetting(id, String(isOn));
+      if (id === 'chkDebugging') showQueueButton(isOn);
     });
   }
-  bindEvent('chkSyncMode', 'change', () =>
-    chooseSyncMode(box('chkSyncMode').checked ? 'ON-DEMAND' : 'AUTO'),
-  );
+  bindSwitch('chkSyncMode', (isOn) => chooseSyncMode(isOn ? 'ON-DEMAND' : 'AUTO'));
   afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => showQueueButton(true));
   bindEvent('btnQueueList', 'click', () => transition('pageActivities'));
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
@@ -61,15 +58,28 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   link.hidden = !/^https?:\/\//i.test(privacyPolicyLink);
   link.href = link.hidden ? '' : privacyPolicyLink;
 
-  const settings = await readSettings();
+  const choices = getDOM('settingsChoices');
+  const draw = async () => {
+    const settings = await readSettings();
+    const setting = (id: Setting, label: string, rows: readonly Named[]) =>
+      choice({
+        id,
+        label,
+        rows,
+        chosen: rows.find((row) => row.id === settings[id]),
+        choose: (row) => saveSetting(id, row.id).finally(draw),
+      });
+    render(
+      [
+        setting('ddPhotoDownload', 'Download:', DOWNLOADS),
+        setting('ddCameraSettings', 'Camera Settings:', CAMERA),
+      ],
+      choices,
+    );
+    return settings;
+  };
+  const settings = await draw();
   if (signal.aborted) return;
-  render(
-    [
-      setting('ddPhotoDownload', 'Download:', DOWNLOADS, settings),
-      setting('ddCameraSettings', 'Camera Settings:', CAMERA, settings),
-    ],
-    getDOM('settingsChoices'),
-  );
   for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
   const refused = await getRefusedCalls();
   if (signal.aborted) return;
@@ -79,9 +89,18 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   );
 }
 
-function setting(id: Setting, label: string, rows: readonly Named[], settings: Settings) {
-  const chosen = rows.find((row) => row.id === settings[id]);
-  return choice({ id, label, rows, chosen, choose: (row) => saveSetting(id, row.id) });
+/** What could not be kept is not shown as if it were. */
+function bindSwitch(id: string, save: (isOn: boolean) => Promise<void>): void {
+  bindEvent(id, 'change', async () => {
+    const control = box(id);
+    const { checked } = control;
+    try {
+      await save(checked);
+    } catch (error) {
+      control.checked = !checked;
+      throw error;
+    }
+  });
 }
 
 function showQueueButton(isShown: boolean): void {

@@ -60,10 +60,14 @@ export async function saveSetting(name: Setting, value: string): Promise<void> {
   if (name === 'chkDebugging' && value !== 'true') await clearRequestLog();
 }
 
-/** At log-out. Removing them works on a full disk, too. */
+/**
+ * The next user gets neither the switches of the last one nor the log of what they have read. Removing
+ * works on a full disk, too.
+ */
 export async function resetSwitches(): Promise<void> {
   await commit(SWITCHES.map((name) => [name, () => undefined]));
   for (const name of SWITCHES) apply(name, 'false');
+  await clearRequestLog();
 }
 
 function apply(name: Setting, value: string): void {

@@ -37,7 +37,9 @@ export class Database implements DataStorage {
   /** The open connection; another object each time the database had to be opened again. */
   connection(): Promise<IDBPDatabase> {
     if (this.#connection) return this.#connection;
-    const opening = this.#open();
+    const opening = this.#open().catch((error: unknown) => {
+      throw asFailure(error);
+    });
     this.#connection = opening;
     opening.then(
       (connection) => {
@@ -62,7 +64,7 @@ export class Database implements DataStorage {
     try {
       return await complete(await this.#begin(tables, mode, durability), work);
     } catch (error) {
-      throw error instanceof DOMException ? failure(error) : error;
+      throw asFailure(error);
     }
   }
 
@@ -164,7 +166,9 @@ function undo(transaction: { abort(): void }): void {
   }
 }
 
-function failure(error: DOMException): StorageFailure {
+/** What the browser says of its storage, in our own terms. */
+function asFailure(error: unknown): unknown {
+  if (!(error instanceof DOMException)) return error;
   return new StorageFailure(
     isNamed(error, 'QuotaExceededError') ? 'full' : 'failed',
     // A full disk comes without a word.
