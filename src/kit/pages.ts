@@ -68,7 +68,9 @@ export type PageModule<Id extends PageId, Exports = unknown> = {
 };
 
 /** A page by its id, with its arguments where it takes any. */
-type Stop = { [Id in PageId]: Pages[Id] extends void ? Id : readonly [Id, Pages[Id]] }[PageId];
+export type Stop = {
+  [Id in PageId]: Pages[Id] extends void ? Id : readonly [Id, Pages[Id]];
+}[PageId];
 
 interface OnTheWay {
   readonly id: PageId;
@@ -135,7 +137,12 @@ export function onTransition(listener: (page: PageId) => void, signal?: AbortSig
  * the user moves elsewhere meanwhile, that holds.
  */
 export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
-  const next = { id, args };
+  return stepTo([id, args] as unknown as Stop);
+}
+
+/** The same for a page that was chosen elsewhere. */
+export function stepTo(stop: Stop): Promise<boolean> {
+  const next = toPlace(stop);
   const current = way.at(-1);
   if (!current || !isSame(current, next)) return move([...way, next]);
   latestMove += 1;
@@ -168,10 +175,7 @@ export async function backTo(id: PageId): Promise<boolean> {
 
 /** Sets the whole way at once and shows its last page, anew even when that is on screen. */
 export function jumpTo(...stops: readonly [...Stop[], Stop]): Promise<boolean> {
-  const next = stops.map((stop): OnTheWay => {
-    const [id, args] = typeof stop === 'string' ? [stop, undefined] : stop;
-    return { id, args };
-  });
+  const next = stops.map(toPlace);
   const below = next.slice(0, -1).map((stop) => way.find((one) => isSame(one, stop)) ?? stop);
   return move([...below, next.at(-1)!]);
 }
@@ -239,6 +243,11 @@ async function mayLeave(all: readonly Question[]): Promise<boolean> {
 /** A page that holds Back is asked even when no page lies below it. */
 function offerSteps(): void {
   offerBack(Math.max(way.length - 1, Math.min(questions.length, 1)));
+}
+
+function toPlace(stop: Stop): OnTheWay {
+  const [id, args] = typeof stop === 'string' ? [stop, undefined] : stop;
+  return { id, args };
 }
 
 function isSame(one: OnTheWay, other: OnTheWay): boolean {

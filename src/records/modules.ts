@@ -3,6 +3,13 @@
  * and nobody names it: its tile appears where the user may see it, and its records open from anywhere.
  */
 import type { TemplateResult } from 'lit-html';
+import { RequestFailure } from '../core/requests/failure.ts';
+import { getPMO } from '../core/session/session.ts';
+import { stay } from '../core/session/stay.ts';
+import { nalert } from '../core/strings/alerts.ts';
+import { tellFailure } from '../kit/failures.ts';
+import { jumpTo, mayGoElsewhere, onTransition, stepTo, type Stop } from '../kit/pages.ts';
+import { unlessEnded } from '../sync/engine/pause.ts';
 import {
   dataModules,
   registerDataModule,
@@ -12,8 +19,21 @@ import {
 
 export interface Module extends DataModule {
   readonly tile: Tile;
-  /** Opens one of its records, by its id or the placeholder under which a phone created it. */
-  readonly open?: (id: string) => unknown;
+  /** For a module whose records open from anywhere. */
+  readonly records?: Records;
+}
+
+/** A record is named by its id or by the placeholder under which a phone created it. */
+export interface Records {
+  /** Where it is stored. */
+  readonly key: (id: string) => string;
+  /** Gets it from the server when the device lacks it; false when there is none. */
+  readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
+  readonly page: (id: string) => Stop;
+  /** The pages that Back leads through to the main menu: the module's own first. */
+  readonly below: readonly [Stop, ...Stop[]];
+  /** Says that there is none. */
+  readonly missing: string;
 }
 
 export interface Tile {
@@ -40,7 +60,49 @@ export function modules(): readonly Module[] {
   return dataModules().flatMap(({ name }) => registered.get(name) ?? []);
 }
 
-/** Opens a record of a module that this one may not know. */
-export async function open(module: ModuleName, id: string): Promise<void> {
-  await registered.get(module)?.open?.(id);
+/** Whether the user can open records of the module; one that isn't built yet has none. */
+export function isOpenable(name: ModuleName): boolean {
+  const module = registered.get(name);
+  return module?.records !== undefined && module.allowed(getPMO());
+}
+
+/** Where a record is stored that others know by its id alone. */
+export function keyOf(name: ModuleName, id: string): string {
+  return registered.get(name)?.records?.key(id) ?? '';
+}
+
+let latest = new AbortController();
+
+/**
+ * Opens a record from wherever the user is. Back leads from there through the pages of its module, or
+ * with `backHere` to the page that they are on now. They stay there until the record is found; when
+ * they go elsewhere meanwhile, or open another one, that holds. Answers false when it can't be had,
+ * which they have been told.
+ */
+export async function open(
+  name: ModuleName,
+  id: string,
+  { backHere = false }: { readonly backHere?: boolean } = {},
+): Promise<boolean> {
+  const records = registered.get(name)?.records;
+  if (!records || !isOpenable(name)) return false;
+  latest.abort();
+  const search = (latest = new AbortController());
+  onTransition(() => search.abort(), search.signal);
+  const signal = AbortSignal.any([search.signal, stay()]);
+  try {
+    if (!(await unlessEnded(records.find(id, signal), signal))) {
+      await nalert(records.missing);
+      return false;
+    }
+  } catch (error) {
+    if (!(error instanceof RequestFailure)) throw error;
+    await tellFailure(error);
+    return false;
+  } finally {
+    search.abort();
+  }
+  if (backHere) await stepTo(records.page(id));
+  else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(id));
+  return true;
 }

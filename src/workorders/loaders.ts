@@ -17,9 +17,11 @@ import {
   makeUpdateRequestSafe,
   storeUnlessWritten,
 } from '../core/reads/reads.ts';
+import { RequestFailure } from '../core/requests/failure.ts';
 import { decodeReply } from '../core/requests/reply.ts';
 import { canStartLoad } from '../core/reads/sync-gate.ts';
 import { getPMO } from '../core/session/session.ts';
+import { stay } from '../core/session/stay.ts';
 import { remove } from '../core/store/store.ts';
 import type { StoredList } from '../records/record-cache.ts';
 import { refer } from '../records/reference.ts';
@@ -157,19 +159,40 @@ export function reloadWorkOrders(signal: AbortSignal): Promise<void> {
 }
 
 /**
- * Reads one work order anew; one that the device has, only when no writes wait. Undefined when the
- * server has none; a change made meanwhile on the device is newer than the answer, and stays.
+ * Reads one work order anew; one that the device has, only when no writes wait, and in ON-DEMAND mode
+ * only when it `isAskedFor`. Undefined when the server has none; a change made meanwhile on the device
+ * is newer than the answer, and stays.
  */
 export async function updateSingleWO(
   id: string,
   signal?: AbortSignal,
+  isAskedFor = false,
 ): Promise<WorkOrder | undefined> {
   const since = await beginRead();
   const request = { ...getWorkOrder(id), timeout: CONST.FIVE_SECONDS };
   const reply = (await workOrders.read(id))
-    ? await makeUpdateRequestSafe(request, { failInstantly: true, ...(signal && { signal }) })
+    ? await makeUpdateRequestSafe(request, {
+        failInstantly: true,
+        fireFfail: isAskedFor,
+        ...(signal && { signal }),
+      })
     : await makeUpdateRequest(request, signal);
   const [order] = decodeReply(reply, decodeOrders);
   if (order) await storeUnlessWritten(since, ...(await workOrders.renew(order, reply)));
   return order && workOrders.read(order.serviceRequestId);
+}
+
+/**
+ * For a user who has asked for this one order: it comes from the server when the device lacks it, and
+ * is read anew in ON-DEMAND mode too. False when there is none.
+ */
+export async function findWorkOrder(id: string, signal: AbortSignal): Promise<boolean> {
+  if (!(await workOrders.read(id))) return (await updateSingleWO(id, signal)) !== undefined;
+  // Its screen asks in the other mode, and shows what comes in either.
+  if (getPMO().syncMode === 'ON-DEMAND') {
+    updateSingleWO(id, stay(), true).catch((error: unknown) => {
+      if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
+    });
+  }
+  return true;
 }

@@ -5,8 +5,8 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import type { StoredList } from '../records/record-cache.ts';
 import { watch } from '../records/watch.ts';
-import { loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
-import { myWorkOrders, unassignedWorkOrders } from './repository.ts';
+import { findWorkOrder, loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
+import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 import type { WorkOrderRow } from './work-order.ts';
 
 export function registerWorkOrders(): void {
@@ -30,7 +30,13 @@ export function registerWorkOrders(): void {
         await transition('pageWorkOrders');
       },
     },
-    open: (id) => transition('pageWOEdit', { id }),
+    records: {
+      key: workOrders.key,
+      find: findWorkOrder,
+      page: (id) => ['pageWOEdit', { id }],
+      below: ['pageWorkOrders'],
+      missing: STRINGS.CANNOT_REQUEST_WO,
+    },
     loaders: { loadWorkOrders, loadWorkOrders2 },
     refresh: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
     lists: {

@@ -1,0 +1,89 @@
+import { nothing } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { RequestFailure } from '../core/requests/failure.ts';
+import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../kit/pages.ts';
+import { startClient } from '../testing/client.ts';
+import { open, registerModule } from './modules.ts';
+
+declare module '../kit/pages.ts' {
+  interface Pages {
+    pageTasks: void;
+    pageTask: { readonly id: string };
+    pageElsewhere: void;
+  }
+}
+
+const page = (name: string) => async () => ({ markup: `<h1>${name}</h1>` });
+registerPages({
+  pageMenu: page('Menu'),
+  pageTasks: page('Tasks'),
+  pageTask: page('Task'),
+  pageElsewhere: page('Elsewhere'),
+});
+
+/** How the search for a record ends. */
+const find = vi.fn<(id: string, signal: AbortSignal) => Promise<boolean>>();
+registerModule({
+  name: 'pms',
+  allowed: ({ showPM }) => showPM,
+  tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
+  loaders: {},
+  refresh: { text: '', steps: [] },
+  records: {
+    key: (id) => id,
+    find,
+    page: (id) => ['pageTask', { id }],
+    below: ['pageTasks'],
+    missing: 'There is no such task.',
+  },
+});
+
+beforeEach(async () => {
+  find.mockResolvedValue(true);
+  await jumpTo('pageMenu', 'pageElsewhere');
+});
+
+test('Back leads from a record through the pages of its module, or to where the user was', async () => {
+  await startClient({ session: { showPM: true } });
+  expect(await open('pms', '1')).toBe(true);
+  expect([...pagesBelow(), currentPage()]).toEqual(['pageMenu', 'pageTasks', 'pageTask']);
+
+  await jumpTo('pageMenu', 'pageElsewhere');
+  await open('pms', '1', { backHere: true });
+  await goBackOne();
+  expect(currentPage()).toBe('pageElsewhere');
+});
+
+test.each([
+  ['there is none', () => Promise.resolve(false), 'There is no such task.'],
+  [
+    'there is no network',
+    () => Promise.reject(new RequestFailure('offline')),
+    'This function requires a network connection.',
+  ],
+])('the user hears why a record can not be opened, and stays: %s', async (_, search, words) => {
+  const { said } = await startClient({ session: { showPM: true } });
+  find.mockImplementation(search);
+  expect(await open('pms', '1')).toBe(false);
+  expect(said).toEqual([words]);
+  expect(currentPage()).toBe('pageElsewhere');
+});
+
+test('whoever goes elsewhere or opens another record meanwhile is not taken away from there', async () => {
+  await startClient({ session: { showPM: true } });
+  const found = Promise.withResolvers<boolean>();
+  find.mockReturnValueOnce(found.promise).mockReturnValueOnce(found.promise);
+  const [first, second] = [open('pms', '1'), open('pms', '2')];
+  await expect(first).rejects.toThrow();
+  await jumpTo('pageMenu');
+  found.resolve(true);
+  await expect(second).rejects.toThrow();
+  expect(currentPage()).toBe('pageMenu');
+});
+
+test('nothing opens of a module that the user may not see', async () => {
+  await startClient({ session: { showPM: false } });
+  expect(await open('pms', '1')).toBe(false);
+  expect(await open('timecards', '1')).toBe(false);
+  expect(currentPage()).toBe('pageElsewhere');
+});

@@ -1,0 +1,97 @@
+import { nothing } from 'lit-html';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { makeCall } from '../core/queue/queue.ts';
+import { getPropsReq } from '../core/queue/write.ts';
+import { commit } from '../core/store/store.ts';
+import { startRun } from '../sync/engine/run.ts';
+import { startClient } from '../testing/client.ts';
+import { registerModule } from './modules.ts';
+import {
+  addMyTasksItem,
+  loadMyTasks,
+  myTasks,
+  removeMyTasksItem,
+  type MyTask,
+} from './my-tasks.ts';
+
+const task = (
+  serviceRequestId: string,
+  objectType: MyTask['objectType'] = 'Work Order',
+): MyTask => ({
+  serviceRequestId,
+  objectType,
+  buildingName: 'Harbor Square',
+  buildingId: '40',
+  dateCreated: '2026-03-02 08:00:00',
+  taskDescription: '',
+});
+const numbered = (serviceRequestId: string, externalMapping = '') => ({
+  serviceRequestId,
+  externalMapping,
+});
+const ids = async () => (await myTasks.read())?.map(({ serviceRequestId }) => serviceRequestId);
+const load = () => startRun('screen', loadMyTasks);
+
+beforeAll(() => {
+  registerModule({
+    name: 'workorders',
+    allowed: () => true,
+    tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
+    loaders: {},
+    refresh: { text: '', steps: [] },
+    records: {
+      key: (id) => id,
+      find: async () => true,
+      page: () => 'pageMenu',
+      below: ['pageMenu'],
+      missing: '',
+    },
+  });
+});
+
+test('changes of the list go in order, and a record has one row', async () => {
+  const data = [task('1'), task('2', 'PM'), { ...task('3'), objectType: 'Picnic' }];
+  await startClient({ server: () => ({ data }) });
+  expect(await ids()).toBeUndefined();
+  await load();
+  expect(await ids(), 'what no module can open is not there').toEqual(['1']);
+  await Promise.all([
+    commit([addMyTasksItem(task('4'))]),
+    commit([addMyTasksItem(task('VANTRO5'))]),
+    commit([addMyTasksItem(task('4'))]),
+    commit([removeMyTasksItem(numbered('1'))]),
+    commit([removeMyTasksItem(numbered('99'))]),
+  ]);
+  expect(await ids()).toEqual(['VANTRO5', '4']);
+  await commit([removeMyTasksItem(numbered('5', 'VANTRO5'))]);
+  expect(await ids(), 'known by its number since').toEqual(['4']);
+});
+
+test('a list that was asked for before a task was done does not bring it back', async () => {
+  const answered = Promise.withResolvers<object>();
+  const server = vi.fn(() => answered.promise);
+  await startClient({ server });
+  await commit([addMyTasksItem(task('1')), addMyTasksItem(task('2'))]);
+  const loaded = load();
+  await vi.waitFor(() => expect(server).toHaveBeenCalled());
+  const close = getPropsReq(
+    { subTT: 'UpdateWO', fsbmt: 'closeTask' },
+    { module_name: 'workorders' },
+  );
+  await makeCall(close, [removeMyTasksItem(numbered('1'))]);
+  answered.resolve({ data: [task('1'), task('2')] });
+  await loaded;
+  expect(await ids()).toEqual(['2']);
+});
+
+test('a reply without a list does not replace a good one', async () => {
+  await startClient({ server: () => ({ success: true }) });
+  await commit([addMyTasksItem(task('1'))]);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const failed = vi.fn();
+  load().catch(failed);
+  await vi.waitFor(() => expect(failed).toHaveBeenCalled(), { interval: 1000, timeout: 60_000 });
+  expect(String(failed.mock.lastCall)).toContain('Tasks.');
+  expect(await ids()).toEqual(['1']);
+});

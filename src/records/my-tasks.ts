@@ -1,0 +1,95 @@
+/**
+ * The work that was given to the user, whatever its kind. Who gives them a task or takes it away
+ * says so in the transaction of that write:
+ *
+ *     await save(WORK_ORDERS, order, closeTask, [removeMyTasksItem(order)]);
+ *
+ * What the server has answered before it knew of the write doesn't undo that.
+ */
+import { getReadReq } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import type { Step } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { id, list, record, text } from '../core/text/decode.ts';
+import type { Run } from '../sync/engine/run.ts';
+import type { ModuleName } from '../sync/modules.ts';
+import { isOpenable } from './modules.ts';
+
+/** The server's names for the kinds of tasks. */
+export type TaskType = 'Work Order' | 'PM' | 'Inspection';
+
+export const TASK_MODULES: Readonly<Record<TaskType, ModuleName>> = {
+  'Work Order': 'workorders',
+  PM: 'pms',
+  Inspection: 'inspections',
+};
+
+export interface MyTask {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  readonly objectType: TaskType;
+  readonly buildingName: string;
+  readonly buildingId: string;
+  readonly dateCreated: string;
+  readonly taskDescription: string;
+}
+
+interface Tasks {
+  readonly data: readonly MyTask[];
+}
+
+const stored = new Stored<Tasks | undefined>(() => `myTasks${getPMO().id}`, decode, undefined);
+
+export const myTasks = {
+  get keys(): readonly string[] {
+    return [stored.key];
+  },
+  /** Those that the client can open; undefined while the list has never been loaded. */
+  async read(): Promise<readonly MyTask[] | undefined> {
+    const tasks = await stored.read();
+    return tasks?.data.filter(({ objectType }) => isOpenable(TASK_MODULES[objectType]));
+  },
+};
+
+/** The step that gives the user a task, once however often it is given. */
+export function addMyTasksItem(task: MyTask): Step {
+  return stored.step((tasks) => ({ data: [...without(tasks, task.serviceRequestId), task] }));
+}
+
+/** The step that takes a record's task away, whether or not the list knows the number that it got since. */
+export function removeMyTasksItem(of: {
+  readonly serviceRequestId: string;
+  readonly externalMapping: string;
+}): Step {
+  return stored.step((tasks) => {
+    const left = without(tasks, of.serviceRequestId, of.externalMapping);
+    return left.length === tasks?.data.length ? tasks : tasks && { data: left };
+  });
+}
+
+const without = (tasks: Tasks | undefined, ...ids: readonly string[]) =>
+  tasks?.data.filter(({ serviceRequestId }) => !ids.includes(serviceRequestId)) ?? [];
+
+export async function loadMyTasks(run: Run): Promise<void> {
+  run.progress('Loading My Tasks');
+  const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
+  const reply = await run.read(request, 'Tasks.', decode);
+  await run.store([[stored.key, reply.text]]);
+}
+
+function decode(json: unknown): Tasks | undefined {
+  const { data } = record(json);
+  if (!Array.isArray(data)) return undefined;
+  const tasks = list(data, (row): MyTask => {
+    const fields = record(row);
+    return {
+      serviceRequestId: id(fields['serviceRequestId']),
+      objectType: text(fields['objectType']) as TaskType,
+      buildingName: text(fields['buildingName']),
+      buildingId: id(fields['buildingId']),
+      dateCreated: text(fields['dateCreated']),
+      taskDescription: text(fields['taskDescription']),
+    };
+  });
+  return { data: tasks.filter(({ objectType }) => Object.hasOwn(TASK_MODULES, objectType)) };
+}
