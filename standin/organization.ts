@@ -11,7 +11,8 @@ import { loginReply } from './calls/login.ts';
 import { refuse } from './calls/route.ts';
 import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
-import { createData, DEMO, nextCode, type Size } from './data/data.ts';
+import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
+import type { FormTemplate } from './data/form-templates.ts';
 import type { Building, User, WorkOrder } from './data/records.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, readCall, type Call } from './http.ts';
@@ -58,6 +59,10 @@ export interface Organization {
   removeWorkOrder(id: number): void;
   changeBuilding(id: number, change: (building: Building) => void): void;
   removeBuilding(id: number): void;
+  readonly formTemplates: ReadonlyMap<number, FormTemplate>;
+  changeFormTemplate(id: number, change: (template: FormTemplate) => void): void;
+  /** Tells of a newer client at every log-in from now on. */
+  offerUpgrade(upgrade: Upgrade): void;
   endSessions(login: string): void;
   changePassword(login: string, password: string): void;
 }
@@ -84,7 +89,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     }
     const token = randomUUID();
     sessions.set(token, user);
-    return { ...loginReply(user), endpoint: host, protocol, QTOK: token };
+    return { ...loginReply(user, data.upgrade), endpoint: host, protocol, QTOK: token };
   }
 
   /** The reply to a call, and what the journal says of it. */
@@ -176,6 +181,13 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       building.code = nextCode(data);
     },
     removeBuilding: (id) => void data.buildings.delete(id),
+    formTemplates: data.formTemplates,
+    changeFormTemplate(id, change) {
+      const template = existing(data.formTemplates, id);
+      change(template);
+      template.code = nextCode(data);
+    },
+    offerUpgrade: (upgrade) => void (data.upgrade = upgrade),
     endSessions(login) {
       const user = userNamed(login);
       for (const [token, one] of sessions) if (one === user) sessions.delete(token);

@@ -5,10 +5,15 @@ import {
   listTenants,
   tenantChange,
 } from './calls/buildings.ts';
+import { listCharges } from './calls/charges.ts';
+import { listFormTemplates } from './calls/forms.ts';
+import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
 import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
 import type { Route } from './calls/route.ts';
+import { listTenantCenter } from './calls/tenant-center.ts';
+import { listTenantSites } from './calls/tenant-sites.ts';
 import { listUpdates } from './calls/updates.ts';
 import { changeWorkOrder } from './calls/work-order-changes.ts';
 import { countWorkOrders, listWorkOrders } from './calls/work-orders.ts';
@@ -24,6 +29,12 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetBuildingList: listBuildings,
     GetBuildingTenantUpdates: tenantChange,
     GetBuildingTenantList: listTenants,
+    GetPMOEmployeeChargesUpdates: listBuildingChanges,
+    GetPMOEmployeeCharges: listCharges,
+    GetTenantCenter: listTenantCenter,
+    GetKelmiraData: listTenantSites,
+    GetFormTemplatesShared: listFormTemplates,
+    GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
     DeviceAgreement: acceptAgreement,
     ...EMPTY_LISTS,

@@ -1,17 +1,18 @@
 /** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
 import { mayEnter, type Data } from '../data/data.ts';
+import { INCIDENT_TYPES } from '../data/form-templates.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
-import { LABOR_MARKUPS, LABOR_RATES } from '../data/labor.ts';
+import { LABOR_MARKUPS, MATERIAL_MARKUPS, MATERIALS } from '../data/charges.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
 import { sentFlag } from './wire.ts';
 
-function buildingsOf(data: Data, user: User): Building[] {
+export function buildingsOf(data: Data, user: User): Building[] {
   return [...data.buildings.values()].filter((building) => mayEnter(user, building));
 }
 
-function askedBuilding({ data, user, parameters }: Asked): Building | undefined {
+export function askedBuilding({ data, user, parameters }: Asked): Building | undefined {
   const building = data.buildings.get(Number(parameters.get('id_site')));
   return building && mayEnter(user, building) ? building : undefined;
 }
@@ -121,11 +122,11 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     })),
     incidentTypes: INCIDENT_TYPES,
     flags: FLAGS,
-    laborRates: LABOR_RATES,
+    laborRates: building.laborRates,
     defaultLaborRate: 31,
     laborMarkups: LABOR_MARKUPS,
-    materials: [],
-    materialsMarkup: [],
+    materials: MATERIALS,
+    materialsMarkup: MATERIAL_MARKUPS,
     showBillableFlag: true,
     billableFlagDefault: id % 3 !== 0,
     isBillableNoteNone: false,
@@ -152,10 +153,4 @@ export const FLAGS = [
   { id: 2, name: 'Parts Ordered' },
   { id: 3, name: 'Warranty Claim' },
   { id: 4, name: 'Quote Requested' },
-];
-
-const INCIDENT_TYPES = [
-  { id: 21, name: 'Slip, Trip or Fall' },
-  { id: 22, name: 'Theft' },
-  { id: 23, name: 'Water Damage' },
 ];

@@ -1,9 +1,10 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
 import { ORGANIZATION } from '../data/names.ts';
+import type { Upgrade } from '../data/data.ts';
 import type { User } from '../data/records.ts';
 import type { Asked } from './route.ts';
 
-export function loginReply(user: User): object {
+export function loginReply(user: User, upgrade: Upgrade | undefined): object {
   const isVendor = user.party.vendor !== undefined;
   return {
     userId: user.id,
@@ -43,6 +44,11 @@ export function loginReply(user: User): object {
 
     ...(user.onDemand ? { manualSyncEnabled: true, intervalAutoSync: '1' } : {}),
     hasGeolocationAgreement: user.hasGeolocationAgreement,
+    ...(upgrade && {
+      upgradeAvailable: 'true',
+      upgradeMsg: upgrade.message,
+      upgradeLink: upgrade.link,
+    }),
   };
 }
 

@@ -1,7 +1,7 @@
 /** Changes to a work order: each changes the record and puts a line on top of its history. */
 import { nextCode, type Data } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
-import { LABOR_RATES } from '../data/labor.ts';
+import { termsOf } from '../data/charges.ts';
 import type { Party, Status, WorkOrder } from '../data/records.ts';
 import { FLAGS } from './buildings.ts';
 import { addDocument } from './documents.ts';
@@ -65,7 +65,9 @@ const ACTIONS = new Map(
       const hours = Number(parameters.get('lhrs'));
       if (!(hours > 0)) return undefined;
       order.hours += hours;
-      const rate = LABOR_RATES.find(({ id }) => id === Number(parameters.get('lrate')));
+      const { building, tenant } = order;
+      const rates = [...building.laborRates, ...(tenant ? termsOf(tenant.id).laborRates : [])];
+      const rate = rates.find(({ id }) => id === Number(parameters.get('lrate')));
       return `Added Labor: ${hours} hours of labor (${rate?.name ?? 'no rate'})`;
     },
     closeTask: finish,

@@ -1,4 +1,5 @@
 /** Makes buildings with their floors, suites, rooms, tenants and the tenants' people. */
+import { LABOR_RATES } from './charges.ts';
 import { LOCATIONS } from './issue-types.ts';
 import { BUILDING_NAMES, CITIES, COMPANY_KINDS, LAST_NAMES, STREETS } from './names.ts';
 import { makePerson } from './people.ts';
@@ -81,5 +82,6 @@ export function makeBuilding(
     floors,
     suites: [...commonAreas, ...offices],
     tenants,
+    laborRates: LABOR_RATES,
   };
 }

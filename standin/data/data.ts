@@ -1,5 +1,7 @@
 /** The organization as one whole: the same options and the same moment give the same data. */
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
+import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
+import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { makePeople } from './people.ts';
 import { createRandom } from './random.ts';
 import type { Attachment, Building, Party, User, WorkOrder } from './records.ts';
@@ -20,6 +22,11 @@ const FIRST_WORK_ORDER = 48_201;
 const OWN_OF_OTHER_ACCOUNTS = 10;
 const OWN_OF_COLLEAGUES = 3;
 
+export interface Upgrade {
+  readonly message: string;
+  readonly link: string;
+}
+
 export interface Data {
   readonly users: readonly User[];
   readonly assignees: readonly Party[];
@@ -27,6 +34,10 @@ export interface Data {
   readonly workOrders: Map<number, WorkOrder>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
+  readonly formTemplates: Map<number, FormTemplate>;
+  readonly inspectionTemplates: readonly InspectionTemplate[];
+  /** What is said at the next log-in of a newer client. */
+  upgrade: Upgrade | undefined;
   /** The newest change code: also the time stamp of a list served now. */
   latestCode: number;
   lastId: number;
@@ -66,6 +77,9 @@ export function createData(seed: number, size: Size, now: number): Data {
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
     placeholders: new Map(),
     documents: [],
+    formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
+    inspectionTemplates: makeInspectionTemplates(now),
+    upgrade: undefined,
     latestCode: now,
     lastId: FIRST_WORK_ORDER + workOrders.length - 1,
   };

@@ -1,4 +1,5 @@
 /** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
+import type { Rate } from './charges.ts';
 import type { IssueType } from './issue-types.ts';
 
 export interface Party {
@@ -57,7 +58,8 @@ export interface Building {
   };
   readonly floors: readonly Location[];
   readonly suites: readonly Suite[];
-  readonly tenants: readonly Tenant[];
+  tenants: readonly Tenant[];
+  laborRates: readonly Rate[];
 }
 
 export type Status =
