@@ -61,18 +61,42 @@ for (const [where, goThere] of [
   });
 }
 
-test('a new version waits until nothing is being typed', async ({ page, site }, testInfo) => {
+test('a script host that an operator adds is allowed without a new version', async ({
+  page,
+  site,
+}, testInfo) => {
+  await open(page);
+  const folder = testInfo.outputPath('settings');
+  await cp('dist', folder, { recursive: true });
+  const path = join(folder, 'config.json');
+  const settings = JSON.parse(await readFile(path, 'utf8')) as object;
+  const remoteConsole = { script: 'https://scripts.example/console.js', digest: 'sha384-x' };
+  await writeFile(path, JSON.stringify({ ...settings, remoteConsole }));
+  site.client = builtClient(folder);
+  await expect(async () => {
+    const start = await page.reload();
+    expect(start!.fromServiceWorker()).toBe(true);
+    expect(start!.headers()['content-security-policy']).toContain('https://scripts.example');
+  }).toPass();
+});
+
+test('a new version waits until nothing is typed or asked', async ({ page, site }, testInfo) => {
   await page.clock.install();
   await open(page);
-  const field = page.getByLabel('Username');
-  await field.fill('tech@exam');
+  const login = new LoginScreen(page);
+  await login.user.fill('tech@exam');
   await publish(page, site, testInfo.outputPath('newer'));
 
   await page.clock.runFor('00:30');
   expect(await isNewerWaiting(page)).toBe(true);
-  await expect(field).toHaveValue('tech@exam');
+  await expect(login.user).toHaveValue('tech@exam');
 
-  await field.fill('');
+  await login.user.fill('');
+  await login.button.click();
+  await page.clock.runFor('00:30');
+  expect(await isNewerWaiting(page)).toBe(true);
+
+  await answer(page, 'Please enter a username and password');
   await page.clock.runFor('00:30');
   await expect(page).toHaveTitle('Newer Vantro');
 });

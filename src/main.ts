@@ -5,8 +5,7 @@ import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
-import { hasUnsavedInput } from './kit/drafts.ts';
-import { onTransition, pagesBelow } from './kit/pages.ts';
+import { onTransition } from './kit/pages.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
 import { keepCurrent } from './updates.ts';
@@ -14,8 +13,7 @@ import { registerWorkOrders } from './workorders/register.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
 openErrorLog();
-// A fresh start loses the way back, so it waits until there is none.
-if (import.meta.env.PROD) void keepCurrent(() => hasUnsavedInput() || pagesBelow().length > 0);
+if (import.meta.env.PROD) void keepCurrent();
 
 onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
 await loadConfig();

@@ -1,14 +1,30 @@
 /**
  * Keeps the client current at nobody's cost: a new version is fetched behind the scenes and waits
- * until nothing is being typed and no finger is on the screen; then the client starts again on it.
+ * until nothing is under way; then the client starts again on it.
  */
+import { hasUnsavedInput } from './kit/drafts.ts';
+import { currentPage, pagesBelow } from './kit/pages.ts';
+
 const CHECK_EVERY = 5000;
 
 const typed = new Set<HTMLInputElement>();
 let touched = 0;
 
-/** `isBusy` tells of whatever else a fresh start would spoil. */
-export async function keepCurrent(isBusy: () => boolean): Promise<void> {
+/** All that a fresh start would spoil. */
+function isUnderWay(): boolean {
+  return (
+    Date.now() - touched < CHECK_EVERY ||
+    isTyping() ||
+    hasUnsavedInput() ||
+    // The way back would be lost.
+    pagesBelow().length > 0 ||
+    currentPage() === 'pageLoading' ||
+    // A question, or a refresh.
+    document.querySelector('dialog[open]') !== null
+  );
+}
+
+export async function keepCurrent(): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
   for (const touch of ['pointerdown', 'keydown']) {
     addEventListener(touch, () => (touched = Date.now()), { capture: true, passive: true });
@@ -26,7 +42,7 @@ export async function keepCurrent(isBusy: () => boolean): Promise<void> {
     if (!document.hidden) worker.update().catch(() => {});
   });
   setInterval(() => {
-    if (!worker.waiting || isTyping() || isBusy() || Date.now() - touched < CHECK_EVERY) return;
+    if (!worker.waiting || isUnderWay()) return;
     navigator.serviceWorker.addEventListener('controllerchange', startAgain);
     worker.waiting.postMessage('take over');
   }, CHECK_EVERY);

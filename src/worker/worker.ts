@@ -15,6 +15,7 @@ const PATIENCE = 300;
 
 const inScope = (path: string) => new URL(path, self.registration.scope).href;
 const addresses = new Set(PRECACHE.files.map(inScope));
+const PAGE = inScope('./');
 
 self.addEventListener('install', (event) => {
   event.waitUntil(Promise.all([keepFiles(), fetchSettings().catch(() => undefined)]));
@@ -32,7 +33,8 @@ self.addEventListener('fetch', (event) => {
   if (event.request.method !== 'GET') return;
   const address = event.request.url.replace(/(index\.html)?([?#].*)?$/, '');
   if (addresses.has(address)) event.respondWith(keptFile(address));
-  else if (address === inScope('config.json')) event.respondWith(settings(event));
+  if (address === PAGE) event.waitUntil(renewPage().catch(() => undefined));
+  if (address === inScope('config.json')) event.respondWith(settings(event));
 });
 
 async function keepFiles(): Promise<void> {
@@ -51,6 +53,19 @@ async function keepFiles(): Promise<void> {
 async function keptFile(address: string): Promise<Response> {
   const files = await caches.open(FILES);
   return (await files.match(address)) ?? fetch(address);
+}
+
+/**
+ * The page brings its security policy along, which an operator changes without a new version. At the
+ * next start the new one is in force.
+ */
+async function renewPage(): Promise<void> {
+  const files = await caches.open(FILES);
+  const kept = await files.match(PAGE);
+  const fresh = await fetch(PAGE, { cache: 'no-cache' });
+  // Any other text is another version, or the log-in page of a public network.
+  const isSame = (await fresh.clone().text()) === (await kept?.text());
+  if (isSame) await files.put(PAGE, fresh);
 }
 
 async function dropOldVersions(): Promise<void> {
