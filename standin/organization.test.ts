@@ -319,3 +319,29 @@ test('grows large', () => {
   expect([large.buildings.size, tenants.length, unassigned.length]).toEqual([300, 9000, 2000]);
   expect(large.workOrdersOf(TECHNICIAN)).toHaveLength(2000);
 });
+
+test('takes hours until they are submitted, and again once the approver has sent them back', async () => {
+  const report = async (submitted: number, hours: number) => {
+    const { success } = await call(
+      `subTT=UpdateTimeCardData&fsbmt=addTimeCardHours&labor_date=03/04/2024&submitted=${submitted}&hours_21=${hours}&cmt_21=Leak`,
+    );
+    return success;
+  };
+  expect(await report(0, 25)).toBe(false);
+  expect(await report(0, 7)).toBe(true);
+  expect(await report(1, 8)).toBe(true);
+  expect(await report(0, 9)).toBe(false);
+  organization.judgeTimeCard(TECHNICIAN, 'rejected', 'Which leak?');
+
+  const range = 'start_date=03/01/2024&end_date=03/31/2024';
+  const { listTimeCards } = (await call(`subTT=GetTimeCardDataByDate&${range}`)) as Reply & {
+    listTimeCards: { date: string; list: object[] }[];
+  };
+  expect(listTimeCards).toMatchObject([
+    {
+      date: '2024-03-04',
+      list: [{ hours: 8, note: 'Leak', status: 'rejected', reason: 'Which leak?' }],
+    },
+  ]);
+  expect(await report(0, 9)).toBe(true);
+});

@@ -13,7 +13,7 @@ import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
-import type { Building, User, WorkOrder } from './data/records.ts';
+import type { Building, TimeCardDay, User, WorkOrder } from './data/records.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, readCall, type Call } from './http.ts';
 import { ROUTES } from './routes.ts';
@@ -63,6 +63,10 @@ export interface Organization {
   changeFormTemplate(id: number, change: (template: FormTemplate) => void): void;
   /** Tells of a newer client at every log-in from now on. */
   offerUpgrade(upgrade: Upgrade): void;
+  /** What a user has reported, by date such as 2024-03-04. */
+  timeCardOf(login: string): Map<string, TimeCardDay>;
+  /** The approver's word on all days that the user has submitted. */
+  judgeTimeCard(login: string, status: TimeCardDay['status'], reason?: string): void;
   endSessions(login: string): void;
   changePassword(login: string, password: string): void;
 }
@@ -89,7 +93,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     }
     const token = randomUUID();
     sessions.set(token, user);
-    return { ...loginReply(user, data.upgrade), endpoint: host, protocol, QTOK: token };
+    return { ...loginReply(data, user), endpoint: host, protocol, QTOK: token };
   }
 
   /** The reply to a call, and what the journal says of it. */
@@ -188,6 +192,14 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       template.code = nextCode(data);
     },
     offerUpgrade: (upgrade) => void (data.upgrade = upgrade),
+    timeCardOf: (login) => userNamed(login).timeCard,
+    judgeTimeCard(login, status, reason = '') {
+      const { timeCard } = userNamed(login);
+      for (const [date, day] of timeCard) {
+        if (day.status !== 'submitted') continue;
+        timeCard.set(date, { ...day, status, reason, code: nextCode(data) });
+      }
+    },
     endSessions(login) {
       const user = userNamed(login);
       for (const [token, one] of sessions) if (one === user) sessions.delete(token);

@@ -14,6 +14,7 @@ import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
 import type { Route } from './calls/route.ts';
 import { listTenantCenter } from './calls/tenant-center.ts';
 import { listTenantSites } from './calls/tenant-sites.ts';
+import { changeTimeCard, listTimeCards } from './calls/time-cards.ts';
 import { listUpdates } from './calls/updates.ts';
 import { changeWorkOrder } from './calls/work-order-changes.ts';
 import { countWorkOrders, listWorkOrders } from './calls/work-orders.ts';
@@ -37,6 +38,8 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
     DeviceAgreement: acceptAgreement,
+    GetTimeCardDataByDate: listTimeCards,
+    UpdateTimeCardData: changeTimeCard,
     ...EMPTY_LISTS,
   }),
 );

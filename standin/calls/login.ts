@@ -1,10 +1,11 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
+import type { Data } from '../data/data.ts';
 import { ORGANIZATION } from '../data/names.ts';
-import type { Upgrade } from '../data/data.ts';
+import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
 import type { User } from '../data/records.ts';
 import type { Asked } from './route.ts';
 
-export function loginReply(user: User, upgrade: Upgrade | undefined): object {
+export function loginReply({ upgrade, timeCardMonths }: Data, user: User): object {
   const isVendor = user.party.vendor !== undefined;
   return {
     userId: user.id,
@@ -33,6 +34,12 @@ export function loginReply(user: User, upgrade: Upgrade | undefined): object {
     showTenantComm: !isVendor,
     showImpairment: !isVendor,
     userCanSubmitTimeCards: isVendor ? 0 : 1,
+    lookInPastLimit: timeCardMonths,
+    defaultTimeTypes: DEFAULT_TIME_TYPES,
+    otherTimeTypes: OTHER_TIME_TYPES,
+    numDaysInWeek: 7,
+    startDay: START_DAY,
+    trackedTimeGranurality: '15',
     createInspections: !isVendor,
 
     referToTenantAs: 'Tenant',

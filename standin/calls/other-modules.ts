@@ -19,7 +19,6 @@ const emptyList: Route = ({ data }) => listReply(data, [], () => ({}));
 
 export const EMPTY_LISTS: Record<string, Route> = {
   GetFeedMessages: emptyList,
-  GetTimeCardDataByDate: emptyList,
   TaskList: (asked) => ({ ...emptyList(asked), extras: {} }),
   InspectionsList: emptyList,
   IncidentList: emptyList,

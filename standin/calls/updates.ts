@@ -12,10 +12,16 @@ export function listUpdates(asked: Asked): object {
       PMTask: none,
       Incidents: none,
       Inspections: none,
-      TimeCards: none,
+      TimeCards: timeCardChanges(asked),
       Impairment: none,
     },
   };
+}
+
+function timeCardChanges({ user, parameters }: Asked) {
+  const since = Number(parameters.get('tc_ts'));
+  const changed = [...user.timeCard.values()].filter(({ code }) => code > since);
+  return { list: changed.map(({ date }) => ({ date })) };
 }
 
 /** Work orders that are new to the list or changed since, and those that left it. */

@@ -2,6 +2,7 @@
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
+import { fillTimeCard } from './time-cards.ts';
 import { makePeople } from './people.ts';
 import { createRandom } from './random.ts';
 import type { Attachment, Building, Party, User, WorkOrder } from './records.ts';
@@ -13,10 +14,24 @@ export interface Size {
   /** The technician's work orders; the other accounts have a few. */
   readonly own: number;
   readonly unassigned: number;
+  /** How far back time cards can be seen and filled in. */
+  readonly timeCardMonths: number;
 }
 
-export const DEMO: Size = { buildings: 12, tenants: 96, own: 25, unassigned: 20 };
-export const LARGE: Size = { buildings: 300, tenants: 9000, own: 500, unassigned: 2000 };
+export const DEMO: Size = {
+  buildings: 12,
+  tenants: 96,
+  own: 25,
+  unassigned: 20,
+  timeCardMonths: 1,
+};
+export const LARGE: Size = {
+  buildings: 300,
+  tenants: 9000,
+  own: 500,
+  unassigned: 2000,
+  timeCardMonths: 3,
+};
 
 const FIRST_WORK_ORDER = 48_201;
 const OWN_OF_OTHER_ACCOUNTS = 10;
@@ -38,6 +53,7 @@ export interface Data {
   readonly inspectionTemplates: readonly InspectionTemplate[];
   /** What is said at the next log-in of a newer client. */
   upgrade: Upgrade | undefined;
+  readonly timeCardMonths: number;
   /** The newest change code: also the time stamp of a list served now. */
   latestCode: number;
   lastId: number;
@@ -70,6 +86,10 @@ export function createData(seed: number, size: Size, now: number): Data {
     makeWorkOrder(FIRST_WORK_ORDER + index, plan, manager.party, now, now, random),
   );
 
+  for (const { party, timeCard } of users) {
+    if (!party.vendor) fillTimeCard(timeCard, now, random);
+  }
+
   return {
     users,
     assignees,
@@ -80,6 +100,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
     inspectionTemplates: makeInspectionTemplates(now),
     upgrade: undefined,
+    timeCardMonths: size.timeCardMonths,
     latestCode: now,
     lastId: FIRST_WORK_ORDER + workOrders.length - 1,
   };

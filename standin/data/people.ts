@@ -43,6 +43,7 @@ export function makePeople(random: Random): People {
     canAssign: rights.canAssign ?? false,
     onDemand: rights.onDemand ?? false,
     hasGeolocationAgreement: false,
+    timeCard: new Map(),
   });
   const users = [
     account(501, 'tech@example.com', 'Marcus Hale'),

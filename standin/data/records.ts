@@ -19,6 +19,32 @@ export interface User {
   readonly canAssign: boolean;
   readonly onDemand: boolean;
   hasGeolocationAgreement: boolean;
+  /** By date, such as 2024-03-04. */
+  readonly timeCard: Map<string, TimeCardDay>;
+}
+
+export interface TimeType {
+  readonly id: number;
+  readonly code: string;
+  readonly name: string;
+  readonly isActive: boolean;
+  readonly requireComment: boolean;
+}
+
+export interface TimeEntry {
+  readonly type: TimeType;
+  readonly hours: number;
+  readonly comment: string;
+}
+
+export interface TimeCardDay {
+  readonly date: string;
+  readonly entries: readonly TimeEntry[];
+  /** Empty until it is submitted. */
+  readonly status: '' | 'submitted' | 'approved' | 'approved_and_locked' | 'rejected';
+  /** Why it was rejected. */
+  readonly reason: string;
+  readonly code: number;
 }
 
 export interface Location {
