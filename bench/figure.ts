@@ -6,6 +6,13 @@ export interface Figure {
   readonly baseline: number;
 }
 
+export const figure = (name: string, unit: string, value: number, baseline: number): Figure => ({
+  name,
+  unit,
+  value,
+  baseline,
+});
+
 type Measure = () => Promise<number>;
 
 /** Measures both by turns, so that whatever slows the machine slows both, and takes the medians. */

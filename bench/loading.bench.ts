@@ -5,7 +5,7 @@
 import type { Page } from '@playwright/test';
 import { createOrganization, LARGE } from '../standin/organization.ts';
 import { builtClient, openSite } from '../standin/web.ts';
-import { compare, type Figure } from './figure.ts';
+import { compare, figure } from './figure.ts';
 import type { Bench } from './main.ts';
 
 const LATENCY = 50;
@@ -66,13 +66,6 @@ export const bench: Bench = async ({ context }) => {
     site.close();
   }
 };
-
-const figure = (name: string, unit: string, value: number, baseline: number): Figure => ({
-  name,
-  unit,
-  value,
-  baseline,
-});
 
 async function logIn(page: Page) {
   await page.getByLabel('Username').fill('tech@example.com');

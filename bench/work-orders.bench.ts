@@ -5,8 +5,9 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { createOrganization } from '../standin/organization.ts';
 import { builtClient, openSite } from '../standin/web.ts';
-import { median, type Figure } from './figure.ts';
+import { figure, median } from './figure.ts';
 import type { Bench } from './main.ts';
+import { logIn, openSlowly, wait } from './user.ts';
 
 const ROUNDS = 9;
 /** In milliseconds. */
@@ -51,30 +52,6 @@ export const bench: Bench = async ({ context }) => {
   ];
 };
 
-const figure = (name: string, unit: Figure['unit'], value: number, baseline: number): Figure => ({
-  name,
-  unit,
-  value,
-  baseline,
-});
-
-async function logIn(page: Page): Promise<void> {
-  await page.getByLabel('Username').fill('tech@example.com');
-  await page.getByLabel('Password').fill('demo');
-  await page.getByRole('button', { name: 'Login' }).click();
-  await page.getByRole('button', { name: 'Continue' }).click({ timeout: 600_000 });
-  await page.getByRole('button', { name: 'OK' }).click();
-  await page.evaluate(() => navigator.serviceWorker.ready);
-}
-
-async function openSlowly(context: BrowserContext, address: string): Promise<Page> {
-  const page = await context.newPage();
-  const browser = await context.newCDPSession(page);
-  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  await page.goto(address, { waitUntil: 'commit' });
-  return page;
-}
-
 async function startOffline(context: BrowserContext, address: string): Promise<number> {
   const page = await openSlowly(context, address);
   const milliseconds = await reachList(page);
@@ -97,22 +74,6 @@ async function reachList(page: Page): Promise<number> {
     { polling: 'raf' },
   );
   return (await shown.jsonValue()) as number;
-}
-
-/** From a tap to the frame that shows what it leads to. */
-function wait(page: Page, tapped: string, shown: string): Promise<number> {
-  return page.evaluate(
-    async ([from, to]) => {
-      const started = performance.now();
-      document.querySelector<HTMLElement>(from!)!.click();
-      while (!document.querySelector(to!)?.checkVisibility())
-        await new Promise(requestAnimationFrame);
-      // By then that frame is painted.
-      await new Promise((painted) => setTimeout(painted));
-      return performance.now() - started;
-    },
-    [tapped, shown],
-  );
 }
 
 /** Opens and leaves so many work orders first. */
