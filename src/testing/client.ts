@@ -11,6 +11,7 @@ import { setPMO } from '../core/session/session.ts';
 import { beginStay, endStay } from '../core/session/stay.ts';
 import { TABLES } from '../core/store/database.ts';
 import { provide } from '../device/bridge.ts';
+import type { DeviceFacts } from '../device/services.ts';
 import { webServices } from '../device/web/services.ts';
 
 /** The parameters of a request, from its address and its form, and its `QTOK`. */
@@ -23,6 +24,8 @@ interface TestClient {
   readonly server?: (asked: Asked, url: string) => unknown;
   /** The button that the user presses in a dialog, from 1. */
   readonly press?: () => number;
+  /** What the phone says of itself. */
+  readonly facts?: Partial<DeviceFacts>;
   /** The name of the database, to start again on the same device. */
   readonly database?: string;
 }
@@ -32,11 +35,17 @@ export async function startClient({
   session = {},
   server = () => undefined,
   press = () => 1,
+  facts = {},
   database = crypto.randomUUID(),
 }: TestClient = {}): Promise<{ readonly said: readonly string[] }> {
   const said: string[] = [];
+  const services = webServices({ database, tables: TABLES });
   provide({
-    ...webServices({ database, tables: TABLES }),
+    ...services,
+    Device: {
+      ...services.Device,
+      facts: async () => ({ ...(await services.Device.facts()), ...facts }),
+    },
     Dialogs: {
       alert: async (text) => void said.push(text),
       confirm: async (text) => {

@@ -2,6 +2,7 @@
  * What an operator sets for a deployment, without a build: `config.json` beside the app, read once
  * at every start. Without a network its last copy serves; a setting that is missing counts as empty.
  */
+import type { DeviceFacts } from '../../device/services.ts';
 import { list, record, text } from '../text/decode.ts';
 import { logError } from '../errors.ts';
 
@@ -24,6 +25,8 @@ export interface Config {
   readonly privacyPolicy: string;
   readonly analytics: RemoteScript & { readonly key: string };
   readonly remoteConsole: RemoteScript;
+  /** Where the client is rated in the store that it comes from; '' where there is none. */
+  readonly storePages: Readonly<Record<DeviceFacts['platform'], string>>;
   /** The public key that push messages are subscribed with. */
   readonly pushKey: string;
 }
@@ -45,6 +48,7 @@ export async function loadConfig(): Promise<void> {
 
 function decode(json: unknown): Config {
   const fields = record(json);
+  const storePages = record(fields['storePages']);
   return {
     defaultEndpoint: server(fields['defaultEndpoint']),
     endpoints: list(fields['endpoints'], server),
@@ -56,6 +60,11 @@ function decode(json: unknown): Config {
       key: text(record(fields['analytics'])['key']),
     },
     remoteConsole: remoteScript(fields['remoteConsole']),
+    storePages: {
+      ios: text(storePages['ios']),
+      android: text(storePages['android']),
+      browser: '',
+    },
     pushKey: text(fields['pushKey']),
   };
 }

@@ -14,12 +14,19 @@ import { flag } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
+import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { greet } from '../notices/greet.ts';
 import { tellRefusals } from '../refusals.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { showUnsent } from '../unsent.ts';
-import { forgetCredentials, keepCredentials, type Credentials } from './credentials.ts';
+import {
+  forgetCredentials,
+  keepCredentials,
+  storedCredentials,
+  type Credentials,
+} from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { keepHome, openServer } from './servers.ts';
 
@@ -44,7 +51,10 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   const accepted = new AbortController();
   const logIn = oneAtATime(async () => {
     const isIn = await renewSession(credentials, signal);
-    if (isIn) accepted.abort();
+    if (isIn) {
+      accepted.abort();
+      void greet(signal);
+    }
     return isIn;
   });
 
@@ -55,10 +65,14 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (signal.aborted) return;
   const isReady = smartLoadFromLogin();
   const askForAcceptance = async () => {
-    if (await logIn()) allowSending();
+    const isIn = await logIn();
+    if (isIn) allowSending();
+    return isIn;
   };
-  if (isAccepted) allowSending();
-  else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
+  if (isAccepted) {
+    allowSending();
+    void greet(signal);
+  } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
   const mayEnter = await isReady;
   if (signal.aborted) return;
@@ -68,6 +82,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   keepAsking(() => hasCalls(true), signal);
   showUnsent(signal);
   tellRefusals(signal);
+  refreshDaily(askForAcceptance, signal);
   await resetTo('pageMenu');
 }
 
@@ -101,8 +116,11 @@ async function forgetSession(): Promise<void> {
 }
 
 /** Logs in once more; a no of the server's ends the stay. */
-async function renewSession(credentials: Credentials, signal: AbortSignal): Promise<boolean> {
+async function renewSession(entered: Credentials, signal: AbortSignal): Promise<boolean> {
   try {
+    // Another window may have logged them in since, with a newer password.
+    const kept = await storedCredentials();
+    const credentials = kept?.owner === ownerOf(getPMO()) ? kept : entered;
     const reply = await callLogin(credentials, signal);
     signal.throwIfAborted();
     const before = getPMO();

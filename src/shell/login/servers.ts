@@ -11,6 +11,7 @@ import { announce, VALUES } from '../../core/store/store.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
+import { RATING_KEYS } from '../notices/rating.ts';
 import { SETTINGS } from '../settings/settings.ts';
 
 /** By the server where they log in and their login name: the home of each user of this device. */
@@ -44,6 +45,7 @@ const SHARED: ReadonlySet<string> = new Set([
   'endpoint0',
   'isAutoUpdatesShown',
   'whatIsNewVersion',
+  ...RATING_KEYS,
   ...SETTINGS,
 ]);
 

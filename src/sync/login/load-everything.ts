@@ -50,6 +50,11 @@ export function versionKey(user: string): string {
   return `curSynchronizedVersion_${user}`;
 }
 
+/** When the last load began for a user, in milliseconds since 1970. */
+export function lastLoadKey(user: string): string {
+  return `refreshDataLastDateKey_${user}`;
+}
+
 /** False when it failed, which the user has been told, or when they want to start over. */
 export async function loadEverything(
   kind: WatchedKind,
@@ -90,6 +95,7 @@ export async function loadInBackground(): Promise<void> {
 }
 
 async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
+  await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
   const loaders = loadersFor(run);
   for (const [index, load] of loaders.entries()) {
     onStep?.(`Step ${index + 1} of ${loaders.length}`);

@@ -1,0 +1,32 @@
+/**
+ * Asks who has used the client for a month to rate it in the store that it came from: once, unless
+ * they want to be reminded.
+ */
+import { CONST } from '../../core/constants.ts';
+import { config } from '../../core/session/config.ts';
+import { getKVs, setKV } from '../../core/store/store.ts';
+import { confirm } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+
+/** Of the device, whoever uses it: the first log-in, the last "Remind me later", and whether that was enough. */
+export const RATING_KEYS = ['dateStartedApp', 'remindPressedDate', 'rateNever'] as const;
+
+const RATE = 1;
+const LATER = 2;
+const NO = 3;
+
+export async function askForRating(): Promise<void> {
+  const [started, reminded, never] = await getKVs(RATING_KEYS);
+  if (!started) return setKV('dateStartedApp', Date.now());
+  const due = reminded ? Number(reminded) + CONST.ONE_DAY : Number(started) + 30 * CONST.ONE_DAY;
+  if (never || Date.now() < due) return;
+
+  const { platform, fromStore } = await exec('Device', 'facts', []);
+  const page = config().storePages[platform];
+  if (!fromStore || !page) return;
+  const answer = await confirm(STRINGS.RATE_APP, STRINGS.RATE_APP_BUTTONS, STRINGS.RATE_APP_HDR);
+  if (answer === LATER) await setKV('remindPressedDate', Date.now());
+  if (answer === RATE || answer === NO) await setKV('rateNever', true);
+  if (answer === RATE) await exec('Links', 'open', [page]);
+}

@@ -1,0 +1,25 @@
+/** Offers the newer client that the server has told of at the log-in. Who wants none is left alone for a week. */
+import { CONST } from '../../core/constants.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
+import { confirm } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { whole } from '../../core/text/decode.ts';
+import { exec } from '../../device/bridge.ts';
+
+const LATER = 1;
+const DOWNLOAD = 2;
+
+/** Answers whether the user was asked. */
+export async function offerUpgrade(): Promise<boolean> {
+  const { id, upgradeAvailable, upgradeMsg, upgradeLink } = getPMO();
+  // Without a link nobody could follow the offer.
+  if (!upgradeAvailable || !upgradeLink) return false;
+  const remindedKey = `remindPressedDateNewVer_${id}`;
+  const reminded = whole(await getKV(remindedKey));
+  if (Date.now() < reminded + 7 * CONST.ONE_DAY) return false;
+  const answer = await confirm(upgradeMsg, STRINGS.REMIND_DOWNLOAD_BUTTONS);
+  if (answer === LATER) await setKV(remindedKey, Date.now());
+  if (answer === DOWNLOAD) await exec('Links', 'open', [upgradeLink]);
+  return true;
+}

@@ -1,0 +1,33 @@
+/**
+ * Keeps the reference data of a client that stays open for weeks less than a day old: whoever comes
+ * back to it finds them renewed behind the menu, after a silent log-in.
+ */
+import { CONST } from '../../core/constants.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV, update } from '../../core/store/store.ts';
+import { whole } from '../../core/text/decode.ts';
+import { lastLoadKey, loadInBackground } from './load-everything.ts';
+
+/** `logIn` answers whether the server has let the user in. */
+export function refreshDaily(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+  const key = lastLoadKey(getPMO().id);
+
+  async function refresh(): Promise<void> {
+    if (document.hidden || !isDue(await getKV(key))) return;
+    if ((await logIn()) && (await begin())) await loadInBackground();
+  }
+
+  /** False when another window was faster. */
+  async function begin(): Promise<boolean> {
+    let isFirst = false;
+    await update(key, (last) => {
+      isFirst = isDue(last);
+      return isFirst ? String(Date.now()) : last;
+    });
+    return isFirst;
+  }
+
+  document.addEventListener('visibilitychange', () => void refresh(), { signal });
+}
+
+const isDue = (last: string | undefined) => Date.now() >= whole(last) + CONST.ONE_DAY;
