@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   answerParameters,
-  answerQuestions,
+  questionsWithAnswers,
   decodeQuestion,
   questionsOf,
 } from './custom-questions.ts';
@@ -79,7 +79,7 @@ test('A record’s own questions are answered by their ids', () => {
     m5: ['7', '9'],
   };
   expect(answerParameters(questions, answers)).toEqual(expected);
-  const kept = answerQuestions(questions, answers);
+  const kept = questionsWithAnswers(questions, answers);
   expect(answerParameters(kept, answersTo(questionsOf(kept), {}))).toEqual(expected);
 });
 

@@ -120,10 +120,10 @@ function faultIn(question: CustomQuestion, name: string, answer: Answer): string
 }
 
 /** The questions with their answers, as the record keeps them. */
-export function answerQuestions(
+export function questionsWithAnswers(
   questions: readonly CustomQuestion[],
   answers: Answers,
-): readonly CustomQuestion[] {
+): CustomQuestion[] {
   return questions.map((question) => {
     const answer = answers[nameOf(question)] ?? [];
     const select = (option: Option) => ({

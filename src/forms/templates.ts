@@ -6,7 +6,7 @@ import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { id, list, record, text } from '../core/text/decode.ts';
 import {
   answerParameters,
-  answerQuestions,
+  questionsWithAnswers,
   decodeQuestion,
   type CustomQuestion,
   type Option,
@@ -75,7 +75,7 @@ export function attach(
   typeId: string,
   answers: Answers,
   marker: 'WOF' | 'INCF',
-): { readonly parameters: Parameters; readonly questions: readonly CustomQuestion[] } {
+): { readonly parameters: Parameters; readonly questions: CustomQuestion[] } {
   const keys = new Map<string, string>();
   function keyOf(...ids: readonly string[]): string {
     const place = JSON.stringify(ids);
@@ -103,7 +103,7 @@ export function attach(
       ...answerParameters(template.questions, answers),
       templateJSON: JSON.stringify(sent),
     },
-    questions: answerQuestions(template.questions, answers).map(giveKeys).map(goByKeys),
+    questions: questionsWithAnswers(template.questions, answers).map(giveKeys).map(goByKeys),
   };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { answersTo, type Answers } from './question.ts';
-import { answerForm, decodeForm, formParameters, questionsOf } from './work-order-form.ts';
+import { formWithAnswers, decodeForm, formParameters, questionsOf } from './work-order-form.ts';
 
 const METER = { inputType: 'Meter', valueType: 'Number', label: 'Pressure', fieldName: 'psi' };
 
@@ -53,7 +53,7 @@ test('Answers go out under their fields’ names, and are kept with the form', (
   const answers = answersTo(questionsOf(form), entered);
   expect(formParameters(form, answers)).toEqual({ unit: 'psi', psi: '1.5', state: '' });
 
-  const answered = decodeForm(JSON.parse(JSON.stringify(answerForm(form, answers))));
+  const answered = decodeForm(JSON.parse(JSON.stringify(formWithAnswers(form, answers))));
   expect(answered).toMatchObject({ editable: true, note: 'kept as it came' });
   expect(formParameters(answered, answersTo(questionsOf(answered), {}))).toEqual({
     unit: 'psi',

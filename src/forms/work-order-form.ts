@@ -23,6 +23,8 @@ export function decodeForm(value: unknown) {
   };
 }
 
+export const NO_FORM = decodeForm(undefined);
+
 function decodeField(value: unknown) {
   const fields = record(value);
   return {
@@ -105,7 +107,7 @@ export function formParameters({ questions }: WorkOrderForm, answers: Answers): 
 }
 
 /** The form with its answers, as the record keeps it. */
-export function answerForm(form: WorkOrderForm, answers: Answers): WorkOrderForm {
+export function formWithAnswers(form: WorkOrderForm, answers: Answers): WorkOrderForm {
   const questions = form.questions.map((field) =>
     kindOf(field) === 'caption' ? field : { ...field, savedValue: valueOf(field, answers) },
   );

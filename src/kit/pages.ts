@@ -173,6 +173,11 @@ export async function backTo(id: PageId): Promise<boolean> {
   return place >= 0 && move(way.slice(0, place + 1), true);
 }
 
+/** Goes back several pages at once, when what was done on them is over. */
+export async function goBackBy(steps: number): Promise<boolean> {
+  return move(way.slice(0, Math.max(1, way.length - steps)), true);
+}
+
 /** Sets the whole way at once and shows its last page, anew even when that is on screen. */
 export function jumpTo(...stops: readonly [...Stop[], Stop]): Promise<boolean> {
   const next = stops.map(toPlace);

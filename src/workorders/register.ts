@@ -15,6 +15,10 @@ export function registerWorkOrders(): void {
     pageWOList: () => import('./list/wo-list-page.ts'),
     pageWOEdit: () => import('./editor/wo-edit-page.ts'),
     pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),
+    pageCloseTaskSummary: () => import('./editor/closing/close-task-summary-page.ts'),
+    pageSaveCompleteWOSummary: () => import('./editor/closing/save-complete-wo-summary-page.ts'),
+    pageFormShow: () => import('../forms/form-show-page.ts'),
+    pageCustomQuestionsShow: () => import('../forms/custom-questions-show-page.ts'),
   });
   registerModule({
     name: 'workorders',

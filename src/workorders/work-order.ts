@@ -3,6 +3,8 @@
  * others that the server sent stay on the record as they came, so that keeping it loses nothing.
  */
 import { flag, id, list, record, text, type Fields } from '../core/text/decode.ts';
+import { decodeQuestion } from '../forms/custom-questions.ts';
+import { decodeForm } from '../forms/work-order-form.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;
@@ -81,6 +83,10 @@ export function decodeWorkOrder(value: unknown) {
     isResourceRequest: flag(fields['isResourceRequest'] ?? true),
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
+    /** A few fields that the server has attached. */
+    formData: decodeForm(fields['formData']),
+    /** What the organization asks about its type of issue. */
+    questions: list(fields['questions'], decodeQuestion),
   } as const;
   return over(fields, known);
 }

@@ -116,8 +116,9 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
       categoryId: type.categoryId,
       showCategory: true,
       accountCode: `${6000 + type.categoryId * 10}`,
-      mobileAllowSignature: false,
-      mobileRequireSignature: false,
+      // Whoever gets a key signs for it.
+      mobileAllowSignature: type.name === 'Keys and Access Cards',
+      mobileRequireSignature: type.name === 'Keys and Access Cards',
       quickReply: type.category !== 'Life Safety',
     })),
     incidentTypes: INCIDENT_TYPES,

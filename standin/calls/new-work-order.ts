@@ -2,6 +2,7 @@
 import { nextCode } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import type { Tenant, WorkOrder } from '../data/records.ts';
+import { formFor } from '../data/work-order-forms.ts';
 import { refuse, type Asked } from './route.ts';
 import { changeReply, findAssignee, positionIn } from './work-order-changes.ts';
 
@@ -39,6 +40,8 @@ export function createWorkOrder(asked: Asked): object {
     scheduledAt: undefined,
     stampedPosition: positionIn(parameters, 'expl'),
     photoPosition: positionIn(parameters, 'impl'),
+    form: formFor(issueType.name),
+    questions: [],
     workSummary: '',
     hours: 0,
     history: [{ details: 'Work order created', at, by: user.party.name }],

@@ -2,8 +2,10 @@
 import { nextCode, type Data } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import { termsOf } from '../data/charges.ts';
+import { formFor } from '../data/work-order-forms.ts';
 import type { Party, Status, WorkOrder } from '../data/records.ts';
 import { FLAGS } from './buildings.ts';
+import { fillForm, takeAnswers } from './answers.ts';
 import { addDocument } from './documents.ts';
 import { refuse, type Asked } from './route.ts';
 import { sentId } from './wire.ts';
@@ -46,7 +48,11 @@ const ACTIONS = new Map(
     },
     submitSaveDetails(order, { parameters }) {
       const issueType = ISSUE_TYPES.find(({ id }) => id === Number(parameters.get('id_issue')));
-      order.issueType = issueType ?? order.issueType;
+      if (issueType) {
+        order.issueType = issueType;
+        order.form = formFor(issueType.name);
+        order.questions = [];
+      }
       order.details = parameters.get('prm_details') ?? '';
       return 'Details changed';
     },
@@ -59,7 +65,15 @@ const ACTIONS = new Map(
     submitHours(order, { parameters }) {
       takeStatus(order, parameters);
       order.hours += Number(parameters.get('thrs'));
-      return `Added Labor ${parameters.get('thrs')} h`;
+      return `Hours: ${parameters.get('thrs')}`;
+    },
+    submitForm(order, { parameters }) {
+      fillForm(order, parameters);
+      return 'Form data saved';
+    },
+    submitUpdateForm(order, { parameters }) {
+      takeAnswers(order, parameters);
+      return 'Questions answered';
     },
     submitAddLabor(order, { parameters }) {
       const hours = Number(parameters.get('lhrs'));

@@ -166,6 +166,8 @@ function workOrderRecord(order: WorkOrder): object {
     estimateIssue: false,
     estimateOpen: false,
     workSummary: order.workSummary,
+    ...(order.form ? { formData: { ...order.form, editable: sentFlag(order.id, true) } } : {}),
+    questions: order.questions,
     explLatitude: stampedPosition?.latitude ?? '',
     explLongetude: stampedPosition?.longitude ?? '',
     implLatitude: photoPosition?.latitude ?? '',

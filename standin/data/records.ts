@@ -1,6 +1,7 @@
 /** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
 import type { Rate } from './charges.ts';
 import type { IssueType } from './issue-types.ts';
+import type { WorkOrderForm } from './work-order-forms.ts';
 
 export interface Party {
   readonly id: number;
@@ -121,6 +122,23 @@ export interface Position {
   readonly longitude: string;
 }
 
+/** Of the questions that a type of issue brings along, as a phone has sent them. */
+export interface Question {
+  readonly inputId: string;
+  readonly externalKey: string;
+  readonly mpId: string;
+  readonly value: string;
+  readonly options: readonly Option[];
+  readonly checkboxes: readonly Option[];
+}
+
+interface Option {
+  readonly id: string;
+  readonly externalKey: string;
+  readonly title: string;
+  readonly selected: boolean;
+}
+
 export interface WorkOrder {
   readonly id: number;
   /** The placeholder under which a phone created it. */
@@ -146,6 +164,8 @@ export interface WorkOrder {
   scheduledAt: number | undefined;
   stampedPosition: Position | undefined;
   photoPosition: Position | undefined;
+  form: WorkOrderForm | undefined;
+  questions: readonly Question[];
   workSummary: string;
   hours: number;
   readonly history: HistoryEntry[];

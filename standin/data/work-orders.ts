@@ -2,6 +2,7 @@
 import { ISSUE_TYPES } from './issue-types.ts';
 import type { Random } from './random.ts';
 import type { Building, HistoryEntry, Party, Status, WorkOrder } from './records.ts';
+import { formFor } from './work-order-forms.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -158,6 +159,8 @@ export function makeWorkOrder(
     scheduledAt: situation.scheduled ? nextMorning(now, random.between(1, 5)) : undefined,
     stampedPosition: undefined,
     photoPosition: undefined,
+    form: formFor(issueType.name),
+    questions: [],
     workSummary: '',
     hours: 0,
     history,

@@ -7,6 +7,12 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitEndHold: 'End of hold',
   submitChangeStatus: 'Flag',
   submitSaveDetails: 'Details',
+  submitForm: 'Form',
+  submitUpdateForm: 'Answers',
+  submitHours: 'Hours',
+  closeTask: 'Closing',
+  submitCommentandClose: 'Closing',
+  submitCommentandComplete: 'Completion',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {

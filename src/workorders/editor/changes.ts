@@ -8,6 +8,12 @@ import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
 import type { Write } from '../../records/save.ts';
+import type { WorkSummary } from '../../records/summary/work-summary.ts';
+import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
+import type { Answers } from '../../forms/question.ts';
+import { attach, type Template } from '../../forms/templates.ts';
+import { formParameters, formWithAnswers, NO_FORM } from '../../forms/work-order-form.ts';
+import { endOf, type Way } from './closing/rules.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
 type Change = Write<WorkOrder>;
@@ -89,8 +95,62 @@ export const setFlag = (flag: Named, isCritical: boolean): Change => ({
   pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
 });
 
-export const saveDetails = (details: string): Change => ({
-  parameters: { fsbmt: 'submitSaveDetails', prm_details: details },
-  change: (order) => ({ ...order, details }),
+/** With another type of issue come other questions: those of the last one go, with their answers. */
+export const saveDetails = (details: string, issueType?: Named): Change => ({
+  parameters: {
+    fsbmt: 'submitSaveDetails',
+    prm_details: details,
+    ...(issueType && { id_issue: issueType.id }),
+  },
+  change: (order) => ({
+    ...order,
+    details,
+    ...(issueType && {
+      categoryIssueId: issueType.id,
+      categoryIssue: issueType.name,
+      formData: NO_FORM,
+      questions: [],
+    }),
+  }),
   pending: STRINGS.DETAILS_CHANGES_PENDING,
 });
+
+export const answerForm = ({ formData }: WorkOrder, answers: Answers): Change => ({
+  parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
+  change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
+  pending: STRINGS.FORM_DATA_PENDING,
+});
+
+export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Change => ({
+  parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
+  change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
+  pending: STRINGS.FORM_DATA_PENDING,
+});
+
+/** Puts the questions of its type on the work order, answered. */
+export const putQuestions = (template: Template, typeId: string, answers: Answers): Change => {
+  const { parameters, questions } = attach(template, typeId, answers, 'WOF');
+  return {
+    parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
+    change: (order) => ({ ...order, questions }),
+  };
+};
+
+export const addHours = (hours: string, status: string): Change => ({
+  parameters: { thrs: Number(hours), fsbmt: 'submitHours', qorsrstatus: status },
+});
+
+export const endWork = (way: Way, { text, isBillable }: WorkSummary): Change => {
+  const status = endOf(way);
+  return {
+    parameters: {
+      fsbmt: way,
+      md: 'e',
+      qorsrstatus: status,
+      form_pending: true,
+      is_billable_note: isBillable ? 1 : 0,
+      workSummary: text,
+    },
+    change: (order) => ({ ...order, status, workSummary: text }),
+  };
+};

@@ -13,6 +13,7 @@ import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
 import { laborByHand } from './sections/labor.ts';
 import { nextStep, scheduled } from './sections/next-step.ts';
+import { customQuestions, formData } from './sections/questions.ts';
 import { summary } from './sections/summary.ts';
 import { statusSection } from './sections/update-status.ts';
 import './editor.css';
@@ -36,6 +37,8 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     () => scheduled,
     commentSection,
     laborByHand,
+    formData,
+    customQuestions,
     detailsSection,
     statusSection,
     () => history,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeSession } from '../../core/session/session-decode.ts';
+import { decodeBuilding } from '../../buildings/building.ts';
 import { decodeWorkOrder } from '../work-order.ts';
 import { offersOf, type NextStep } from './offers.ts';
 
@@ -9,9 +10,10 @@ const fresh = { assignToSelected: ME, status: 'Open', isResourceRequest: false }
 const acknowledged = { ...fresh, hasAcknowledged: true };
 const arrived = { ...acknowledged, hasArrived: true };
 
-function offers(order: object, rules: object = {}) {
+function offers(order: object, rules: object = {}, building: object = {}) {
   const server = { protocol: 'https', endpoint: 'example.com' } as const;
-  return offersOf(decodeWorkOrder(order), decodeSession({ ...strict, ...rules }, server, ''));
+  const session = decodeSession({ ...strict, ...rules }, server, '');
+  return offersOf(decodeWorkOrder(order), session, decodeBuilding(building));
 }
 
 test.each<[string, object, object, NextStep]>([
@@ -78,4 +80,25 @@ test.each([
   ['is only read by this user', fresh, { workOrderEdit: 'false' }, false],
 ])('The details of a work order that %s', (_state, order, rules, editable) => {
   expect(offers(order, rules).editDetails).toBe(editable);
+});
+
+const vendor = { vendorEmployee: 'true' };
+
+test.each<[string, object, object, object, boolean]>([
+  ['its building allows it', arrived, {}, { hasWOMobileClose: true }, true],
+  ['its building doesn’t', arrived, {}, {}, false],
+  ['it is held', { ...arrived, isHeld: true }, {}, { hasWOMobileClose: true }, false],
+  ['it is closed', { ...arrived, status: 'Closed' }, {}, { hasWOMobileClose: true }, false],
+  ['nobody has acknowledged it', fresh, {}, { hasWOMobileClose: true }, false],
+  ['a vendor works on it', arrived, vendor, {}, true],
+  ['a vendor completes it', arrived, { ...vendor, isShowComplete: true }, {}, false],
+  [
+    'a vendor who may close completes it',
+    arrived,
+    { ...vendor, isShowComplete: true, superVendor: true },
+    {},
+    true,
+  ],
+])('Whether a work order can be closed when %s', (_state, order, rules, building, isOffered) => {
+  expect(offers(order, rules, building).close).toBe(isOffered);
 });

@@ -24,11 +24,17 @@ export interface Offers {
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
+  /** The order's own form, which others than its assignee read. */
+  readonly form: boolean;
+  /** Answering it, and the questions of its type. */
+  readonly answers: boolean;
+  /** Closing it from its status. */
+  readonly close: boolean;
 }
 
 const ENDED: readonly string[] = ['Completed', 'Closed', 'Cancelled'];
 
-export function offersOf(order: WorkOrder, session: Session): Offers {
+export function offersOf(order: WorkOrder, session: Session, building?: Building): Offers {
   const isMine = order.assignToSelected === session.lprty;
   const isOpenEstimate = order.estimateIssue && order.estimateOpen;
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
@@ -39,6 +45,13 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
     !awaitsAcknowledgement &&
     !isOpenEstimate &&
     (order.assignToSelected !== '0' || !session.mustAcknowledge);
+
+  function mayClose(): boolean {
+    if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
+    if (!session.vendorEmployee) return building?.hasWOMobileClose ?? false;
+    // Where work is completed, a vendor leaves closing it to the organization.
+    return session.superVendor || !session.isShowComplete;
+  }
 
   function nextStep(): NextStep {
     if (order.status === 'Scheduled') return 'scheduled';
@@ -54,6 +67,9 @@ export function offersOf(order: WorkOrder, session: Session): Offers {
     labor: isShared && !awaitsArrival,
     status: isShared,
     editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
+    form: order.formData.onStatus === 'new' && !isOpenEstimate,
+    answers: isMine && !awaitsAcknowledgement,
+    close: mayClose(),
   };
 }
 

@@ -11,10 +11,10 @@ import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { isPast } from '../../badges.ts';
-import type { Target, WorkOrder } from '../../work-order.ts';
-import { saveDetails } from '../changes.ts';
+import type { Target } from '../../work-order.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
+import { issueTypeFields } from './issue-type.ts';
 import { dialled } from './phone-number.ts';
 
 /** In characters. */
@@ -23,17 +23,18 @@ const LONGEST_DETAILS = 4000;
 export async function detailsSection({ draftKey, signal, save, redraw }: Editor) {
   /** Null while the text is as the record has it. */
   const typed = await draft(`${draftKey}_details`, { text: null as string | null }, signal);
+  const issueType = await issueTypeFields({ draftKey, signal, save, redraw });
   let showsAddress = false;
 
-  async function saveText(order: WorkOrder): Promise<void> {
+  async function saveTyped(scene: Scene): Promise<void> {
     const taken = typed.value;
-    const text = (taken.text ?? order.details).trim();
-    if (!text) {
-      await nalert(STRINGS.ENTER_DETAILS);
-      return;
-    }
-    await save(saveDetails(text), [typed.removal]);
+    const text = (taken.text ?? scene.record.details).trim();
+    if (!text) return nalert(STRINGS.ENTER_DETAILS);
+    const writes = await issueType.take(scene, text);
+    if (!writes) return;
+    await save(writes, [typed.removal, ...issueType.removals]);
     await typed.discard(taken);
+    await issueType.discard();
     redraw();
     say('Details saved');
   }
@@ -57,8 +58,10 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
     ];
   }
 
-  function description(order: WorkOrder) {
-    return html`<label class="field">
+  function editable(scene: Scene) {
+    const { record: order } = scene;
+    return html`${issueType.fields(scene)}
+      <label class="field">
         ${STRINGS.DETAILS}
         <textarea
           id="txtDetails"
@@ -71,7 +74,7 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
           }}
         ></textarea>
       </label>
-      <button id="btnSaveDetails" @click=${tap(() => saveText(order))}>Save Details</button>`;
+      <button id="btnSaveDetails" @click=${tap(() => saveTyped(scene))}>Save Details</button>`;
   }
 
   return (scene: Scene) => {
@@ -99,16 +102,15 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
       order.targetThresholdArray.map((target) =>
         fact(`Must ${target.requirement} By`, due(target, order.isHeld, now)),
       ),
-      [
-        fact(STRINGS.ISSUE_TYPE, order.categoryIssue),
-        editDetails ? nothing : fact(STRINGS.DETAILS, order.details),
-      ],
+      ...(editDetails
+        ? []
+        : [[fact(STRINGS.ISSUE_TYPE, order.categoryIssue), fact(STRINGS.DETAILS, order.details)]]),
     ];
     return html`<details id="liDetails" open>
       <summary><h3>Details</h3></summary>
       <div class="fields">
         <div id="detailsList">${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}</div>
-        ${editDetails ? description(order) : nothing}
+        ${editDetails ? editable(scene) : nothing}
       </div>
     </details>`;
   };

@@ -5,7 +5,7 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
-import { ask } from '../../../kit/pages.ts';
+import { ask, transition } from '../../../kit/pages.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -29,7 +29,8 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
 
   return (scene: Scene) => {
     const { record: order, session, building } = scene;
-    if (!offersOf(order, session).status) return nothing;
+    const offers = offersOf(order, session, building);
+    if (!offers.status) return nothing;
     const flags = building?.flags ?? [];
     /** What is sent is what the list shows: its first row for a flag that is no longer there. */
     const flagNow = () => {
@@ -91,6 +92,16 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
           >
             ${order.isHeld ? 'Resolve Hold' : 'Put On Hold'}
           </button>
+          ${
+            offers.close
+              ? html`<button
+                  id="btnStatusCloseTask"
+                  @click=${tap(() => transition('pageCloseTaskSummary', { order, draftKey }))}
+                >
+                  Close Task
+                </button>`
+              : nothing
+          }
         </div>
       </div>
     </details>`;

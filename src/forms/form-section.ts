@@ -1,0 +1,61 @@
+/** Questions in a record's own screen, answered there at any time and saved by themselves. */
+import { html, nothing } from 'lit-html';
+import { tap } from '../kit/controls/binding.ts';
+import { draft } from '../kit/drafts.ts';
+import { say } from '../kit/news.ts';
+import type { Editor, Scene } from '../records/editor/section.ts';
+import type { Editable, Write } from '../records/save.ts';
+import { answerFields, answersInWords, takeAnswers } from './answer-fields.ts';
+import type { Answers, Question } from './question.ts';
+
+interface Ids {
+  readonly section: string;
+  readonly fields: string;
+  readonly save: string;
+}
+
+interface Asked<T extends Editable, K> {
+  readonly heading: string;
+  /** Tells the drafts of a record's sections apart. */
+  readonly name: string;
+  /** Without any the section isn't there. */
+  readonly questions: (scene: Scene<T, K>) => readonly Question[];
+  /** Others read the answers. */
+  readonly mayAnswer: (scene: Scene<T, K>) => boolean;
+  readonly write: (record: T, answers: Answers) => Write<T>;
+}
+
+export function formSection<T extends Editable, K>(
+  ids: Ids,
+  { heading, name, questions, mayAnswer, write }: Asked<T, K>,
+) {
+  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+    const entered = await draft<Answers>(`${draftKey}_${name}`, {}, signal);
+
+    async function saveAnswers(scene: Scene<T, K>): Promise<void> {
+      const taken = entered.value;
+      const answers = await takeAnswers(questions(scene), taken);
+      if (!answers) return;
+      await save(write(scene.record, answers), [entered.removal]);
+      await entered.discard(taken);
+      redraw();
+      say('Answers saved');
+    }
+
+    return (scene: Scene<T, K>) => {
+      const asked = questions(scene);
+      if (asked.length === 0) return nothing;
+      return html`<details id=${ids.section} open>
+        <summary><h3>${heading}</h3></summary>
+        ${
+          mayAnswer(scene)
+            ? html`<div class="fields" id=${ids.fields}>
+                ${answerFields(asked, entered)}
+                <button id=${ids.save} @click=${tap(() => saveAnswers(scene))}>Save</button>
+              </div>`
+            : html`<div id=${ids.fields}>${answersInWords(asked)}</div>`
+        }
+      </details>`;
+    };
+  };
+}

@@ -1,0 +1,140 @@
+/**
+ * The last page of a record's way: the user writes down what was done, and ends the work. What it
+ * still lacks is said as soon as the page opens, before anything is typed. The text stays through
+ * every way back until the record has ended.
+ */
+import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { Building } from '../../buildings/building.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import type { Step } from '../../core/store/store.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { goBackBy, goBackOne } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { watch, type Watched } from '../watch.ts';
+import { asksForComment, LONGEST_SUMMARY } from './summary-rules.ts';
+import './work-summary.css';
+
+interface Ids {
+  readonly title: string;
+  readonly cancel: string;
+  readonly fields: string;
+  readonly text: string;
+  readonly label: string;
+  readonly optional: string;
+  readonly required: string;
+  /** Absent where summaries are no part of a bill. */
+  readonly billable?: { readonly tick: string; readonly holder: string };
+  readonly action: string;
+  readonly actionLabel: string;
+}
+
+export interface WorkSummary {
+  readonly text: string;
+  /** Whether it belongs on the bill, too. */
+  readonly isBillable: boolean;
+}
+
+interface Known {
+  readonly building: Building | undefined;
+}
+
+/** How a kind of record ends. */
+export interface Ending<T extends Known> {
+  /** Names the page and its button: "Close Task". */
+  readonly title: string;
+  readonly draftKey: string;
+  /** What the record has for a summary so far. */
+  readonly saved: string;
+  /** The record with all that its rules need to know. */
+  readonly source: Watched<T>;
+  /** Why it can't end with this text, in the order in which the user is told. */
+  readonly faultsIn: (record: T, text: string) => readonly string[];
+  /** Saves it; false when the user has changed their mind on the way. */
+  readonly end: (record: T, summary: WorkSummary, removal: Step) => Promise<boolean>;
+}
+
+const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
+
+/** Done once the page is drawn; its record is left once it has ended. */
+export async function summarize<T extends Known>(
+  ids: Ids,
+  { title, draftKey, saved, source, faultsIn, end }: Ending<T>,
+  signal: AbortSignal,
+): Promise<void> {
+  getDOM(ids.title).textContent = title;
+  getDOM(ids.actionLabel).textContent = title;
+  bindEvent(ids.cancel, 'click', goBackOne);
+  const [fields, action] = [getDOM(ids.fields), getDOM(ids.action)];
+  const typed = await draft(draftKey, { text: saved, isBillable: false }, signal);
+
+  function draw(record: T): void {
+    const { building } = record;
+    const isRequired = building?.isCommentRequired ?? false;
+    const isComment = asksForComment(building);
+    // What the user still has to write isn't missing yet.
+    const missing = faultsIn(record, title);
+    render(
+      html`${
+          missing.length > 0
+            ? html`<div class="missing" role="status">
+                ${missing.map((one) => html`<strong>${icon('warning')} ${one}</strong>`)}
+                <p>You can go back for it: what you write here stays.</p>
+              </div>`
+            : nothing
+        }
+        <label class="field">
+          <span>
+            <span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>
+            ${
+              isRequired
+                ? html`<span class="required" id=${ids.required} aria-hidden="true">*</span>`
+                : html`<span id=${ids.optional}>(Optional)</span>`
+            }
+          </span>
+          <textarea
+            id=${ids.text}
+            rows="6"
+            maxlength=${LONGEST_SUMMARY}
+            placeholder=${isComment ? 'Enter comment here' : 'Enter work summary here'}
+            aria-required=${isRequired}
+            .value=${live(typed.value.text)}
+            @input=${({ target }: Event) =>
+              typed.change({ text: (target as HTMLTextAreaElement).value })}
+          ></textarea>
+        </label>
+        ${
+          ids.billable && offersBill(building)
+            ? html`<label class="tick" id=${ids.billable.holder}>
+                <input
+                  type="checkbox"
+                  id=${ids.billable.tick}
+                  .checked=${live(typed.value.isBillable)}
+                  @change=${({ target }: Event) =>
+                    typed.change({ isBillable: (target as HTMLInputElement).checked })}
+                />
+                Include in billable note
+              </label>`
+            : nothing
+        }`,
+      fields,
+    );
+  }
+
+  bindEvent(action, 'click', async () => {
+    const record = await source.read();
+    const taken = typed.value;
+    const [fault] = faultsIn(record, taken.text);
+    if (fault) return nalert(fault);
+    const summary = {
+      text: taken.text.trim(),
+      isBillable: taken.isBillable && offersBill(record.building),
+    };
+    if (!(await end(record, summary, typed.removal))) return;
+    await typed.discard(taken);
+    // Who has gone back meanwhile is where they want to be.
+    if (!signal.aborted) await goBackBy(2);
+  });
+  await watch(source, draw, signal);
+}

@@ -1,0 +1,30 @@
+/** Where a work order is closed from its status, with a summary of what was done. */
+import type { Place } from '../../../kit/pages.ts';
+import { summarize } from '../../../records/summary/work-summary.ts';
+import markup from './close-task-summary-page.html?raw';
+import { endingOf, type ToEnd } from './end-work-order.ts';
+
+export { markup };
+
+declare module '../../../kit/pages.ts' {
+  interface Pages {
+    pageCloseTaskSummary: ToEnd;
+  }
+}
+
+const IDS = {
+  title: 'closeTaskSummaryPageTitle',
+  cancel: 'btnBackFromCloseTaskSummaryPage',
+  fields: 'closeTaskSummaryFields',
+  text: 'txtPageCloseTaskSummaryField',
+  label: 'txtSaveCloseTaskSummaryPageText',
+  optional: 'txtPageCloseTaskSummaryFieldOptional',
+  required: 'txtPageCloseTaskSummaryFieldRequiredAsterisk',
+  billable: { tick: 'chkBillableNote2', holder: 'billableNote2Wrap' },
+  action: 'btnAddSummaryForCloseTaskAction',
+  actionLabel: 'lblAddSummaryForCloseTaskAction',
+};
+
+export function pageCloseTaskSummaryLoaded({ args, signal }: Place<'pageCloseTaskSummary'>): void {
+  void summarize(IDS, endingOf(args, 'closeTask'), signal);
+}

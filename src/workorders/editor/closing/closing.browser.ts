@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { getCalls } from '../../../core/queue/queue.ts';
+import { commit } from '../../../core/store/store.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { addMyTasksItem, myTasks } from '../../../records/my-tasks.ts';
+import { startClient } from '../../../testing/client.ts';
+import { registerWorkOrders } from '../../register.ts';
+import { workOrders } from '../../repository.ts';
+
+const ORDER = {
+  serviceRequestId: 17,
+  categoryIssueId: 5,
+  buildingId: 40,
+  status: 'Open',
+  formData: {
+    onStatus: 'close',
+    questions: [
+      { inputType: 'Text Input', label: 'Serial', fieldName: 'serial', isRequired: true },
+    ],
+  },
+};
+const TEMPLATE = {
+  onStatus: 'Completed',
+  questions: [{ inputId: 'q1', inputType: 'numericResponse', text: 'How long?', isRequired: true }],
+};
+
+registerWorkOrders();
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+
+let said: readonly string[] = [];
+
+/** On the page of the summary, with the menu and the work order below it. */
+beforeEach(async () => {
+  ({ said } = await startClient({ session: { onCloseRequireTimeWO: false, showWO: true } }));
+  await commit([
+    [workOrders.key('17'), JSON.stringify({ data: [ORDER] })],
+    [getBuildingTag('40'), JSON.stringify({ data: [{ buildingId: 40, isCommentRequired: true }] })],
+    ['incidentTemplates_7', JSON.stringify({ data: [{ templateId: 3, categoryIssueIds: [5] }] })],
+    ['incidentTemplate_7_3', JSON.stringify({ data: [TEMPLATE] })],
+    addMyTasksItem({
+      serviceRequestId: '17',
+      objectType: 'Work Order',
+      buildingName: '',
+      buildingId: '40',
+      dateCreated: '',
+      taskDescription: '',
+    }),
+  ]);
+  await resetTo('pageMenu');
+  await transition('pageWOEdit', { id: '17' });
+  await openSummary();
+});
+
+async function openSummary(): Promise<void> {
+  const order = (await workOrders.read('17'))!;
+  await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hours: '1.5' });
+  await field(SUMMARY);
+}
+
+const SUMMARY = 'txtSaveCompleteWOSummaryPageField';
+const field = (id: string) =>
+  vi.waitFor(() => {
+    const found = document.getElementById(id);
+    expect(found, id).not.toBeNull();
+    return found as HTMLInputElement;
+  });
+
+async function type(id: string, text: string): Promise<void> {
+  const found = await field(id);
+  found.value = text;
+  found.dispatchEvent(new Event('input'));
+}
+
+async function press(id: string): Promise<void> {
+  (await field(id)).click();
+}
+
+const arriveAt = (page: string) => vi.waitFor(() => expect(currentPage()).toBe(page));
+const sent = async () => (await getCalls()).map(({ fsbmt }) => fsbmt);
+
+test('Answers that are due, the close and its hours are kept together, in this order', async () => {
+  await press('btnSaveCompleteWOSummary');
+  await vi.waitFor(() => expect(said).toEqual(['Summary is required']));
+  await type(SUMMARY, ' All dry again ');
+  await press('btnSaveCompleteWOSummary');
+  await field('frmEl_0');
+  await press('btnSaveFormGlobal');
+  await vi.waitFor(() => expect(said.at(-1)).toContain('Please fill in Serial'));
+  await type('frmEl_0', 'A 17');
+  await press('btnSaveFormGlobal');
+  await type('q1', '20');
+  expect(await sent(), 'nothing before the last answer').toEqual([]);
+  await press('btnCQSave');
+
+  await arriveAt('pageMenu');
+  expect(await sent()).toEqual([
+    'submitForm',
+    'submitUpdateForm',
+    'submitCommentandClose',
+    'submitHours',
+  ]);
+  const [, , close, hours] = await getCalls();
+  expect(close!.call!.parameters).toMatchObject({
+    qorsrstatus: 'Closed',
+    workSummary: 'All dry again',
+    is_billable_note: 0,
+  });
+  expect(hours!.call!.parameters).toMatchObject({ thrs: 1.5, qorsrstatus: 'Closed' });
+  expect(await myTasks.read()).toEqual([]);
+  expect(await workOrders.read('17')).toMatchObject({ status: 'Closed' });
+});
+
+test('Who turns back on the way has sent nothing, and finds summary and answers again', async () => {
+  await type(SUMMARY, 'All dry again');
+  await press('btnSaveCompleteWOSummary');
+  await type('frmEl_0', 'A 17');
+  await press('btnSaveFormGlobal');
+  await type('q1', '20');
+  await press('btnCQCancel');
+  await arriveAt('pageSaveCompleteWOSummary');
+  await goBackOne();
+  await arriveAt('pageWOEdit');
+  expect(await sent()).toEqual([]);
+
+  await openSummary();
+  expect((await field(SUMMARY)).value).toBe('All dry again');
+  await press('btnSaveCompleteWOSummary');
+  expect((await field('frmEl_0')).value).toBe('A 17');
+  await press('btnSaveFormGlobal');
+  expect((await field('q1')).value).toBe('20');
+});

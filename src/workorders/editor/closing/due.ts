@@ -1,0 +1,43 @@
+/** What has to be answered just before a work order ends: its own form, and its type's questions. */
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { propose, templateOf } from '../../../forms/templates.ts';
+import { ask } from '../../../kit/pages.ts';
+import type { Write } from '../../../records/save.ts';
+import type { WorkOrder } from '../../work-order.ts';
+import { answerForm, putQuestions } from '../changes.ts';
+import { isCompletion, type Way } from './rules.ts';
+
+/** Where the answers are kept until the order has ended. */
+export const dueDrafts = (draftKey: string) => [`${draftKey}_dueForm`, `${draftKey}_dueQuestions`];
+
+/** Asks for it on pages of their own; undefined when the user leaves one without an answer. */
+export async function askDue(
+  order: WorkOrder,
+  way: Way,
+  draftKey: string,
+): Promise<readonly Write<WorkOrder>[] | undefined> {
+  const title = isCompletion(way) ? STRINGS.INFO_BEFORE_COMPLETE : STRINGS.INFO_BEFORE_CLOSING;
+  const [formKey = '', questionsKey = ''] = dueDrafts(draftKey);
+  const writes: Write<WorkOrder>[] = [];
+
+  const { formData: form } = order;
+  if (form.questions.length > 0 && form.onStatus === (isCompletion(way) ? 'complete' : 'close')) {
+    const answers = await ask('pageFormShow', { title, draftKey: formKey, form });
+    if (!answers) return undefined;
+    writes.push(answerForm(order, answers));
+  }
+
+  const template = order.questions.length > 0 ? undefined : await templateOf(order.categoryIssueId);
+  const moments = isCompletion(way) ? ['Completed'] : ['Closed', 'Completed'];
+  if (template && moments.includes(template.onStatus)) {
+    const questions = propose(template);
+    // One without questions is sent all the same: the server wants to have it on the order.
+    const answers =
+      questions.length === 0
+        ? {}
+        : await ask('pageCustomQuestionsShow', { title, draftKey: questionsKey, questions });
+    if (!answers) return undefined;
+    writes.push(putQuestions(template, order.categoryIssueId, answers));
+  }
+  return writes;
+}

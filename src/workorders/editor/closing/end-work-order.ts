@@ -1,0 +1,54 @@
+/**
+ * Ends a work order from the page of its summary. The answers that are due, the summary and the hours
+ * are kept in one transaction and sent in this order; whoever turns back on the way has sent nothing.
+ */
+import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
+import { getPMO } from '../../../core/session/session.ts';
+import { discardDraft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import { removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { save } from '../../../records/save.ts';
+import type { Ending } from '../../../records/summary/work-summary.ts';
+import { workOrders } from '../../repository.ts';
+import { WORK_ORDERS } from '../../saving.ts';
+import type { WorkOrder } from '../../work-order.ts';
+import { addHours, endWork } from '../changes.ts';
+import { askDue, dueDrafts } from './due.ts';
+import { endOf, faultsIn, isCompletion, type Case, type Way } from './rules.ts';
+
+export interface ToEnd {
+  /** As it is on screen. */
+  readonly order: WorkOrder;
+  readonly draftKey: string;
+}
+
+/** `hours` are those typed beside the button; undefined where none are. */
+export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): Ending<Case> {
+  const { serviceRequestId: id, buildingId } = order;
+  return {
+    title: isCompletion(way) ? 'Complete Task' : 'Close Task',
+    draftKey: `${draftKey}_summary`,
+    saved: order.workSummary,
+    source: {
+      keys: [workOrders.key(id), getBuildingTag(buildingId)],
+      async read() {
+        const [stored, building] = await Promise.all([
+          workOrders.read(id),
+          getBuilding(buildingId),
+        ]);
+        return { order: stored ?? order, building, session: getPMO() };
+      },
+    },
+    faultsIn: (record, text) => faultsIn(way, record, text),
+    async end({ order: now }, summary, removal) {
+      const due = await askDue(now, way, draftKey);
+      if (!due) return false;
+      const writes = [...due, endWork(way, summary)];
+      if (hours !== undefined) writes.push(addHours(hours, endOf(way)));
+      await save(WORK_ORDERS, now, writes, [removal, removeMyTasksItem(now)]);
+      await Promise.all([...dueDrafts(draftKey), `${draftKey}_hours`].map(discardDraft));
+      say(isCompletion(way) ? 'Work order completed' : 'Work order closed');
+      return true;
+    },
+  };
+}

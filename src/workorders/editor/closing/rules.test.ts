@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { decodeBuilding } from '../../../buildings/building.ts';
+import { decodeSession } from '../../../core/session/session-decode.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { decodeWorkOrder } from '../../work-order.ts';
+import { faultsIn, type Way } from './rules.ts';
+
+const { SUMMARY_REQUIRED, COMMENT_REQUIRED, LABOR_BEFORE_CLOSING, SIGNATURE_REQUIRED } = STRINGS;
+
+/** Everything is asked for, and nothing is there. */
+const BUILDING = {
+  isCommentRequired: true,
+  issueTypes: [
+    { id: 5, mobileRequireSignature: 'true' },
+    { id: 6, mobileRequireSignature: false },
+  ],
+};
+const ORDER = { categoryIssueId: 5 };
+
+function faults(way: Way, text: string, order: object = {}, building: object = {}): string[] {
+  const session = { onCloseRequireTimeWO: 'true' };
+  const server = { protocol: 'https', endpoint: 'example.com' } as const;
+  const scene = {
+    order: decodeWorkOrder({ ...ORDER, ...order }),
+    building: decodeBuilding({ ...BUILDING, ...building }),
+    session: decodeSession(session, server, ''),
+  };
+  return faultsIn(way, scene, text);
+}
+
+test('Each way to the end has its own order, and completing needs no labor', () => {
+  expect(faults('closeTask', ' ')).toEqual([
+    SUMMARY_REQUIRED,
+    LABOR_BEFORE_CLOSING,
+    SIGNATURE_REQUIRED,
+  ]);
+  expect(faults('submitCommentandClose', '')).toEqual([
+    LABOR_BEFORE_CLOSING,
+    SUMMARY_REQUIRED,
+    SIGNATURE_REQUIRED,
+  ]);
+  expect(faults('submitCommentandComplete', '')).toEqual([SUMMARY_REQUIRED, SIGNATURE_REQUIRED]);
+});
+
+test('What is there, or was never asked for, is no fault; what waits to be sent is there', () => {
+  const labor = {
+    history: [{ details: 'Added Labor: 1 hours of labor pending', isPending: true }],
+  };
+  const signature = { documents: [{ isSignature: 'true' }] };
+  expect(faults('closeTask', 'Done', labor)).toEqual([SIGNATURE_REQUIRED]);
+  expect(faults('closeTask', 'Done', signature)).toEqual([LABOR_BEFORE_CLOSING]);
+  expect(faults('closeTask', 'Done', { ...labor, documents: [{ isSignature: false }] })).toEqual([
+    SIGNATURE_REQUIRED,
+  ]);
+  expect(faults('closeTask', 'Done', { ...labor, categoryIssueId: 6 })).toEqual([]);
+  expect(faults('closeTask', '', { ...labor, ...signature })).toEqual([SUMMARY_REQUIRED]);
+  expect(
+    faults('closeTask', '', { ...labor, ...signature }, { getPromptForOptionDisp: 'Comment' }),
+  ).toEqual([COMMENT_REQUIRED]);
+  expect(faults('closeTask', '', { ...labor, ...signature }, { isCommentRequired: false })).toEqual(
+    [],
+  );
+});

@@ -1,0 +1,37 @@
+/**
+ * When a work order may end, as one list: what its organization, its building and its type of issue
+ * want to have first. Labor and signatures that wait to be sent count.
+ */
+import type { Building } from '../../../buildings/building.ts';
+import type { Session } from '../../../core/session/session.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { flag } from '../../../core/text/decode.ts';
+import { hasLabor } from '../../../records/labor/labor.ts';
+import { summaryFault } from '../../../records/summary/summary-rules.ts';
+import type { WorkOrder } from '../../work-order.ts';
+
+/** Three ways lead to the end, each with the server's name for it. */
+export type Way = 'closeTask' | 'submitCommentandClose' | 'submitCommentandComplete';
+
+export const isCompletion = (way: Way) => way === 'submitCommentandComplete';
+/** What the work order is then. */
+export const endOf = (way: Way) => (isCompletion(way) ? 'Completed' : 'Closed');
+
+export interface Case {
+  readonly order: WorkOrder;
+  readonly building: Building | undefined;
+  readonly session: Session;
+}
+
+/** Why it can't end with this summary, in the order in which the user is told. */
+export function faultsIn(way: Way, { order, building, session }: Case, text: string): string[] {
+  const needsLabor = !isCompletion(way) && session.onCloseRequireTimeWO && !hasLabor(order.history);
+  const labor = needsLabor ? STRINGS.LABOR_BEFORE_CLOSING : undefined;
+  const summary = summaryFault(building, text);
+  const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
+  const needsSignature =
+    issueType?.mobileRequireSignature && !order.documents.some((one) => flag(one['isSignature']));
+  const signature = needsSignature ? STRINGS.SIGNATURE_REQUIRED : undefined;
+  const all = way === 'closeTask' ? [summary, labor, signature] : [labor, summary, signature];
+  return all.filter((fault) => fault !== undefined);
+}

@@ -1,0 +1,38 @@
+/** Where a work order is completed or closed together with its hours. */
+import { getPMO } from '../../../core/session/session.ts';
+import type { Place } from '../../../kit/pages.ts';
+import { summarize } from '../../../records/summary/work-summary.ts';
+import { endingOf, type ToEnd } from './end-work-order.ts';
+import markup from './save-complete-wo-summary-page.html?raw';
+
+export { markup };
+
+declare module '../../../kit/pages.ts' {
+  interface Pages {
+    pageSaveCompleteWOSummary: ToEnd & {
+      /** Those typed beside the button; undefined where the work clock has recorded them. */
+      readonly hours: string | undefined;
+    };
+  }
+}
+
+const IDS = {
+  title: 'saveCompleteWOSummaryPageTitle',
+  cancel: 'btnBackFromSaveCompleteWOSummaryPage',
+  fields: 'saveCompleteWOSummaryFields',
+  text: 'txtSaveCompleteWOSummaryPageField',
+  label: 'txtSaveCompleteWOSummaryPageText',
+  optional: 'txtSaveCompleteWOSummaryPageFieldOptional',
+  required: 'txtSaveCompleteWOSummaryPageFieldRequiredAsterisk',
+  billable: { tick: 'chkBillableNote1', holder: 'billableNote1Wrap' },
+  action: 'btnSaveCompleteWOSummary',
+  actionLabel: 'lblSaveCompleteWOSummary',
+};
+
+export function pageSaveCompleteWOSummaryLoaded({
+  args,
+  signal,
+}: Place<'pageSaveCompleteWOSummary'>): void {
+  const way = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
+  void summarize(IDS, endingOf(args, way, args.hours), signal);
+}

@@ -1,0 +1,136 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { getCalls } from '../../../core/queue/queue.ts';
+import { commit } from '../../../core/store/store.ts';
+import { registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { startClient } from '../../../testing/client.ts';
+import { registerWorkOrders } from '../../register.ts';
+import { workOrders } from '../../repository.ts';
+
+const ORDER = {
+  serviceRequestId: 17,
+  categoryIssueId: 5,
+  categoryIssue: 'Too Hot',
+  buildingId: 40,
+  status: 'Open',
+  details: 'Like an oven',
+  assignToSelected: 7501,
+  isResourceRequest: false,
+  formData: {
+    editable: 'true',
+    onStatus: 'new',
+    questions: [
+      { inputType: 'Numeric', valueType: 'Number', label: 'Temperature', fieldName: 'degrees' },
+      { inputType: 'Text Area', label: 'Remarks', fieldName: 'remarks', savedValue: 'Sunny' },
+    ],
+  },
+  questions: [{ inputId: 'q1', inputType: 'singleLineResponse', text: 'Who has the key?' }],
+};
+const BUILDING = {
+  buildingId: 40,
+  issueTypes: [
+    { id: 5, name: 'Too Hot', category: 'HVAC', categoryId: 1, showCategory: true },
+    { id: 6, name: 'Leak', category: 'Plumbing', categoryId: 2, showCategory: true },
+  ],
+};
+const TEMPLATE = {
+  onStatus: 'New',
+  questions: [
+    {
+      inputId: 'q9',
+      inputType: 'singleAnswerRadio',
+      text: 'Is it still running?',
+      isRequired: true,
+      options: [{ id: 'y', title: 'Yes' }],
+    },
+  ],
+};
+
+registerWorkOrders();
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+
+let said: readonly string[] = [];
+
+beforeEach(async () => {
+  ({ said } = await startClient({
+    session: { partyId: 7501, workOrderEdit: true },
+    press: () => 2,
+  }));
+  await commit([
+    [workOrders.key('17'), JSON.stringify({ data: [ORDER] })],
+    [getBuildingTag('40'), JSON.stringify({ data: [BUILDING] })],
+    ['incidentTemplates_7', JSON.stringify({ data: [{ templateId: 3, categoryIssueIds: [6] }] })],
+    ['incidentTemplate_7_3', JSON.stringify({ data: [TEMPLATE] })],
+  ]);
+  await open();
+});
+
+async function open(): Promise<void> {
+  await resetTo('pageMenu');
+  await transition('pageWOEdit', { id: '17' });
+  await field('liForm');
+}
+
+const field = (id: string) =>
+  vi.waitFor(() => {
+    const found = document.getElementById(id);
+    expect(found, id).not.toBeNull();
+    return found as HTMLInputElement;
+  });
+
+async function type(id: string, text: string): Promise<void> {
+  const found = await field(id);
+  found.value = text;
+  found.dispatchEvent(new Event('input'));
+}
+
+async function choose(id: string, name: string): Promise<void> {
+  const list = (await field(id)) as unknown as HTMLSelectElement;
+  list.selectedIndex = [...list.options].findIndex(({ text }) => text.trim() === name);
+  list.dispatchEvent(new Event('change'));
+}
+
+async function press(id: string): Promise<void> {
+  (await field(id)).click();
+}
+
+const sent = async () => (await getCalls()).map(({ call }) => call!.parameters);
+
+test('Answers are saved form by form, and are there again without a network', async () => {
+  await type('frmEl_0', '81.50');
+  await type('q1', 'The porter');
+  await press('btnSaveForm');
+  await vi.waitFor(async () => expect(await getCalls()).toHaveLength(1));
+  await open();
+  expect((await field('frmEl_0')).value).toBe('81.5');
+  expect((await field('q1')).value, 'typed, not saved').toBe('The porter');
+  await press('btnSaveCustomQuestionsWo');
+  await vi.waitFor(async () => expect(await getCalls()).toHaveLength(2));
+  expect(await sent()).toMatchObject([
+    { fsbmt: 'submitForm', degrees: '81.5', remarks: 'Sunny' },
+    { fsbmt: 'submitUpdateForm', q1: 'The porter' },
+  ]);
+  expect((await workOrders.read('17'))!.questions).toMatchObject([{ value: 'The porter' }]);
+});
+
+test('Another type of issue takes its questions along, in one step with the details', async () => {
+  await choose('ddWOIssueTypeCategory', 'Plumbing');
+  await press('btnSaveDetails');
+  await vi.waitFor(() => expect(said).toEqual(['Please select an issue type']));
+  await choose('ddWOIssueType', 'Leak');
+  await field('q9');
+  await press('btnSaveDetails');
+  await vi.waitFor(() => expect(said.at(-1)).toBe('Question 1 is required'));
+  expect(await sent()).toEqual([]);
+
+  (await field('q9')).querySelector('input')!.click();
+  await press('btnSaveDetails');
+  await vi.waitFor(async () => expect(await getCalls()).toHaveLength(2));
+  expect(await sent()).toMatchObject([
+    { fsbmt: 'submitSaveDetails', id_issue: '6', prm_details: 'Like an oven' },
+    { fsbmt: 'submitUpdateForm', q9: 'y' },
+  ]);
+  const order = await workOrders.read('17');
+  expect(order).toMatchObject({ categoryIssue: 'Leak', formData: { questions: [] } });
+  expect(order!.questions).toMatchObject([{ inputId: /^WOF/, options: [{ selected: true }] }]);
+});
