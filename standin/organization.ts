@@ -8,12 +8,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 
 import { findFile } from './calls/documents.ts';
 import { loginReply } from './calls/login.ts';
+import { messagesOf } from './calls/messages.ts';
 import { refuse } from './calls/route.ts';
 import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
-import type { Building, TimeCardDay, User, WorkOrder } from './data/records.ts';
+import type { Building, Message, TimeCardDay, User, WorkOrder } from './data/records.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, readCall, type Call } from './http.ts';
 import { ROUTES } from './routes.ts';
@@ -46,6 +47,7 @@ export interface Organization {
   readonly buildings: ReadonlyMap<number, Building>;
   /** What a user finds under My Work Orders, newest first. */
   workOrdersOf(login: string): readonly WorkOrder[];
+  messagesOf(login: string): readonly Message[];
 
   /**
    * Makes trouble for the calls of this name or `fsbmt`, or for those that `which` picks, a number
@@ -159,6 +161,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     workOrders: data.workOrders,
     buildings: data.buildings,
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
+    messagesOf: (login) => messagesOf(data, userNamed(login)),
 
     fail(which, fault, times = Infinity) {
       const hits =

@@ -11,6 +11,7 @@ import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
 import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
+import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
 import { listTenantCenter } from './calls/tenant-center.ts';
 import { listTenantSites } from './calls/tenant-sites.ts';
@@ -37,6 +38,8 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetFormTemplatesShared: listFormTemplates,
     GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
+    GetFeedMessages: listMessages,
+    UpdateFeedMsg: readMessage,
     DeviceAgreement: acceptAgreement,
     GetTimeCardDataByDate: listTimeCards,
     UpdateTimeCardData: changeTimeCard,

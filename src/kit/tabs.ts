@@ -22,7 +22,7 @@ export interface Tab {
   readonly page: PageWithoutArguments;
   readonly label: string;
   readonly icon: IconName;
-  /** The element whose text counts what waits there. */
+  /** The element that says how much waits there; `setCount` tells. */
   readonly countId?: string;
 }
 
@@ -38,11 +38,18 @@ const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
 ]);
 
 let tabs: readonly Tab[] = [];
+const counts = new Map<string, number>();
 let isCollapsed = false;
 
 /** Sets the tabs, the home page first. */
 export function registerTabs(...registered: readonly Tab[]): void {
   tabs = registered;
+  draw();
+}
+
+/** Where nothing waits, no number is shown. */
+export function setCount(countId: string, count: number): void {
+  counts.set(countId, count);
   draw();
 }
 
@@ -81,7 +88,7 @@ function draw(): void {
             >
               ${icon(tab.icon)}
               <span>${tab.label}</span>
-              ${tab.countId ? html`<span class="count" id=${tab.countId}></span>` : nothing}
+              ${tab.countId ? html`<span class="count" id=${tab.countId}>${counts.get(tab.countId) || nothing}</span>` : nothing}
             </button>`,
         )}
       </div>`,

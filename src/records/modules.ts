@@ -60,15 +60,14 @@ export function modules(): readonly Module[] {
   return dataModules().flatMap(({ name }) => registered.get(name) ?? []);
 }
 
+export function moduleNamed(name: ModuleName): Module | undefined {
+  return registered.get(name);
+}
+
 /** Whether the user can open records of the module; one that isn't built yet has none. */
 export function isOpenable(name: ModuleName): boolean {
   const module = registered.get(name);
   return module?.records !== undefined && module.allowed(getPMO());
-}
-
-/** Where a record is stored that others know by its id alone. */
-export function keyOf(name: ModuleName, id: string): string {
-  return registered.get(name)?.records?.key(id) ?? '';
 }
 
 let latest = new AbortController();

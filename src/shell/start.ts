@@ -5,6 +5,9 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
+import { loadMyTasks } from '../records/my-tasks.ts';
+import { registerData } from '../sync/modules.ts';
+import { loadMyMessages } from './inbox/my-messages.ts';
 import { logInAgain } from './login/login.ts';
 import { applySettings } from './settings/settings.ts';
 
@@ -15,6 +18,8 @@ export async function startShell(): Promise<void> {
   registerPages({
     pageLogin: () => import('./login/login-page.ts'),
     pageMenu: () => import('./menu/menu-page.ts'),
+    pageMyTasks: () => import('./inbox/my-tasks-page.ts'),
+    pageMyMessages: () => import('./inbox/my-messages-page.ts'),
     pageSettings: () => import('./settings/settings-page.ts'),
     pageActivities: () => import('./logs/activities-page.ts'),
     pageQueueList: () => import('./logs/queue-list-page.ts'),
@@ -24,8 +29,23 @@ export async function startShell(): Promise<void> {
     pageInitSyncFailures: () => import('./logs/init-sync-failures-page.ts'),
     pageInitSyncFailuresDetails: () => import('./logs/init-sync-failures-details-page.ts'),
   });
+  registerData({ loaders: { loadMyTasks, loadMyMessages } });
   registerTabs(
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
+    {
+      id: 'mainTileMenuTasks',
+      page: 'pageMyTasks',
+      label: 'Tasks',
+      icon: 'clipboard',
+      countId: 'myTasksCount',
+    },
+    {
+      id: 'mainTileMenuMsgs',
+      page: 'pageMyMessages',
+      label: 'Messages',
+      icon: 'message',
+      countId: 'myMessagesCount',
+    },
     { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
   );
   void exec('DataStorage', 'whenCleared', []).then(() => nalert(STRINGS.DATA_CLEARED));

@@ -18,7 +18,6 @@ export function listMyTasks({ data, user }: Asked): object {
 const emptyList: Route = ({ data }) => listReply(data, [], () => ({}));
 
 export const EMPTY_LISTS: Record<string, Route> = {
-  GetFeedMessages: emptyList,
   TaskList: (asked) => ({ ...emptyList(asked), extras: {} }),
   InspectionsList: emptyList,
   IncidentList: emptyList,

@@ -5,7 +5,8 @@ import { makeInspectionTemplates, type InspectionTemplate } from './inspection-t
 import { fillTimeCard } from './time-cards.ts';
 import { makePeople } from './people.ts';
 import { createRandom } from './random.ts';
-import type { Attachment, Building, Party, User, WorkOrder } from './records.ts';
+import { writeMessages } from './messages.ts';
+import type { Attachment, Building, Message, Party, User, WorkOrder } from './records.ts';
 import { makeWorkOrder, planWorkOrders } from './work-orders.ts';
 
 export interface Size {
@@ -54,6 +55,7 @@ export interface Data {
   /** What is said at the next log-in of a newer client. */
   upgrade: Upgrade | undefined;
   readonly timeCardMonths: number;
+  readonly messages: Message[];
   /** The newest change code: also the time stamp of a list served now. */
   latestCode: number;
   lastId: number;
@@ -101,6 +103,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     inspectionTemplates: makeInspectionTemplates(now),
     upgrade: undefined,
     timeCardMonths: size.timeCardMonths,
+    messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
     latestCode: now,
     lastId: FIRST_WORK_ORDER + workOrders.length - 1,
   };

@@ -171,3 +171,14 @@ export interface WorkOrder {
   readonly history: HistoryEntry[];
   readonly documents: Attachment[];
 }
+
+/** What somebody has written to a user about a work order. */
+export interface Message {
+  readonly id: number;
+  readonly to: User;
+  readonly order: WorkOrder;
+  readonly subject: string;
+  readonly from: string;
+  readonly at: number;
+  isSeen: boolean;
+}

@@ -13,6 +13,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   closeTask: 'Closing',
   submitCommentandClose: 'Closing',
   submitCommentandComplete: 'Completion',
+  doDeleteMessage: 'Message read',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {

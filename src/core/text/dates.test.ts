@@ -5,6 +5,7 @@ import {
   formatDtOnly,
   formatDtShort,
   formatTime,
+  getDisplayDate,
   parseQorDate,
   parseQorDateOnly,
 } from './dates.ts';
@@ -48,4 +49,21 @@ test('people read dates in their form, and nothing where there is none', () => {
     '01:05 PM, Aug 5',
   ]);
   expect([formatDt(''), formatDtOnly('never'), formatDtShort('2016')]).toEqual(['', '', '']);
+});
+
+test.each([
+  [-1, '3/31/26'],
+  [0, 'TODAY'],
+  [1, 'YESTERDAY'],
+  [2, '2 DAYS AGO'],
+  [6, '6 DAYS AGO'],
+  [7, '1 WEEK AGO'],
+  [13, '1 WEEK AGO'],
+  [14, '2 WEEKS AGO'],
+  [20, '2 WEEKS AGO'],
+  [21, '3/9/26'],
+])('%i days ago is %s, whatever the clocks do between', (days, words) => {
+  // In many countries the clocks change on one of these days.
+  const now = new Date(2026, 2, 30, 0, 10);
+  expect(getDisplayDate(now, new Date(2026, 2, 30 - days))).toBe(words);
 });

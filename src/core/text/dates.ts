@@ -73,6 +73,22 @@ export function formatDtShort(text: string): string {
   return date ? `${formatTime(date)}, ${formatDateShort(date)}` : '';
 }
 
+const A_DAY = 24 * 60 * 60 * 1000;
+
+/** How long ago a day was, such as 3 DAYS AGO; after three weeks the day itself, such as 8/5/16. */
+export function getDisplayDate(now: Date, day: Date): string {
+  const midnight = calendarDay(now.getFullYear(), now.getMonth() + 1, now.getDate())!;
+  // A day may have 23 or 25 hours.
+  const days = Math.round((midnight.getTime() - day.getTime()) / A_DAY);
+  if (days < 0 || days > 20) {
+    return `${day.getMonth() + 1}/${day.getDate()}/${d2(day.getFullYear() % 100)}`;
+  }
+  if (days > 13) return '2 WEEKS AGO';
+  if (days > 6) return '1 WEEK AGO';
+  if (days > 1) return `${days} DAYS AGO`;
+  return days === 1 ? 'YESTERDAY' : 'TODAY';
+}
+
 function d2(number: number): string {
   return String(number).padStart(2, '0');
 }

@@ -6,7 +6,7 @@ import { TABLES } from '../../core/store/database.ts';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo } from '../pages.ts';
-import { registerTabs } from '../tabs.ts';
+import { registerTabs, setCount } from '../tabs.ts';
 
 provide(webServices({ database: 'gallery', tables: TABLES }));
 registerPages({
@@ -22,4 +22,4 @@ registerTabs(
   { id: 'tabStates', page: 'pageStates', label: 'States', icon: 'info', countId: 'statesCount' },
 );
 await resetTo('pageRows');
-document.getElementById('rowsCount')!.textContent = '12';
+setCount('rowsCount', 12);

@@ -13,6 +13,8 @@ export interface Badge {
 
 export interface Row {
   readonly id?: string;
+  /** Where rows of several kinds stand together: what this one is. */
+  readonly sign?: TemplateResult;
   readonly title: string;
   /** Below the title, from what to where; empty ones are left out. */
   readonly lines?: readonly string[];
@@ -31,9 +33,19 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
 
-export function row({ id, title, lines, when, badges, isCritical, open }: Row): TemplateResult {
+export function row({
+  id,
+  sign,
+  title,
+  lines,
+  when,
+  badges,
+  isCritical,
+  open,
+}: Row): TemplateResult {
   return html`<li>
     <button id=${id ?? nothing} class="row ${isCritical ? 'critical' : ''}" @click=${tap(open)}>
+      ${sign ?? nothing}
       <span class="row-what">
         <span class="row-title">${title}</span>
         <span class="lines">${lines?.filter(Boolean).join('\n')}</span>

@@ -34,16 +34,19 @@ export interface RecordList<Row> {
   readonly controls?: (redraw: () => void) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
+  /** Stands above all rows in a series that have it in common, with their number. */
+  readonly heading?: (row: Row, now: number) => string;
+  /** Rows on screen at most. */
+  readonly most?: number;
+  /** Said of a list without rows. */
+  readonly none?: string;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, place: number, scene: RowScene) => TemplateResult;
 }
 
-/** Rows on screen at most. */
-const SHOWN = 50;
-
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
-  list: RecordList<Row>,
+  { most = 50, none = STRINGS.NONE_FOUND, ...list }: RecordList<Row>,
   place: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
@@ -57,10 +60,14 @@ export async function showList<Row>(
     if (signal.aborted) return;
     const scene = { now: Date.now(), unsent };
     const rows = list.arrange(all ?? [], scene.now);
+    const headings = headingsOf(rows, scene.now);
     render(
       html`${list.controls?.(draw)}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
-          ${repeat(rows.slice(0, SHOWN), list.idOf, (row, index) => list.row(row, index, scene))}
+          ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
+            headings.get(row) ?? nothing,
+            list.row(row, index, scene),
+          ])}
         </ul>
         ${below(rows.length)}`,
       place,
@@ -68,10 +75,27 @@ export async function showList<Row>(
     setLoading(isLoading && all !== undefined);
   }
 
+  /** By the rows that they stand above. */
+  function headingsOf(rows: readonly Row[], now: number): ReadonlyMap<Row, unknown> {
+    const series: { words: string; first: Row; count: number }[] = [];
+    for (const row of list.heading ? rows : []) {
+      const words = list.heading!(row, now);
+      const last = series.at(-1);
+      if (last?.words === words) last.count += 1;
+      else series.push({ words, first: row, count: 1 });
+    }
+    return new Map(
+      series.map(({ words, first, count }) => [
+        first,
+        html`<li class="heading"><h2>${words} (${count})</h2></li>`,
+      ]),
+    );
+  }
+
   function below(count: number): unknown {
-    if (count >= SHOWN) return html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>`;
+    if (count >= most) return html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>`;
     if (count > 0) return nothing;
-    if (all) return empty({ title: STRINGS.NONE_FOUND });
+    if (all) return empty({ title: none });
     if (isLoading) return loading(`Loading ${list.noun}`);
     return isOnline() || trouble
       ? failed({

@@ -17,6 +17,7 @@ import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { greet } from '../notices/greet.ts';
+import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
@@ -81,6 +82,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   void exec('DataStorage', 'persist', []);
   keepAsking(() => hasCalls(true), signal);
   showUnsent(signal);
+  showCounts(signal);
   tellRefusals(signal);
   refreshDaily(askForAcceptance, signal);
   await resetTo('pageMenu');

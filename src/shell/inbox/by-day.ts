@@ -1,0 +1,39 @@
+/** How the user's tasks and messages are listed: by day, the newest first, each as its module shows it. */
+import {
+  formatTime,
+  getDisplayDate,
+  parseQorDate,
+  parseQorDateOnly,
+} from '../../core/text/dates.ts';
+import { WAITING, type Row } from '../../kit/views/rows.ts';
+import type { RowScene } from '../../records/list/list.ts';
+import { moduleNamed, open } from '../../records/modules.ts';
+import type { ModuleName } from '../../sync/modules.ts';
+
+interface Dated {
+  readonly dateCreated: string;
+}
+
+export function newestFirst<T extends Dated>(entries: readonly T[]): T[] {
+  return entries
+    .map((entry) => ({ entry, at: parseQorDate(entry.dateCreated)?.getTime() ?? 0 }))
+    .sort((one, other) => other.at - one.at)
+    .map(({ entry }) => entry);
+}
+
+export function dayOf({ dateCreated }: Dated, now: number): string {
+  const day = parseQorDateOnly(dateCreated);
+  return day ? getDisplayDate(new Date(now), day) : 'EARLIER';
+}
+
+/** What a row says of any record that it leads to. */
+export function rowOf(module: ModuleName, id: string, { dateCreated }: Dated, scene: RowScene) {
+  const { records, tile } = moduleNamed(module)!;
+  const created = parseQorDate(dateCreated);
+  return {
+    sign: tile.icon,
+    when: created ? [formatTime(created)] : [],
+    badges: scene.unsent.has(records!.key(id)) ? [WAITING] : [],
+    open: () => open(module, id),
+  } satisfies Partial<Row>;
+}

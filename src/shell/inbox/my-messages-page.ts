@@ -1,0 +1,52 @@
+/** What others have written to the user about their records and the user hasn't read yet. */
+import { getDOM, show } from '../../kit/controls/binding.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { row } from '../../kit/views/rows.ts';
+import { showList } from '../../records/list/list.ts';
+import { dayOf, newestFirst, rowOf } from './by-day.ts';
+import markup from './my-messages-page.html?raw';
+import { loadMyMessages, markSeen, moduleOf, myMessages } from './my-messages.ts';
+import { renew } from './renew.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageMyMessages: void;
+  }
+}
+
+export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): Promise<void> {
+  const [content, spinner] = [getDOM('myMessagesContent'), getDOM('loadingMyMessages')];
+  await showList(
+    {
+      id: 'myMessagesList',
+      noun: 'messages',
+      none: 'No new messages',
+      most: Infinity,
+      rows: myMessages,
+      renew: () => renew(loadMyMessages),
+      arrange: newestFirst,
+      heading: dayOf,
+      idOf: ({ id }) => id,
+      row(message, _, scene) {
+        const record = rowOf(moduleOf(message.objectType)!, message.objectId, message, scene);
+        return row({
+          ...record,
+          title: message.subject,
+          lines: [`FROM ${message.fromPartyName}`],
+          async open() {
+            try {
+              await record.open();
+            } finally {
+              await markSeen(message);
+            }
+          },
+        });
+      },
+    },
+    content,
+    (isLoading) => show(spinner, isLoading),
+    signal,
+  );
+}

@@ -1,0 +1,89 @@
+/** The messages to the user about records. One that they have opened is read, here at once and soon on the server. */
+import { makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { getReadReq } from '../../core/requests/builders.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { flag, id, list, record, text } from '../../core/text/decode.ts';
+import { isOpenable } from '../../records/modules.ts';
+import type { Run } from '../../sync/engine/run.ts';
+import type { ModuleName } from '../../sync/modules.ts';
+
+/** The server's names for the kinds of records, in messages and in notifications. */
+const MODULES: Readonly<Record<string, ModuleName>> = {
+  wo: 'workorders',
+  pm: 'pms',
+  insp: 'inspections',
+  inc: 'incidents',
+};
+
+/** Undefined for what no module has. */
+export function moduleOf(kind: string): ModuleName | undefined {
+  return Object.hasOwn(MODULES, kind) ? MODULES[kind] : undefined;
+}
+
+export type Message = ReturnType<typeof decodeMessage>;
+
+interface Messages {
+  readonly data: readonly Message[];
+}
+
+const stored = new Stored<Messages | undefined>(
+  () => `myMessages${getPMO().id}`,
+  decode,
+  undefined,
+);
+
+export const myMessages = {
+  get keys(): readonly string[] {
+    return [stored.key];
+  },
+  /** Those not yet read whose records the client can open; undefined while there never were any. */
+  async read(): Promise<readonly Message[] | undefined> {
+    const messages = await stored.read();
+    return messages?.data.filter(({ seen, objectType }) => {
+      const module = moduleOf(objectType);
+      return !seen && module !== undefined && isOpenable(module);
+    });
+  },
+};
+
+export async function markSeen(message: Message): Promise<void> {
+  const call = getPropsReq(
+    { subTT: 'UpdateFeedMsg', fsbmt: 'doDeleteMessage', fmprids: message.id, tz: Date.now() },
+    { module_name: 'global' },
+  );
+  const step = stored.step(
+    (messages) =>
+      messages && {
+        data: messages.data.map((one) => (one.id === message.id ? { ...one, seen: true } : one)),
+      },
+  );
+  await makeCall(call, [step]);
+}
+
+export async function loadMyMessages(run: Run): Promise<void> {
+  run.progress('Loading My Messages');
+  const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetFeedMessages' });
+  const reply = await run.read(request, 'Messages.', decode);
+  await run.store([[stored.key, reply.text]]);
+}
+
+function decode(json: unknown): Messages | undefined {
+  const { data } = record(json);
+  return Array.isArray(data) ? { data: list(data, decodeMessage) } : undefined;
+}
+
+function decodeMessage(json: unknown) {
+  const fields = record(json);
+  return {
+    id: id(fields['id']),
+    /** The record that it is about. */
+    objectId: id(fields['objectId']),
+    objectType: text(fields['objectType']),
+    subject: text(fields['subject']),
+    fromPartyName: text(fields['fromPartyName']),
+    dateCreated: text(fields['dateCreated']),
+    seen: flag(fields['seen']),
+  } as const;
+}

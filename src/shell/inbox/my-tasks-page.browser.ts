@@ -1,0 +1,60 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { setKV } from '../../core/store/store.ts';
+import { dateToQor } from '../../core/text/dates.ts';
+import { registerPages, resetTo } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { registerModule } from '../../records/modules.ts';
+import type { ModuleName } from '../../sync/modules.ts';
+import { startClient } from '../../testing/client.ts';
+
+const TODAY = dateToQor(new Date());
+const TASKS = [
+  { serviceRequestId: 1, objectType: 'Work Order', dateCreated: '2020-02-03 09:00:00' },
+  { serviceRequestId: 2, objectType: 'Work Order', dateCreated: TODAY, taskDescription: 'Leak' },
+  { serviceRequestId: 'VANTROIDENTPM3', objectType: 'PM', dateCreated: TODAY },
+  { serviceRequestId: 4, objectType: 'Inspection', dateCreated: TODAY },
+];
+
+const shown = () =>
+  [...document.querySelectorAll('#myTasksList h2, #myTasksList .row-title')].map(
+    ({ textContent }) => textContent.trim(),
+  );
+
+function register(name: ModuleName, label: string): void {
+  registerModule({
+    name,
+    allowed: () => true,
+    tile: { id: name, label, icon: icon('task'), badge: name, open: () => {} },
+    loaders: {},
+    refresh: { text: '', steps: [] },
+    records: {
+      key: (id) => id,
+      find: async () => true,
+      page: () => 'pageMyTasks',
+      below: ['pageMyTasks'],
+      missing: '',
+    },
+  });
+}
+
+beforeAll(() => {
+  registerPages({ pageMyTasks: () => import('./my-tasks-page.ts') });
+  register('workorders', 'Work Orders');
+  register('pms', 'Preventive Maintenance');
+});
+
+test('tasks stand by day, and the kinds that the user looks at are remembered', async () => {
+  await startClient();
+  await setKV('myTasks7', JSON.stringify({ data: TASKS }));
+  await resetTo('pageMyTasks');
+  const all = ['TODAY (2)', '2 - Leak', 'New PM', '2/3/20 (1)', '1'];
+  await vi.waitFor(() => expect(shown().toSorted()).toEqual(all.toSorted()));
+  expect(shown()[0]).toBe('TODAY (2)');
+  expect(shown().slice(-2)).toEqual(['2/3/20 (1)', '1']);
+
+  await page.getByRole('checkbox', { name: 'Work Orders' }).click();
+  await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
+  await resetTo('pageMyTasks');
+  await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
+});

@@ -1,0 +1,108 @@
+/** The work that was given to the user, of every kind. */
+import { html, nothing } from 'lit-html';
+import { getPMO } from '../../core/session/session.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { record } from '../../core/text/decode.ts';
+import { getDOM, show } from '../../kit/controls/binding.ts';
+import { attempt } from '../../kit/failures.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { row } from '../../kit/views/rows.ts';
+import { showList } from '../../records/list/list.ts';
+import { isOpenable, moduleNamed } from '../../records/modules.ts';
+import { loadMyTasks, myTasks, TASK_MODULES, type MyTask } from '../../records/my-tasks.ts';
+import { isPlaceholder } from '../../records/reference.ts';
+import { dayOf, newestFirst, rowOf } from './by-day.ts';
+import markup from './my-tasks-page.html?raw';
+import { renew } from './renew.ts';
+import './my-tasks-page.css';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageMyTasks: void;
+  }
+}
+
+/** The kinds of tasks; `filter` says whether the user wants to see them. */
+const KINDS = {
+  'Work Order': { filter: 'loadWOs', id: 'btnFilterWOsMyTasks', created: STRINGS.NEW_WO },
+  PM: { filter: 'loadPMs', id: 'btnFilterPMsMyTasks', created: STRINGS.NEW_PM },
+  Inspection: {
+    filter: 'loadInsp',
+    id: 'btnFilterInspectionsMyTasks',
+    created: STRINGS.NEW_INSP,
+  },
+} as const;
+const TYPES = Object.keys(KINDS) as (keyof typeof KINDS)[];
+
+type Filters = Readonly<Record<(typeof KINDS)[keyof typeof KINDS]['filter'], boolean>>;
+
+const ALL: Filters = { loadWOs: true, loadPMs: true, loadInsp: true };
+const kept = new Stored<Filters>(
+  () => `myTasksFilterState${getPMO().id}`,
+  (json) => ({ ...ALL, ...record(json) }),
+  ALL,
+);
+
+export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promise<void> {
+  const [content, spinner] = [getDOM('myTasksContent'), getDOM('loadingMyTasks')];
+  let filters = await kept.read();
+
+  function choose(changes: Partial<Filters>, redraw: () => void): Promise<void> {
+    filters = { ...filters, ...changes };
+    redraw();
+    return attempt(() => kept.write(filters));
+  }
+
+  await showList(
+    {
+      id: 'myTasksList',
+      noun: 'tasks',
+      most: Infinity,
+      rows: myTasks,
+      renew: () => renew(loadMyTasks),
+      controls: (redraw) => choices(filters, (changes) => void choose(changes, redraw)),
+      arrange: (tasks) =>
+        newestFirst(tasks.filter(({ objectType }) => filters[KINDS[objectType].filter])),
+      heading: dayOf,
+      idOf: ({ serviceRequestId }) => serviceRequestId,
+      row: (task, _, scene) =>
+        row({
+          ...rowOf(TASK_MODULES[task.objectType], task.serviceRequestId, task, scene),
+          title: titleOf(task),
+          lines: [task.buildingName],
+        }),
+    },
+    content,
+    (isLoading) => show(spinner, isLoading),
+    signal,
+  );
+}
+
+/** With one kind alone there is nothing to choose. */
+function choices(filters: Filters, choose: (changes: Partial<Filters>) => void) {
+  const types = TYPES.filter((type) => isOpenable(TASK_MODULES[type]));
+  if (types.length < 2) return nothing;
+  return html`<fieldset class="choices">
+    <legend class="unseen">Show</legend>
+    ${types.map((type) => {
+      const { id, filter } = KINDS[type];
+      return html`<label>
+        <input
+          type="checkbox"
+          id=${id}
+          .checked=${filters[filter]}
+          @change=${() => choose({ [filter]: !filters[filter] })}
+        />
+        ${moduleNamed(TASK_MODULES[type])!.tile.label}
+      </label>`;
+    })}
+  </fieldset>`;
+}
+
+function titleOf({ serviceRequestId, objectType, taskDescription }: MyTask): string {
+  const name = isPlaceholder(serviceRequestId) ? KINDS[objectType].created : serviceRequestId;
+  return [name, taskDescription].filter(Boolean).join(' - ');
+}
