@@ -108,7 +108,7 @@ test('a refresh that fails half-way says so, and the next one reads the rest', a
   organization.fail(({ parameters }) => parameters.get('sr') === last, { status: 500 }, 3);
   const before = organization.journal.length;
   const refreshed = refresh(page);
-  await expect(page.getByText('Cannot access Work Orders.')).toBeVisible();
+  await expect(page.getByText(`Cannot access Work Order ${last}.`)).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
   await refreshed;
 

@@ -197,7 +197,7 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   const broken = organization.fail(isOther, { status: 500 });
   await screens.row(other!).click();
   await refresh.click();
-  await answer(page, 'Cannot access Work Orders.');
+  await answer(page, `Cannot access Work Order ${other!.id}.`);
   await expect(screens.summary).toContainText(other!.issueType.name);
   expect(told(organization, order!.id)).toEqual(['submitComment']);
   broken();

@@ -108,7 +108,7 @@ test('with a building goes all that was kept of it, and only then', async () => 
   expect(await getPartialBuildingList('names')).toHaveLength(2);
 
   buildings = {};
-  await expect(startRun('screen', loadBuildings)).rejects.toMatchObject({
+  await expect(startRun('list', loadBuildings)).rejects.toMatchObject({
     subject: 'Buildings Update.',
   });
   expect(await getPartialBuildingList('names')).toHaveLength(2);

@@ -2,19 +2,20 @@
  * Keeps the user's buildings on the device: only changed records are read, and the summaries are
  * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
  */
-import { id, list, record, type Fields } from '../core/text/decode.ts';
+import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { getKVs } from '../core/store/store.ts';
+import { getKV, getKVs, remove } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
+import { id, list, record, type Fields } from '../core/text/decode.ts';
 import {
   loadChanged,
   readList,
-  readStored,
-  type Collection,
   type Fresh,
+  type ListSource,
   type Row,
-} from '../sync/engine/delta.ts';
+} from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { getBuildingTag, getSummaryTag, SUMMARIES, type SummaryType } from './buildings.ts';
 
@@ -35,18 +36,70 @@ export function registerBelongings(keysOf: KeysOf): void {
   belongings.push(keysOf);
 }
 
+const BUILDINGS: ListSource<Row> = {
+  request: () =>
+    getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),
+  subject: 'Buildings Update.',
+  doing: 'Loading building',
+  decodeRow: (row) => ({
+    id: id(record(row)['buildingId']),
+    code: id(record(row)['hashCode']),
+  }),
+  // Every user has a building.
+  mayBeEmpty: () => false,
+  async code() {
+    const [code] = await getCodes([listKey()]);
+    return code;
+  },
+  async keep({ rows, reply, code }) {
+    const named = new Set(rows.map((row) => row.id));
+    const gone = (await storedIds()).filter((one) => !named.has(one));
+    return [[[listKey(), reply, code]], remove(gone.flatMap(keysOf))];
+  },
+  recordKey: (buildingId) => getBuildingTag(buildingId),
+  async load(row, run) {
+    const { text, value: building } = await run.read(
+      {
+        ...getReadReq({
+          qorBT: 'OB',
+          json: 'T',
+          subTT: 'GetBuildingList',
+          showequip: 0,
+          ids_only: 0,
+          exclude_tenants: 1,
+          id_site: row.id,
+        }),
+        timeout: CONST.HALF_MINUTE,
+      },
+      `Building info for ${row.id}`,
+      ({ data }) => list(data, record)[0],
+    );
+    return [
+      [getBuildingTag(row.id), text, row.code],
+      [partsKey(row.id), JSON.stringify(pick(building, FIELDS))],
+    ];
+  },
+};
+
+const listKey = () => `GetBuildingUpdates${getPMO().id}`;
+
+/** In the organization's order. */
+async function storedIds(): Promise<readonly string[]> {
+  const { data } = record(decodeJSON(await getKV(listKey())));
+  return list(data, BUILDINGS.decodeRow).map((row) => row.id);
+}
+
+const keysOf: KeysOf = (buildingId) => [
+  getBuildingTag(buildingId),
+  partsKey(buildingId),
+  ...belongings.flatMap((keys) => keys(buildingId)),
+];
+
 const asked = new WeakMap<Run, Promise<Fresh<Row>>>();
 
 /** The user's buildings with their change codes, asked for once in a run. */
 export function buildingUpdates(run: Run): Promise<Fresh<Row>> {
-  const updates =
-    asked.get(run) ??
-    readList(
-      run,
-      getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),
-      'Buildings Update.',
-      buildingsOf(run),
-    );
+  const updates = asked.get(run) ?? readList(run, BUILDINGS);
   asked.set(run, updates);
   return updates;
 }
@@ -57,68 +110,27 @@ export async function loadBuildings(run: Run): Promise<void> {
 }
 
 export async function loadBuilding(run: Run): Promise<void> {
-  await loadChanged(run, await buildingUpdates(run), buildingsOf(run));
-}
-
-function buildingsOf(run: Run): Collection<Row> {
-  const key = `GetBuildingUpdates${run.session.id}`;
-  return {
-    key,
-    code: async () => (await getCodes([key]))[0],
-    keep: (reply, code) => [[key, reply, code]],
-    doing: 'Loading building',
-    decodeRow: (row) => ({
-      id: id(record(row)['buildingId']),
-      code: id(record(row)['hashCode']),
-    }),
-    // Every user has a building.
-    isComplete: ({ rows }) => rows.length > 0,
-    recordKey: (buildingId) => getBuildingTag(buildingId),
-    async load(row) {
-      const { text, value: building } = await run.read(
-        getReadReq({
-          qorBT: 'OB',
-          json: 'T',
-          subTT: 'GetBuildingList',
-          showequip: 0,
-          ids_only: 0,
-          exclude_tenants: 1,
-          id_site: row.id,
-        }),
-        `Building info for ${row.id}`,
-        ({ data }) => list(data, record)[0],
-      );
-      return [
-        [getBuildingTag(row.id), text, row.code],
-        [partsKey(row.id), JSON.stringify(pick(building, FIELDS))],
-      ];
-    },
-    keysOf: (row) => [
-      getBuildingTag(row.id),
-      partsKey(row.id),
-      ...belongings.flatMap((keysOf) => keysOf(row.id)),
-    ],
-  };
+  await loadChanged(run, await buildingUpdates(run), BUILDINGS);
 }
 
 /** The names come last: they tell that a user's buildings are all there. */
 const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
 
 export async function cacheLists(run: Run): Promise<void> {
-  const source = buildingsOf(run);
-  const [code, built] = await getCodes([source.key, getSummaryTag('names')]);
-  if (!code || (code === built && !run.anew)) return;
+  const [code = '', built] = await getCodes([listKey(), getSummaryTag('names')]);
+  if (code === built && !run.anew) return;
 
   run.progress('Organizing your records');
-  const { rows: buildings } = (await readStored(source))!;
-  const texts = await getKVs(buildings.map(({ id }) => partsKey(id)));
-  const parts = texts.map((text) => record(decodeJSON(text)));
+  const ids = await storedIds();
+  const texts = await getKVs(ids.map(partsKey));
+  // One that the server could not give comes with a later load.
+  const buildings = ids.flatMap((buildingId, place) => {
+    const parts = decodeJSON(texts[place]);
+    return parts ? { buildingId, ...record(parts) } : [];
+  });
   for (const type of ORDER) {
-    const fields = ['buildingName', ...SUMMARIES[type]];
-    const rows = buildings.map(({ id }, place) => ({
-      buildingId: id,
-      ...pick(parts[place]!, fields),
-    }));
+    const fields = ['buildingId', 'buildingName', ...SUMMARIES[type]];
+    const rows = buildings.map((building) => pick(building, fields));
     await run.store([[getSummaryTag(type), JSON.stringify(rows), code]]);
   }
 }

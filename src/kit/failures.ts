@@ -1,5 +1,6 @@
 /** The one place that puts into words what could not be done. */
 import { logError } from '../core/errors.ts';
+import { LoadFailure } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -39,5 +40,11 @@ export function inWords(error: unknown): string | undefined {
   if (error instanceof StorageFailure) {
     return error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED;
   }
+  if (error instanceof LoadFailure) return missing(error);
   return error instanceof RequestFailure ? REASONS[error.reason] : undefined;
+}
+
+function missing({ reason, subject }: LoadFailure): string {
+  if (reason === 'offline') return STRINGS.CANT_ACCES + subject + STRINGS.CHECK_NETWORK_CONN;
+  return (reason === 'unreadable' ? STRINGS.PROBLEM_ACCES : STRINGS.CANT_ACCES) + subject;
 }

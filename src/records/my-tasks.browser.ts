@@ -30,7 +30,7 @@ const numbered = (serviceRequestId: string, externalMapping = '') => ({
   externalMapping,
 });
 const ids = async () => (await myTasks.read())?.map(({ serviceRequestId }) => serviceRequestId);
-const load = () => startRun('screen', loadMyTasks);
+const load = () => startRun('list', loadMyTasks);
 
 beforeAll(() => {
   registerModule({

@@ -1,92 +1,24 @@
 /**
- * Records that the device keeps one by one, and the lists that hold a short row of each. A record is
- * found by its id or by the placeholder under which a phone created it, whatever list it is in. What
- * changes a record changes its rows too, in one transaction, and makes the server's copy be read again.
+ * Records that the device keeps one by one. A record is found by its id or by the placeholder under
+ * which a phone created it, whatever list it is in. What changes a record, here or on the server,
+ * changes the lists with it, in one transaction.
  */
-import { list, record } from '../core/text/decode.ts';
+import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
 import { getKV, remove, type Steps } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
+import { list, record } from '../core/text/decode.ts';
+import type { Fresh, Row } from '../sync/engine/lists.ts';
 import { isPlaceholder } from './reference.ts';
-
-interface Identified {
-  /** A placeholder until the server has the record. */
-  readonly serviceRequestId: string;
-  /** The placeholder under which a phone created it, '' for others. */
-  readonly externalMapping: string;
-  /** The record's change code on the server. */
-  readonly fcode: string;
-}
+import type { Identified, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Identified, R extends Identified> {
   readonly key: (id: string) => string;
   readonly decode: (value: unknown) => T;
-  readonly toRow: (record: T) => R;
   /** The files that a record brings along. */
   readonly documentsOf: (record: T) => readonly unknown[];
-  readonly lists: readonly StoredList<R>[];
-}
-
-export type StoredList<R extends Identified> = ReturnType<typeof storedList<R>>;
-
-/**
- * A list of short rows. It stays as the server sent it; rows that have changed since lie beside it
- * under their ids, so that a tap doesn't write thousands of them. The next list takes their place.
- */
-export function storedList<R extends Identified>(
-  key: () => string,
-  decodeRow: (row: unknown) => R,
-) {
-  const rows = new Stored<readonly R[] | undefined>(
-    key,
-    (json) => {
-      const { data } = record(json);
-      return Array.isArray(data) ? list(data, decodeRow) : undefined;
-    },
-    undefined,
-  );
-  const changed = new Stored<Readonly<Record<string, R>>>(
-    () => `${key()}_changed`,
-    (json) =>
-      Object.fromEntries(Object.entries(record(json)).map(([id, row]) => [id, decodeRow(row)])),
-    {},
-  );
-  return {
-    get key(): string {
-      return rows.key;
-    },
-    /** Whatever changes here changes the list. */
-    get keys(): readonly string[] {
-      return [rows.key, changed.key];
-    },
-    /** Undefined while it has never been loaded. */
-    async read(): Promise<readonly R[] | undefined> {
-      const [all, changes] = await Promise.all([rows.read(), changed.read()]);
-      return all?.map((row) => changes[row.serviceRequestId] ?? row);
-    },
-    /** The steps that put a row in the place of those with these ids, where the list has any. */
-    change(ids: readonly string[], row: () => R | undefined): Steps {
-      return [
-        changed.step((kept) => {
-          const now = row();
-          return now ? { ...kept, ...Object.fromEntries(ids.map((id) => [id, now])) } : kept;
-        }),
-      ];
-    },
-    /** The steps that keep the list as the server has sent it. */
-    keep(reply: string, code: string): Steps {
-      return [
-        [rows.key, reply],
-        [changed.key, '{}', code],
-      ];
-    },
-    /** The server's code of the list; none as soon as a row has changed here. */
-    async code(): Promise<string | undefined> {
-      const [code] = await getCodes([changed.key]);
-      return code;
-    },
-  };
+  readonly lists: readonly StoredList<T, R>[];
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -100,79 +32,97 @@ async function currentId(id: string): Promise<string> {
   return (isPlaceholder(id) && (await changedLocalIds.read())[id]) || id;
 }
 
+export type RecordCache<T extends Identified, R extends Identified> = ReturnType<
+  typeof createRecordCache<T, R>
+>;
+
 export function createRecordCache<T extends Identified, R extends Identified>(kind: Kind<T, R>) {
   const documentsKey = (id: string) => `${kind.key(id)}_documents`;
-
-  function decodeReply(reply: string | undefined): T | undefined {
-    const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
-    // Without a number nobody would know which one a change is about.
-    return Number(stored?.serviceRequestId) === 0 ? undefined : stored;
-  }
-
-  function documentsOf(of: T): string {
-    return JSON.stringify({
-      serviceRequestId: of.serviceRequestId,
-      documents: kind.documentsOf(of),
-    });
-  }
 
   function keysOf(id: string): readonly string[] {
     return [kind.key(id), documentsKey(id)];
   }
 
+  function decode(reply: string | undefined): T | undefined {
+    const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
+    // Without a number nobody would know which one a change is about.
+    return Number(stored?.serviceRequestId) === 0 ? undefined : stored;
+  }
+
+  const encode = (one: T) =>
+    JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [one] });
+
+  const encodeDocuments = (of: T) =>
+    JSON.stringify({ serviceRequestId: of.serviceRequestId, documents: kind.documentsOf(of) });
+
   /** Undefined when the device doesn't have the record. */
   async function read(id: string): Promise<T | undefined> {
-    return decodeReply(await getKV(kind.key(await currentId(id))));
+    return decode(await getKV(kind.key(await currentId(id))));
   }
 
   /**
-   * The steps that change a record, as it is stored at that moment, and its rows. One that has left
-   * the device while it was on screen is changed as it was `shown`.
+   * The steps that change a record, as it is stored at that moment. One that has left the device while
+   * it was on screen is changed as it was `shown`.
    */
   async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Steps> {
     const now = await currentId(id);
-    let changed: T | undefined;
+    let before: T | undefined;
+    let after: T | undefined;
     return [
       [
         kind.key(now),
         (reply) => {
-          const stored = decodeReply(reply) ?? shown;
-          changed = stored && change(stored);
-          return changed
-            ? JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [changed] })
-            : reply;
+          before = decode(reply) ?? shown;
+          after = before && change(before);
+          return after ? encode(after) : reply;
         },
       ],
-      [documentsKey(now), (kept) => (changed ? documentsOf(changed) : kept)],
-      ...changeRows([now], () => changed),
+      [documentsKey(now), (kept) => (after ? encodeDocuments(after) : kept)],
+      ...kind.lists.map((one) => one.follow(() => (after ? { before, after } : undefined))),
     ];
   }
 
-  function changeRows(ids: readonly string[], changed: () => T | undefined): Steps {
-    const row = () => {
-      const record = changed();
-      return record && kind.toRow(record);
+  /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */
+  function keep(fresh: T, reply = encode(fresh), code = fresh.fcode): Group {
+    return store(fresh, reply, code, false);
+  }
+
+  /** The same for a record that was asked for by itself: its rows follow. Nothing when it is stored already. */
+  async function renew(fresh: T, reply: string): Promise<readonly Group[]> {
+    const [code] = await getCodes([kind.key(fresh.serviceRequestId)]);
+    return code && code === fresh.fcode ? [] : [store(fresh, reply, fresh.fcode, true)];
+  }
+
+  function store(fresh: T, reply: string, code: string, isAlone: boolean): Group {
+    const { serviceRequestId: id, externalMapping } = fresh;
+    let before: T | undefined;
+    const take = (stored: string | undefined) => {
+      before = decode(stored);
+      return reply;
     };
-    return kind.lists.flatMap((one) => one.change(ids, row));
-  }
-
-  /** The steps that keep what the server has sent of a record, under its change code. */
-  function keep(fresh: T, reply: string, code = fresh.fcode): Steps {
-    const { serviceRequestId, externalMapping } = fresh;
-    return [
-      [kind.key(serviceRequestId), reply, code],
-      [documentsKey(serviceRequestId), documentsOf(fresh)],
-      ...(externalMapping ? arrived(externalMapping, serviceRequestId) : []),
+    const change = () => (before || isAlone ? { before, after: fresh } : undefined);
+    const steps: Steps = [
+      [kind.key(id), take, code],
+      [documentsKey(id), encodeDocuments(fresh)],
+      ...kind.lists.map((one) => one.follow(change, !isAlone)),
+      ...(externalMapping ? arrived(externalMapping, id) : []),
     ];
+    return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : steps);
   }
 
-  /** The same for a record that was read by itself: its rows follow. Nothing when it is stored already. */
-  async function renew(fresh: T, reply: string): Promise<readonly Steps[]> {
-    const { serviceRequestId, externalMapping, fcode } = fresh;
-    const [code] = await getCodes([kind.key(serviceRequestId)]);
-    if (code && code === fcode) return [];
-    const ids = externalMapping ? [serviceRequestId, externalMapping] : [serviceRequestId];
-    return [keep(fresh, reply), changeRows(ids, () => fresh)];
+  /** Keeps a list that the server has sent. The records that no list names any more go with it. */
+  async function keepList(
+    one: StoredList<T, R>,
+    { rows, reply, code }: Fresh<Row>,
+  ): Promise<readonly Group[]> {
+    const others = kind.lists.filter((other) => other !== one);
+    const elsewhere = await Promise.all(others.map((other) => other.ids()));
+    const named = new Set([...rows.map(({ id }) => id), ...elsewhere.flat()]);
+    const gone = (await one.known()).filter((id) => !named.has(id));
+    return [
+      (isNewer) => one.keep(reply, code, (id) => isNewer(kind.key(id))),
+      ...gone.map((id) => remove(keysOf(id))),
+    ];
   }
 
   /** From now on the record created here is found under the server's id. */
@@ -182,6 +132,5 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
       ...remove(keysOf(placeholder)),
     ];
   }
-
-  return { key: kind.key, keysOf, read, change, keep, renew };
+  return { key: kind.key, keysOf, read, change, keep, renew, keepList };
 }

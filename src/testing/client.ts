@@ -30,6 +30,8 @@ interface TestClient {
   readonly database?: string;
 }
 
+let users = 100;
+
 /** Until the test ends. Answers what the user is told, as it is told. */
 export async function startClient({
   session = {},
@@ -62,7 +64,9 @@ export async function startClient({
   });
   onTestFinished(() => void vi.unstubAllGlobals());
   setOnline(true);
-  await setPMO({ userId: 7, endpoint: 'server.example', ...session });
+  // Nobody before has left anything in memory under this number.
+  users += 1;
+  await setPMO({ userId: users, endpoint: 'server.example', ...session });
   beginStay();
   onTestFinished(endStay);
   await letIn({ login: 'ann@example.com', logIn: async () => true });

@@ -1,25 +1,24 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES, transact } from '../core/store/database.ts';
+import { beforeEach, expect, test } from 'vitest';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
-import { letIn } from '../core/queue/users.ts';
 import { getPropsReq } from '../core/queue/write.ts';
-import { setPMO } from '../core/session/session.ts';
-import { beginStay } from '../core/session/stay.ts';
+import { getPMO, setPMO } from '../core/session/session.ts';
+import { transact } from '../core/store/database.ts';
 import { onChanged } from '../core/store/store.ts';
-import { provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/stamps.ts';
+import { startClient, type Asked } from '../testing/client.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
-import { myWorkOrders, workOrders } from './repository.ts';
+import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 
 interface Order {
   code: number;
   details: string;
-  list: 'mine' | 'unassigned' | 'none';
+  /** The party whom it is assigned to. */
+  assignToSelected: number;
   externalMapping?: string;
 }
 
+const [ME, NOBODY, ANN] = [70, 0, 71];
 /** What the client asks for to see whether there is a network. */
 const PROBE = 1;
 const IDS = Array.from({ length: 40 }, (_, index) => 101 + index);
@@ -27,55 +26,36 @@ const IDS = Array.from({ length: 40 }, (_, index) => 101 + index);
 let orders: Map<number, Order>;
 /** The records that were read, in their order. */
 let reads: number[];
-let broken: (id: number) => boolean;
+let isLost: (id: number) => boolean;
 /** Whether the server takes writes. */
-let open: boolean;
+let isOpen: boolean;
 let during: () => Promise<unknown>;
 
 beforeEach(async () => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   orders = new Map();
-  for (const id of IDS) orders.set(id, { code: 1, details: 'Leak', list: 'mine' });
+  for (const id of IDS) orders.set(id, { code: 1, details: 'Leak', assignToSelected: ME });
   reads = [];
-  broken = () => false;
-  open = true;
+  isLost = () => false;
+  isOpen = true;
   during = async () => {};
-  vi.stubGlobal('fetch', serve);
-  await logIn('7');
+  await startClient({ session: { showWO: true, partyId: ME }, server: answer });
 });
 
-afterEach(() => {
-  vi.unstubAllGlobals();
-});
-
-async function logIn(userId: string): Promise<void> {
-  await setPMO({ userId, endpoint: 'server.example', showWO: true });
-  await letIn({ login: userId, logIn: async () => true });
-  beginStay();
-}
-
-async function serve(url: string, { method }: RequestInit): Promise<Response> {
-  if (method === 'POST' && !open) throw new TypeError('connection lost');
-  const asked = new URL(url).searchParams;
-  const reply = (data: object[], rest = {}) =>
-    Object.defineProperty(
-      Response.json({ success: true, listSize: data.length, data, ...rest }),
-      'url',
-      { value: url },
-    );
+async function answer({ utoken, ids_only: isList, qt, sr }: Asked): Promise<object | undefined> {
+  if (utoken) return isOpen ? {} : undefined;
   const record = (id: number) => ({ serviceRequestId: id, fcode: orders.get(id)!.code });
-  if (asked.get('ids_only')) {
-    const name = asked.get('qt') === 'qtua' ? 'unassigned' : 'mine';
-    const ids = [...orders.keys()].filter((id) => orders.get(id)!.list === name);
+  if (isList) {
+    const party = qt === 'qtua' ? NOBODY : ME;
+    const ids = [...orders.keys()].filter((id) => orders.get(id)!.assignToSelected === party);
     const rows = ids.map(record);
-    return reply(rows, { hashcode: JSON.stringify(rows), timestamp: 1700 });
+    return { data: rows, hashcode: JSON.stringify(rows), timestamp: 1700 };
   }
-  const id = Number(asked.get('sr'));
+  const id = Number(sr);
   await during();
-  if (broken(id)) throw new TypeError('connection lost');
+  if (isLost(id)) return undefined;
   const order = orders.get(id);
   if (order) reads.push(id);
-  return reply(order && order.details ? [{ ...record(id), ...order, unknown: 'kept' }] : []);
+  return { data: order?.details ? [{ ...record(id), ...order, unknown: 'kept' }] : [] };
 }
 
 const load = (kind: RunKind = 'background') => startRun(kind, loadWorkOrders);
@@ -123,24 +103,24 @@ test('a new version of the client reads anew what the last has stored', async ()
 });
 
 test('a load that was cut off goes on where it stopped', async () => {
-  broken = (id) => id === PROBE || id >= 130;
+  isLost = (id) => id === PROBE || id >= 130;
   await expect(load('ondemand')).rejects.toMatchObject({ subject: 'Work Orders.' });
   expect(await myWorkOrders.read()).toBeUndefined();
   expect(reads.length).toBeGreaterThanOrEqual(29);
-  broken = () => false;
+  isLost = () => false;
   await load('ondemand');
   expect(reads.toSorted((a, b) => a - b)).toEqual(IDS);
 });
 
 test('a work order goes from the device when neither list names it any more', async () => {
-  orders.set(141, { code: 1, details: 'Noise', list: 'unassigned' });
+  orders.set(141, { code: 1, details: 'Noise', assignToSelected: NOBODY });
   await startRun('background', async (run) => {
     await loadWorkOrders(run);
     await loadWorkOrders2(run);
   });
-  orders.get(101)!.list = 'none';
-  orders.get(141)!.list = 'mine';
-  orders.get(102)!.list = 'unassigned';
+  orders.get(101)!.assignToSelected = ANN;
+  orders.get(141)!.assignToSelected = ME;
+  orders.get(102)!.assignToSelected = NOBODY;
   await startRun('background', loadWorkOrders2);
   await load();
   const stored = await Promise.all(['101', '102', '141'].map((id) => workOrders.read(id)));
@@ -166,12 +146,12 @@ test('a change made while the list loads stays, and is read back once it was sen
   for (const order of orders.values()) order.code = 2;
   during = async () => {
     during = async () => {};
-    open = false;
+    isOpen = false;
     const held = await workOrders.change('108', (order) => ({ ...order, isHeld: true }));
     await makeCall(getPropsReq({ sr: '108' }, { module_name: 'workorders' }), held);
-    open = true;
+    isOpen = true;
   };
-  expect(await load()).toBe('kept');
+  expect(await load()).toBe('stored');
   expect(await workOrders.read('108')).toMatchObject({ isHeld: true });
   const row = (await myWorkOrders.read())?.find((one) => one.serviceRequestId === '108');
   expect(row).toMatchObject({ isHeld: true });
@@ -186,7 +166,7 @@ test('a change made while the list loads stays, and is read back once it was sen
 test('another user who logs in ends the load, and finds nothing of it', async () => {
   during = async () => {
     during = async () => {};
-    await logIn('8');
+    await setPMO({ userId: 8, endpoint: 'server.example' });
   };
   await expect(load()).rejects.toMatchObject({ name: 'AbortError' });
   expect(await workOrders.read('101')).toBeUndefined();
@@ -195,7 +175,54 @@ test('another user who logs in ends the load, and finds nothing of it', async ()
 
 test('a work order created here is found under its placeholder once the server has it', async () => {
   const placeholder = 'VANTROIDENTWOID1';
-  orders.set(141, { code: 1, details: 'Noise', list: 'mine', externalMapping: placeholder });
+  orders.set(141, {
+    code: 1,
+    details: 'Noise',
+    assignToSelected: ME,
+    externalMapping: placeholder,
+  });
   await load();
   expect(await workOrders.read(placeholder)).toMatchObject({ serviceRequestId: '141' });
+});
+
+const listed = async (id: string) => {
+  const lists = await Promise.all([myWorkOrders, unassignedWorkOrders].map((one) => one.ids()));
+  return lists.map((ids) => ids.filter((one) => one === id).length);
+};
+
+test.each([
+  ['taken by the user', NOBODY, ME, [1, 0]],
+  ['given back', ME, NOBODY, [0, 1]],
+  ['given to somebody else', ME, ANN, [0, 0]],
+])('a work order that is %s changes its list at once, here or in the office', async (...row) => {
+  const [, from, to, expected] = row;
+  orders.get(105)!.assignToSelected = from;
+  await startRun('background', async (run) => {
+    await loadWorkOrders(run);
+    await loadWorkOrders2(run);
+  });
+  const assign = await workOrders.change('105', (order) => ({
+    ...order,
+    assignToSelected: String(to),
+  }));
+  isOpen = false;
+  await makeCall(getPropsReq({ sr: '105' }, { module_name: 'workorders' }), assign);
+  expect(await listed('105')).toEqual(expected);
+  // A list that knows nothing of it yet doesn't take it back.
+  await load();
+  expect(await listed('105')).toEqual(expected);
+
+  Object.assign(orders.get(106)!, { code: 2, assignToSelected: to });
+  isOpen = true;
+  await hasCalls();
+  await updateSingleWO('106');
+  expect(await listed('106')).toEqual(to === ME ? [1, 0] : [0, to === NOBODY ? 1 : 0]);
+});
+
+test('what the server lists as the user’s stays there, whoever it is assigned to', async () => {
+  await setPMO({ userId: getPMO().id, partyId: 72, endpoint: 'server.example' });
+  await load();
+  orders.get(105)!.code = 2;
+  expect(await updateSingleWO('105')).toBeDefined();
+  expect(await listed('105')).toEqual([1, 0]);
 });

@@ -3,11 +3,9 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
-import type { StoredList } from '../records/record-cache.ts';
 import { watch } from '../records/watch.ts';
 import { findWorkOrder, loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
-import type { WorkOrderRow } from './work-order.ts';
 
 export function registerWorkOrders(): void {
   registerPages({
@@ -44,15 +42,10 @@ export function registerWorkOrders(): void {
     loaders: { loadWorkOrders, loadWorkOrders2 },
     refresh: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
     lists: {
-      workorders: () => idsOf(myWorkOrders),
-      workorders_unassigned: () => idsOf(unassignedWorkOrders),
+      workorders: () => myWorkOrders.ids(),
+      workorders_unassigned: () => unassignedWorkOrders.ids(),
     },
   });
 }
 
 const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
-
-async function idsOf(rows: StoredList<WorkOrderRow>): Promise<readonly string[]> {
-  const stored = await rows.read();
-  return stored?.map(({ serviceRequestId }) => serviceRequestId) ?? [];
-}

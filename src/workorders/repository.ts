@@ -7,24 +7,37 @@
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { createRecordCache, storedList } from '../records/record-cache.ts';
-import { decodeRow, decodeWorkOrder, prepareWOforList, type WorkOrder } from './work-order.ts';
+import { createRecordCache } from '../records/record-cache.ts';
+import { storedList } from '../records/stored-list.ts';
+import {
+  decodeRow,
+  decodeWorkOrder,
+  isOpen,
+  prepareWOforList,
+  type WorkOrder,
+} from './work-order.ts';
 
 /** The user's own. */
-export const myWorkOrders = storedList(() => `myWorkOrders${getPMO().id}`, decodeRow);
+export const myWorkOrders = storedList({
+  key: () => `myWorkOrders${getPMO().id}`,
+  decodeRow,
+  toRow: prepareWOforList,
+  holds: (order: WorkOrder) => isOpen(order) && order.assignToSelected === getPMO().lprty,
+});
 
 const allUnassigned = () => getUnassignedWorkOrders('0', true).url.slice(getUrlBase().length);
 
 /** Of all buildings. The list stays when the organization moves to another server. */
-export const unassignedWorkOrders = storedList(
-  () => `woByTenant${getPMO().id}falsefalsefalse${allUnassigned()}`,
+export const unassignedWorkOrders = storedList({
+  key: () => `woByTenant${getPMO().id}falsefalsefalse${allUnassigned()}`,
   decodeRow,
-);
+  toRow: prepareWOforList,
+  holds: (order: WorkOrder) => isOpen(order) && order.assignToSelected === '0',
+});
 
 export const workOrders = createRecordCache({
   key: (id) => `wo_${getPMO().id}_${id}`,
   decode: decodeWorkOrder,
-  toRow: prepareWOforList,
   documentsOf: ({ documents, photoUrl, photoUrlFcode }: WorkOrder) =>
     photoUrl ? [...documents, { isPhoto: false, link: photoUrl, photoUrlFcode }] : documents,
   lists: [myWorkOrders, unassignedWorkOrders],

@@ -102,6 +102,11 @@ function texts<K extends string>(fields: Fields, ...names: K[]) {
   >;
 }
 
+/** Finished work is in no list. */
+export function isOpen({ status }: WorkOrder): boolean {
+  return !['Completed', 'Closed', 'Cancelled'].includes(status);
+}
+
 /** Whether this step keeps the promise, by the word that the server has for it. */
 export function isAbout({ requirement }: Target, step: 'acknowledge' | 'arrive'): boolean {
   return requirement.toLowerCase().startsWith(step);

@@ -2,19 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { TABLES } from '../store/database.ts';
-import { setMode } from '../modes.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
 import { setPMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
 import { getPropsReq } from '../queue/write.ts';
 import { getMyWorkOrders } from '../requests/builders.ts';
-import {
-  beginRead,
-  makeUpdateRequest,
-  makeUpdateRequestSafe,
-  storeUnlessWritten,
-} from './reads.ts';
+import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
 
 let online: boolean;
 
@@ -30,8 +24,6 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
-  setMode('stopSync', false);
-  setMode('chkSyncModeValue', '');
   vi.unstubAllGlobals();
 });
 
@@ -71,27 +63,17 @@ test.each([
     ['order', 'theirs'],
     ['order_documents', 'theirs'],
   ];
-  expect(await storeUnlessWritten(since, order, [['list', 'theirs']])).toEqual([stored, true]);
+  let newer: boolean | undefined;
+  const careful: Group = (isNewer) => {
+    newer = isNewer('order');
+    return [];
+  };
+  await storeUnlessWritten(since, order, [['list', 'theirs']], careful);
+  expect(newer).toBe(!stored);
   const [kept, companion, list] = await getKVs(['order', 'order_documents', 'list']);
   expect(kept === 'theirs').toBe(stored);
   expect(companion === 'theirs').toBe(stored);
   expect(list).toBe('theirs');
-});
-
-test('a read is refused while writes wait, and while the user has not asked for a refresh', async () => {
-  const read = () => makeUpdateRequestSafe(getMyWorkOrders(true), { failInstantly: true });
-  await expect(read()).resolves.toBe('{}');
-  await change('order');
-  online = true;
-  await expect(read()).rejects.toMatchObject({ reason: 'pending' });
-  // Without `failInstantly` the queue gets its chance first.
-  await expect(makeUpdateRequestSafe(getMyWorkOrders(true))).resolves.toBe('{}');
-  setMode('chkSyncModeValue', 'ON-DEMAND');
-  setMode('stopSync', true);
-  await expect(read()).rejects.toMatchObject({ reason: 'held' });
-  await expect(
-    makeUpdateRequestSafe(getMyWorkOrders(true), { failInstantly: true, fireFfail: true }),
-  ).resolves.toBe('{}');
 });
 
 const YES = '{"success":true}';

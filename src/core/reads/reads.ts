@@ -1,20 +1,12 @@
 /**
- * Reads that never overwrite what is still unsent. Whether writes wait is asked before the read and
- * again when its reply is stored: a reply that may be older than a change made on this device is
- * dropped, and the stored copy stays.
- *
- *     const since = await beginRead();
- *     const reply = await makeUpdateRequestSafe(getMyWorkOrders(true));
- *     const [stored] = await storeUnlessWritten(since, [[key, reply]]);
+ * Reads that never take back what the user has changed. What a reply may not know of yet is asked for
+ * before the read is sent, and compared when the reply is stored: the newer copy stays.
  */
 import { transact } from '../store/database.ts';
-import { modes } from '../modes.ts';
-import { hasCalls, hasCallsInstant } from '../queue/queue.ts';
 import { renewSession } from '../queue/users.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import type { RequestProps } from '../requests/builders.ts';
-import { RequestFailure } from '../requests/failure.ts';
 import { saysNo } from '../requests/reply.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 
@@ -27,25 +19,6 @@ export async function makeUpdateRequest(
   const reply = await makeDirectRequest(props, signal);
   if (!saysNo(reply) || !(await renewSession(session))) return reply;
   return makeDirectRequest(props, signal);
-}
-
-/** Sends a read unless writes wait. Queued photos hold none back. */
-export async function makeUpdateRequestSafe(
-  props: RequestProps,
-  options: {
-    /** Asks only what is stored, in place of letting the queue send first. */
-    failInstantly?: boolean;
-    /** Reads although the user has not asked for a refresh. */
-    fireFfail?: boolean;
-    signal?: AbortSignal;
-  } = {},
-): Promise<string> {
-  const held = modes.stopSync && getPMO().syncMode === 'ON-DEMAND';
-  if (held && !options.fireFfail) throw new RequestFailure('held');
-  if (await (options.failInstantly ? hasCallsInstant() : hasCalls())) {
-    throw new RequestFailure('pending');
-  }
-  return makeUpdateRequest(props, options.signal);
 }
 
 /** To be taken before a read is sent: the first call that its reply may not know of. */
@@ -61,25 +34,30 @@ export function beginRead(): Promise<number> {
 }
 
 /**
- * Stores replies, each a group of values that belong together; a group is dropped when one of its
- * values was changed by a write that the reply may not know of. Answers which were stored.
+ * Values that belong together: they are stored unless one of them was changed by a write that the
+ * reply may not know of. Or a function that is told which keys were, and leaves those alone itself.
  */
+export type Group = Steps | ((isNewer: (key: string) => boolean) => Steps);
+
+/** Stores what was read, in one transaction. */
 export async function storeUnlessWritten(
   since: number,
-  ...replies: readonly Steps[]
-): Promise<boolean[]> {
-  const { stored, keys } = await transact(
+  ...groups: readonly Group[]
+): Promise<void> {
+  const changed = await transact(
     ['written', ...VALUES],
     'readwrite',
     async (transaction) => {
       const calls = transaction.objectStore('written').index('call');
       const written = new Set(await calls.getAllKeys(IDBKeyRange.lowerBound(since)));
-      const stored = replies.map((changes) => changes.every(([key]) => !written.has(key)));
-      const changes = replies.filter((_, index) => stored[index]).flat();
-      return { stored, keys: await applySteps(transaction, changes) };
+      const isNewer = (key: string) => written.has(key);
+      const steps = groups.flatMap((group) => {
+        if (typeof group === 'function') return group(isNewer);
+        return group.some(([key]) => isNewer(key)) ? [] : group;
+      });
+      return applySteps(transaction, steps);
     },
     'relaxed',
   );
-  announce(keys);
-  return stored;
+  announce(changed);
 }

@@ -24,6 +24,16 @@ export function messageOf(reply: string): string {
   return list(message, (line) => text(line)).join('\n') || text(message);
 }
 
+/** Some replies are the JSON text of a JSON text: gives that one. */
+export function unwrap(reply: string): string {
+  if (!reply.trimStart().startsWith('"')) return reply;
+  try {
+    return unwrap(String(JSON.parse(reply)));
+  } catch {
+    return reply;
+  }
+}
+
 /** In characters; a list of thousands is not read only to see that it is no denial. */
 const LONGEST_NO = 10_000;
 

@@ -84,6 +84,8 @@ export const GENERIC = {
   NO_ROOM_FOR_DATA: 'This device has no room left for your data. Free some space and try again.',
   BUILDING_CACHE_CORRUPTED: 'Building data failed to update properly. Please try again.',
   SYNC_UPLOADING: 'Uploading ',
+  SYNC_NOT_TAKEN:
+    'Your data is refreshed, but the server has not taken all of your changes. They are safe on this device and will be sent again.',
   SYNC_WO: 'Downloading: Work Orders...',
   SYNC_PM: 'Downloading: PM Tasks...',
   SYNC_INSP: 'Downloading: Inspections...',

@@ -3,9 +3,8 @@
  * and again whenever that copy changes; the server is asked when it opens and again once its unsent
  * changes have arrived there.
  */
-import { onQueue } from '../../core/queue/queue.ts';
-import { RequestFailure } from '../../core/requests/failure.ts';
 import { onChanged } from '../../core/store/store.ts';
+import { keepFresh } from '../../sync/engine/fresh.ts';
 
 export interface Source<T> {
   /** Where a record is kept. */
@@ -40,27 +39,15 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     await show(record);
   }
 
-  // The server may have a copy that wasn't read yet.
-  let isDue = true;
-  async function ask(): Promise<void> {
-    isDue = false;
-    try {
-      await renew(id, signal);
-    } catch (error) {
-      isDue = true;
-      if (!(error instanceof RequestFailure) && !signal.aborted) throw error;
-    }
-  }
-
   onChanged((changed) => {
     if (keys.some((one) => changed.includes(one))) drawn = draw();
   }, signal);
-  onQueue((news) => {
-    if ('about' in news && news.about && keys.includes(news.about)) isDue = true;
-    if (news.type === 'drained' && isDue) void ask();
-  }, signal);
   drawn = draw();
   await drawn;
-  await ask();
+  await keepFresh(
+    () => renew(id, signal),
+    signal,
+    (one) => keys.includes(one),
+  );
   await drawn;
 }

@@ -1,12 +1,11 @@
 /** In the place of a record that the device doesn't have and the server doesn't give. */
 import { html, nothing, render } from 'lit-html';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { progress } from '../../kit/views/states.ts';
-import { describe, LoadFailure } from '../../sync/engine/failure.ts';
+import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Watcher } from '../../sync/engine/run.ts';
 
 /** Reads what there is anew, and tells how far it is. */
@@ -35,7 +34,7 @@ export function missing(
       await goOn();
     } catch (error) {
       draw(nothing);
-      await nalert(error instanceof LoadFailure ? STRINGS.RELOAD_DATA_ONLINE : describe(error));
+      await tellLoadFailure(error, STRINGS.RELOAD_DATA_ONLINE);
     }
   }
 

@@ -10,6 +10,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords } from '../../kit/failures.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { empty, failed, loading, unavailable } from '../../kit/views/states.ts';
+import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onUnsent } from '../unsent.ts';
 import { watch, type Watched } from '../watch.ts';
 import './list.css';
@@ -134,5 +135,5 @@ export async function showList<Row>(
     draw();
   };
   await watch(list.rows, show, signal);
-  await renew();
+  await keepFresh(renew, signal);
 }

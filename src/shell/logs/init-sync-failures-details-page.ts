@@ -4,7 +4,7 @@ import { CONST } from '../../core/constants.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { Place } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
-import type { Failure } from '../../sync/login/failures.ts';
+import type { Failure } from '../../sync/engine/failures.ts';
 import './logs.css';
 import markup from './init-sync-failures-details-page.html?raw';
 

@@ -1,32 +1,23 @@
-/** Why data did not get to the device, and how the user is told. */
+/** How the user is told why data did not get to the device. */
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { StorageFailure } from '../../device/services.ts';
-
-/** What could not be loaded, and the reply if there was one that couldn't be read. */
-export class LoadFailure extends Error {
-  override readonly name = 'LoadFailure';
-  readonly subject: string;
-  readonly unreadable: string | undefined;
-
-  constructor(subject: string, unreadable: string | undefined, cause: unknown) {
-    super(`Could not load ${subject}`, { cause });
-    this.subject = subject;
-    this.unreadable = unreadable;
-  }
-}
+import { tellFailure } from '../../kit/failures.ts';
 
 /** Whether a run was ended from outside: its user has left, or had enough of it. */
 export function wasEnded(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
-/** Throws what is no failure of a load. */
-export function describe(error: unknown): string {
-  if (error instanceof StorageFailure) {
-    return error.reason === 'full' ? STRINGS.NO_ROOM_FOR_DATA : STRINGS.BAD_RESPONSE;
-  }
-  if (!(error instanceof LoadFailure)) throw error;
-  return error.unreadable === undefined
-    ? STRINGS.CANT_ACCES + error.subject + STRINGS.CHECK_NETWORK_CONN
-    : STRINGS.PROBLEM_ACCES + error.subject;
+/** `offline` says that it takes a network. */
+export async function tellLoadFailure(
+  error: unknown,
+  offline: string = STRINGS.RELOAD_DATA_ONLINE2,
+): Promise<void> {
+  const isFull = error instanceof StorageFailure && error.reason === 'full';
+  const isOffline = error instanceof RequestFailure && error.reason === 'offline';
+  if (isFull) await nalert(STRINGS.NO_ROOM_FOR_DATA);
+  else if (isOffline) await nalert(offline);
+  else await tellFailure(error);
 }

@@ -1,15 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../../core/store/database.ts';
-import { getMyWorkOrders } from '../../core/requests/builders.ts';
-import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session/session.ts';
-import { beginStay } from '../../core/session/stay.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getMyWorkOrders, getReadReq } from '../../core/requests/builders.ts';
+import type { Fields } from '../../core/text/decode.ts';
+import { startClient } from '../../testing/client.ts';
+import { failures } from './failures.ts';
 import { startRun, type RunKind, type Watcher } from './run.ts';
 
-const NO_NETWORK = 'no network';
-type Answer = string | number;
+/** A text, a status, or nothing without a network. */
+type Answer = string | number | undefined;
 
 /** What the server says to each read, in turn; the last one stays. */
 let answers: Answer[];
@@ -18,33 +15,27 @@ let asked: number;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.setTimerTickMode('nextTimerAsync');
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+  onTestFinished(() => void vi.useRealTimers());
   asked = 0;
-  vi.stubGlobal('fetch', async (url: string) => {
-    const isProbe = url.includes('sr=1');
-    const answer = isProbe ? answers[0] : answers.length > 1 ? answers.shift() : answers[0];
-    if (answer === NO_NETWORK) throw new TypeError(answer);
-    if (!isProbe) asked += 1;
-    const response =
-      typeof answer === 'number' ? new Response('', { status: answer }) : new Response(answer);
-    return Object.defineProperty(response, 'url', { value: url });
+  await startClient({
+    server({ sr }) {
+      const isProbe = sr === '1';
+      const answer = isProbe || answers.length === 1 ? answers[0] : answers.shift();
+      if (answer !== undefined && !isProbe) asked += 1;
+      return answer;
+    },
   });
-  setOnline(true);
-  await setPMO({ userId: 1, endpoint: 'server.example' });
-  beginStay();
 });
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
-
-const read = (kind: RunKind, watcher: Watcher = {}) =>
+const read = (
+  kind: RunKind,
+  { decode = ({ data }: Fields) => data, watcher = {} as Watcher } = {},
+) =>
   startRun(
     kind,
     async (run) => {
-      const { value } = await run.read(getMyWorkOrders(true), 'Work Orders.', ({ data }) => data);
-      return value;
+      const { value, text } = await run.read(getMyWorkOrders(true), 'Work Orders.', decode);
+      return [value, text];
     },
     { watcher },
   );
@@ -53,19 +44,30 @@ const LIST = '{"data":[]}';
 
 test.each<[string, RunKind, Answer[], number, object | undefined]>([
   ['answered at the third try', 'first', [500, '<html>', LIST], 3, undefined],
-  ['refused three times', 'first', [500, 500, 500, LIST], 3, { unreadable: undefined }],
+  ['the JSON text of a JSON text', 'first', [JSON.stringify(LIST)], 1, undefined],
+  ['refused three times', 'first', [500, 500, 500, LIST], 3, { reason: 'refused' }],
   ['unreadable three times', 'background', ['{}', '{}', '{}', LIST], 3, { unreadable: '{}' }],
-  ['without a network', 'ondemand', [NO_NETWORK], 0, { subject: 'Work Orders.' }],
+  ['without a network', 'ondemand', [undefined], 0, { reason: 'offline' }],
 ])('a request is tried again, but not for ever: %s', async (_, kind, said, times, failure) => {
   answers = said;
   const reading = read(kind);
   if (failure) await expect(reading).rejects.toMatchObject(failure);
-  else await expect(reading).resolves.toEqual([]);
+  else await expect(reading).resolves.toEqual([[], LIST]);
   expect(asked).toBe(times);
 });
 
+test('a fault of our own is reported, and not tried again', async () => {
+  answers = [LIST];
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  const decode = () => {
+    throw new TypeError('no such field');
+  };
+  await expect(read('first', { decode })).rejects.toMatchObject({ reason: 'unreadable' });
+  expect([asked, logged.mock.calls.length]).toEqual([1, 1]);
+});
+
 test('a load that is watched waits for the network, says so, and goes on', async () => {
-  answers = [NO_NETWORK];
+  answers = [undefined];
   const told: unknown[] = [];
   const watcher = {
     progress: ({ text }: { text: string }) => told.push(text),
@@ -75,6 +77,25 @@ test('a load that is watched waits for the network, says so, and goes on', async
       if (waiting) setTimeout(() => (answers = [LIST]), 60_000);
     },
   };
-  await expect(read('first', watcher)).resolves.toEqual([]);
+  await expect(read('first', { watcher })).resolves.toEqual([[], LIST]);
   expect(told).toEqual([true, false]);
+});
+
+test.each([
+  ['is passed over, and kept for the support', (id: string) => id === '12', ['11', '13']],
+  ['ends the load when the server gives no other, either', () => true, undefined],
+])('an element that the server can’t give %s', async (_, isBroken, expected) => {
+  await startClient({ server: ({ sr = '' }) => (isBroken(sr) ? 500 : LIST) });
+  const arrived: string[] = [];
+  const loading = startRun('first', (run) =>
+    run.each('Loading', ['11', '12', '13'], async (sr) => {
+      await run.read(getReadReq({ sr }), `Record ${sr}`, ({ data }) => data);
+      arrived.push(sr);
+    }),
+  );
+  if (expected) {
+    await loading;
+    expect(arrived.toSorted()).toEqual(expected);
+    expect(await failures.read()).toMatchObject([{ message: 'Cannot access Record 12' }]);
+  } else await expect(loading).rejects.toMatchObject({ reason: 'refused' });
 });

@@ -1,35 +1,54 @@
 /**
- * One run of loading, for one user at one server. Loaders do their work through it and leave the
- * policy to it: how often a request is tried, whether it waits for the network, who hears of it.
+ * The one way to read from the server, for the user who is here and for as long as they stay. Loads,
+ * lists and single records all take it and leave the policy to it: how often a request is tried,
+ * whether it waits for the network, who hears of it. What is stored never takes back a change that
+ * the user has made since the run began to read.
+ *
+ *     await startRun('screen', async (run) => {
+ *       const { value, text } = await run.read(getMyWorkOrders(true), 'Work Orders.', decodeList);
+ *       await run.store([[key, text]]);
+ *     });
  */
 import { CONST } from '../../core/constants.ts';
-import type { Fields } from '../../core/text/decode.ts';
+import { logError } from '../../core/errors.ts';
+import { pMap } from '../../core/p-map.ts';
+import { LoadFailure } from '../../core/reads/failure.ts';
+import {
+  beginRead,
+  makeUpdateRequest,
+  storeUnlessWritten,
+  type Group,
+} from '../../core/reads/reads.ts';
+import { sessionLives } from '../../core/queue/access.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
-import type { RequestFailure } from '../../core/requests/failure.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { beginRead, makeUpdateRequest, storeUnlessWritten } from '../../core/reads/reads.ts';
-import { decodeReply } from '../../core/requests/reply.ts';
+import { decodeReply, unwrap } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import type { Steps } from '../../core/store/store.ts';
-import { LoadFailure } from './failure.ts';
+import type { Fields } from '../../core/text/decode.ts';
+import { recordFailure } from './failures.ts';
 import { pause } from './pause.ts';
 
 interface Policy {
-  /** Waits for the server when there is no network, and uses up no try meanwhile. */
-  readonly patient?: boolean;
+  /** Waits for the server while there is no network, and looks for it after so many milliseconds. */
+  readonly patience?: number;
   /** Reads all, whatever is stored. */
   readonly anew?: boolean;
+  /** How often a request is made that the server answers with nothing of use. */
+  readonly tries?: number;
 }
 
 const POLICIES = {
-  first: { patient: true },
-  resync: { patient: true, anew: true },
-  upgrade: { patient: true },
-  background: {},
+  first: { patience: CONST.FIVE_SECONDS },
+  resync: { patience: CONST.FIVE_SECONDS, anew: true },
+  upgrade: { patience: CONST.FIVE_SECONDS },
+  background: { patience: CONST.HALF_MINUTE },
   ondemand: {},
-  screen: {},
   reload: { anew: true },
+  list: {},
+  record: { tries: 1 },
+  poll: { tries: 1 },
 } as const satisfies Record<string, Policy>;
 
 export type RunKind = keyof typeof POLICIES;
@@ -44,6 +63,8 @@ export interface Watcher {
   progress?(progress: Progress): void;
   /** The run waits for the server, or goes on. */
   waiting?(waiting: boolean): void;
+  /** An element could not be had, and was passed over. */
+  missed?(failure: LoadFailure): void;
 }
 
 export interface Reply<T> {
@@ -70,10 +91,19 @@ export interface Run {
     decode: (fields: Fields) => T | undefined,
   ): Promise<Reply<T>>;
   /**
-   * Stores what was read, each group of values whole or not at all: what the user has changed since
-   * the run began to read is newer and stays. Answers which groups were stored.
+   * Does the work for all elements, eighteen at a time, and says how many are done. An element that
+   * the server can't give, though it gives others, is passed over; the support finds out which.
    */
-  store(...groups: readonly Steps[]): Promise<boolean[]>;
+  each<T>(
+    doing: string,
+    elements: readonly T[],
+    work: (element: T, place: number) => Promise<unknown>,
+  ): Promise<void>;
+  /**
+   * Stores what was read, each group of values whole or not at all: what the user has changed since
+   * the run began to read is newer and stays.
+   */
+  store(...groups: readonly Group[]): Promise<void>;
 }
 
 /** Does the work for the user who is here now. The signal ends it early, as their log-out does. */
@@ -83,7 +113,7 @@ export async function startRun<T>(
   { signal, watcher = {} }: { signal?: AbortSignal; watcher?: Watcher } = {},
 ): Promise<T> {
   const session = getPMO();
-  const { patient, anew = false }: Policy = POLICIES[kind];
+  const { patience, anew = false, tries = CONST.RETRY }: Policy = POLICIES[kind];
   const over = new AbortController();
   const ended = AbortSignal.any([stay(), over.signal, ...(signal ? [signal] : [])]);
 
@@ -91,7 +121,7 @@ export async function startRun<T>(
   let server: Promise<void> | undefined;
   async function serverAnswers(): Promise<void> {
     watcher.waiting?.(true);
-    while (!(await getIsOnline(true))) await pause(CONST.FIVE_SECONDS, ended);
+    while (!(await getIsOnline(true))) await pause(patience ?? CONST.FIVE_SECONDS, ended);
     watcher.waiting?.(false);
     server = undefined;
   }
@@ -112,35 +142,57 @@ export async function startRun<T>(
     },
     async read(request, subject, decode) {
       await (since ??= beginRead());
-      for (let attempt = 1; ;) {
-        let text = '';
-        let failure: unknown;
+      const started = Date.now();
+      for (let tried = 1; ; tried += 1) {
+        let reply = '';
+        let failure: RequestFailure;
         try {
-          text = await makeUpdateRequest(request, ended);
-          return { text, value: decodeReply(text, decode) };
+          reply = unwrap(await makeUpdateRequest(request, ended));
+          return { text: reply, value: decodeReply(reply, decode) };
         } catch (error) {
           ended.throwIfAborted();
+          if (!(error instanceof RequestFailure)) {
+            // No other answer would help: the fault is ours.
+            logError(error);
+            throw new LoadFailure(subject, error, reply);
+          }
           failure = error;
         }
-        const { reason } = failure as RequestFailure;
-        const isLost = (reason === 'offline' || reason === 'timeout') && !(await getIsOnline());
-        if (isLost && patient) {
+        const isLost = ['offline', 'timeout'].includes(failure.reason) && !(await getIsOnline());
+        if (isLost && patience) {
           await run.reachServer();
-          continue;
+          return run.read(request, subject, decode);
         }
-        if (isLost || attempt === CONST.RETRY) {
-          throw new LoadFailure(subject, reason === 'unreadable' ? text : undefined, failure);
-        }
-        attempt += 1;
-        run.progress(`Retry attempt ${attempt}`);
+        if (isLost) throw new LoadFailure(subject, new RequestFailure('offline'), reply);
+        const isLate = Date.now() - started >= CONST.HALF_MINUTE;
+        if (tried === tries || isLate) throw new LoadFailure(subject, failure, reply);
+        run.progress(`Retry attempt ${tried + 1}`);
         await pause(CONST.THREE_SECONDS, ended);
       }
+    },
+    async each(doing, elements, one) {
+      let done = 0;
+      const passOver = async (error: unknown) => {
+        if (!(error instanceof LoadFailure) || !(await sessionLives())) throw error;
+        watcher.missed?.(error);
+        await recordFailure(error);
+      };
+      await pMap(
+        elements,
+        async (element, place) => {
+          await one(element, place).catch(passOver);
+          done += 1;
+          run.progress(doing, done, elements.length);
+        },
+        CONST.ASYNC_LIMIT,
+        ended,
+      );
     },
     async store(...groups) {
       const began = await (since ??= beginRead());
       // Once another user is here, keys may be theirs.
       ended.throwIfAborted();
-      return storeUnlessWritten(began, ...groups);
+      await storeUnlessWritten(began, ...groups);
     },
   };
   try {

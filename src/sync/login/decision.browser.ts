@@ -4,6 +4,7 @@ import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
@@ -12,7 +13,8 @@ import type { Run } from '../engine/run.ts';
 import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { smartLoadFromLogin } from './decision.ts';
-import { failures } from './failures.ts';
+import { versionKey } from './load-everything.ts';
+import { failures } from '../engine/failures.ts';
 
 let online: boolean;
 let refuses: boolean;
@@ -72,18 +74,18 @@ test.each([
   ['an older version loaded it', ['1'], '1.0', 'upgrade'],
 ])('the user watches the load when %s', async (_, known, version, kind) => {
   buildings = known;
-  await setKV('curSynchronizedVersion_7', version);
+  await setKV(versionKey(getPMO().id), version);
   const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
   expect(kinds).toEqual([kind]);
-  expect(await getKV('curSynchronizedVersion_7')).toBe(VERSION);
+  expect(await getKV(versionKey(getPMO().id))).toBe(VERSION);
 });
 
 test('who has all data is inside at once, and it renews itself', async () => {
   buildings = ['1'];
   online = false;
-  await setKV('curSynchronizedVersion_7', VERSION);
+  await setKV(versionKey(getPMO().id), VERSION);
   expect(await enter()).toBe(true);
   expect(currentPage()).toBe('pageLogin');
   await vi.waitFor(() => expect(kinds).toEqual(['background']));
@@ -119,7 +121,7 @@ test('a load that fails is told once, and recorded for the support', async () =>
   expect(await enter()).toBe(false);
   expect(said).toEqual(['Problem accessing Work Orders.']);
   expect(await failures.read()).toMatchObject([
-    { userID: '7', reason: 1, message: said[0], data: '{}' },
+    { userID: getPMO().id, reason: 1, message: said[0], data: '{}' },
   ]);
 });
 

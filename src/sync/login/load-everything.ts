@@ -3,18 +3,18 @@
  * the device yet, silently otherwise. What a failed or interrupted load has stored stays; the next
  * one goes on from there.
  */
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { describe, LoadFailure, wasEnded } from '../engine/failure.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor } from '../modules.ts';
-import { recordFailure } from './failures.ts';
+import { recordFailure } from '../engine/failures.ts';
 
 export type WatchedKind = Extract<RunKind, 'first' | 'resync' | 'upgrade'>;
 
@@ -80,7 +80,10 @@ export async function loadEverything(
       { signal, watcher },
     );
   } catch (error) {
-    if (!wasEnded(error)) await tell(error);
+    if (wasEnded(error)) return false;
+    // A full disk has no room for it either, and the user hears of that all the same.
+    await recordFailure(error).catch(logError);
+    await tellLoadFailure(error);
     return false;
   }
 }
@@ -90,7 +93,7 @@ export async function loadInBackground(): Promise<void> {
   try {
     await startRun('background', (run) => loadSteps(run));
   } catch (error) {
-    if (!(error instanceof LoadFailure) && !wasEnded(error)) throw error;
+    if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
   }
 }
 
@@ -128,19 +131,4 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
   }
   show(UPGRADING);
   return true;
-}
-
-async function tell(error: unknown): Promise<void> {
-  const message = describe(error);
-  const unreadable = error instanceof LoadFailure ? error.unreadable : undefined;
-  const { id: userID, username: userName } = getPMO();
-  // A full disk has no room for it either, and the user hears of that all the same.
-  await recordFailure({
-    userID,
-    userName,
-    reason: unreadable === undefined ? CONST.SERVER_FAILURE : CONST.PARSING_ERROR,
-    message,
-    ...(unreadable !== undefined && { data: unreadable }),
-  }).catch(logError);
-  await nalert(message);
 }

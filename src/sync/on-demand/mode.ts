@@ -3,7 +3,9 @@
  * ON-DEMAND mode the network stays closed to both until the user asks for a refresh; meanwhile the
  * server is asked how much has changed.
  */
+import { keepAsking } from '../../core/keep-asking.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { poll } from './poll.ts';
@@ -12,21 +14,25 @@ import { poll } from './poll.ts';
 export function synchronize(): void {
   const here = stay();
   let mode: SyncMode | undefined;
+  let interval = 0;
   let polling = new AbortController();
   function follow(): void {
     const { syncMode, pollingInterval } = getPMO();
-    if (here.aborted || syncMode === mode) return;
+    if (here.aborted || (syncMode === mode && pollingInterval === interval)) return;
+    if (syncMode !== mode) close();
     mode = syncMode;
-    close();
+    interval = pollingInterval;
     polling.abort();
     polling = new AbortController();
-    if (mode === 'ON-DEMAND' && pollingInterval > 0) {
+    if (mode === 'ON-DEMAND' && interval > 0) {
       void poll(AbortSignal.any([here, polling.signal]));
     }
   }
   onSession(follow, here);
   here.addEventListener('abort', close);
   follow();
+  // Who waits for the network listens to it; somebody has to look.
+  keepAsking(() => isOnline() || getIsOnline(true), here);
 }
 
 /** Opens the network for as long as the work takes. */

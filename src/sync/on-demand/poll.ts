@@ -7,12 +7,11 @@ import { logError } from '../../core/errors.ts';
 import { record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { makeUpdateRequest } from '../../core/reads/reads.ts';
-import { decodeReply } from '../../core/requests/reply.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
+import { startRun } from '../engine/run.ts';
 import { idsOf } from '../modules.ts';
 import { LISTS, type ListName } from './lists.ts';
 import { stamps } from './stamps.ts';
@@ -43,18 +42,19 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
     siteIds,
     ...Object.fromEntries<string | number>(times),
   });
-  const reply = await makeUpdateRequest(
-    { method: 'POST', url, data: encode(Object.fromEntries(ids)) },
-    signal,
+  const request = { method: 'POST', url, data: encode(Object.fromEntries(ids)) } as const;
+  const { value: changed } = await startRun(
+    'poll',
+    (run) => run.read(request, 'Updates.', decodeCounts),
+    signal ? { signal } : {},
   );
-  // Vendors have no unassigned work orders, and the server may say nothing of them.
-  const names = NAMES.filter((name) => !vendorEmployee || name !== 'workorders_unassigned');
-  const changed = decodeReply(reply, (fields) => decodeCounts(fields, names));
+  // Vendors have none.
+  if (vendorEmployee) changed.workorders_unassigned = 0;
 
   await commit([
     stamps.step((now) => {
       // A list that was stored while the server counted is newer than its count.
-      for (const name of names) if (now[name] !== asked[name]) delete changed[name];
+      for (const name of NAMES) if (now[name] !== asked[name]) delete changed[name];
       return now;
     }),
     countDownloads(user, changed),
@@ -79,12 +79,13 @@ export async function poll(signal: AbortSignal): Promise<void> {
   }
 }
 
-function decodeCounts({ data }: Fields, names: readonly ListName[]) {
+/** A list that the server says nothing of keeps its last count. */
+function decodeCounts({ data }: Fields): Partial<Record<ListName, number>> | undefined {
+  if (!data) return undefined;
   const counts: Partial<Record<ListName, number>> = {};
-  for (const name of names) {
+  for (const name of NAMES) {
     const { list } = record(record(data)[LISTS[name].changed]);
-    if (!Array.isArray(list)) return undefined;
-    counts[name] = list.length;
+    if (Array.isArray(list)) counts[name] = list.length;
   }
   return counts;
 }

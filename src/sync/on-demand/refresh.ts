@@ -4,12 +4,13 @@
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import type { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
-import { describe, wasEnded } from '../engine/failure.ts';
+import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause, unlessEnded } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { say, showRefreshing } from './banner.ts';
@@ -27,48 +28,64 @@ const RETRY_SENDING = 1500;
 
 export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
   let text = '';
+  let missed: LoadFailure | undefined;
   const watcher: Watcher = {
     progress({ done, total }) {
       if (total !== undefined) say(`${text} ${done}/${total}`);
     },
+    missed: (failure) => (missed = failure),
   };
   const load = async (run: Run) => {
-    await sendAll(run.signal);
+    const isSent = await sendAll(run.signal);
     for (const one of loads) {
       ({ text } = one);
       say(text);
       for (const loader of loadersFor(run, one.steps)) await loader(run);
     }
+    return isSent;
   };
   try {
-    await showRefreshing((signal) =>
+    const isSent = await showRefreshing((signal) =>
       openNetwork(() => startRun('ondemand', load, { signal, watcher })),
     );
+    if (!isSent) await nalert(STRINGS.SYNC_NOT_TAKEN);
+    if (missed) await tellLoadFailure(missed);
     return 'refreshed';
   } catch (error) {
     if (wasEnded(error)) return 'cancelled';
-    await nalert(error instanceof RequestFailure ? STRINGS.RELOAD_DATA_ONLINE2 : describe(error));
+    await tellLoadFailure(error);
     return 'failed';
   }
 }
 
-/** Lets the queue send until no change waits. One that the server refuses holds it up until the user cancels. */
-async function sendAll(signal: AbortSignal): Promise<void> {
-  const sent = new AbortController();
+/**
+ * Lets the queue send until no change waits. Answers whether all were sent: one that the server
+ * doesn't take stays on the device, and doesn't keep the user from their data.
+ */
+async function sendAll(signal: AbortSignal): Promise<boolean> {
+  const over = new AbortController();
   let most = 0;
+  let isRefused = false;
   const tell = async () => {
     const left = await countUnsent();
     most = Math.max(most, left);
-    if (left > 0 && !sent.signal.aborted) {
+    if (left > 0 && !over.signal.aborted) {
       say(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
     }
   };
-  onQueue(() => void tell(), sent.signal);
+  onQueue((news) => {
+    isRefused ||= news.type === 'stopped' && !['offline', 'timeout'].includes(news.reason);
+    void tell();
+  }, over.signal);
   try {
     await tell();
-    while (await unlessEnded(isLeft(), signal)) await pause(RETRY_SENDING, signal);
+    while (await unlessEnded(isLeft(), signal)) {
+      if (isRefused) return false;
+      await pause(RETRY_SENDING, signal);
+    }
+    return true;
   } finally {
-    sent.abort();
+    over.abort();
   }
 }
 

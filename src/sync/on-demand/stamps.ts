@@ -14,10 +14,10 @@ export const stamps = new Stored<Stamps>(
   {},
 );
 
-/** Steps for the transaction that stores a list: it is the server's of that time, and nothing waits there. */
-export function upToDate(list: ListName, timestamp: string): Steps {
+/** Steps for the transaction that stores a list: it is the server's of that time, and only so many records wait there. */
+export function upToDate(list: ListName, timestamp: string, missing = 0): Steps {
   return [
     stamps.step((kept) => ({ ...kept, [list]: timestamp })),
-    countDownloads(getPMO().id, { [list]: 0 }),
+    countDownloads(getPMO().id, { [list]: missing }),
   ];
 }

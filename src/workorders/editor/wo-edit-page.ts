@@ -1,7 +1,6 @@
 /** One work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
-import { setEditorOpen } from '../../core/reads/sync-gate.ts';
+import type { Place } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { WORK_ORDER } from './editor.ts';
 import markup from './wo-edit-page.html?raw';
@@ -22,9 +21,4 @@ export function pageWOEditLoaded({ args, signal }: Place<'pageWOEdit'>): void {
     actions: getDOM('woActions'),
   };
   void editRecord(WORK_ORDER, host, args.id, signal);
-}
-
-export function pageWOEditShown({ signal }: Visit<'pageWOEdit'>): void {
-  setEditorOpen(true);
-  signal.addEventListener('abort', () => setEditorOpen(false));
 }

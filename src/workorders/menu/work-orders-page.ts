@@ -10,6 +10,7 @@ import {
 } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
+import { keepFresh } from '../../sync/engine/fresh.ts';
 import { LISTS, type ListName } from '../list/lists.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
@@ -94,13 +95,15 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   }
 
   if (signal.aborted) return;
-  show('loading_00', syncMode === 'AUTO');
-  try {
-    for (const name of names) {
-      await updateViaReqWithOffline(LISTS[name].source);
-      if (signal.aborted) return;
+  await keepFresh(async () => {
+    show('loading_00', syncMode === 'AUTO');
+    try {
+      for (const name of names) {
+        await updateViaReqWithOffline(LISTS[name].source);
+        if (signal.aborted) return;
+      }
+    } finally {
+      if (!signal.aborted) show('loading_00', false);
     }
-  } finally {
-    if (!signal.aborted) show('loading_00', false);
-  }
+  }, signal);
 }

@@ -1,0 +1,138 @@
+/**
+ * A list of short rows as the server has sent it. What has happened to its records since lies beside
+ * it: rows that are put in, replaced or taken out, so that a tap doesn't write thousands of them. The
+ * next list from the server takes their place.
+ */
+import { getCodes } from '../core/store/codes.ts';
+import type { Step, Steps } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { list, record } from '../core/text/decode.ts';
+
+export interface Identified {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  /** The placeholder under which a phone created it, '' for others. */
+  readonly externalMapping: string;
+  /** The record's change code on the server. */
+  readonly fcode: string;
+}
+
+interface Rows<T, R> {
+  readonly key: () => string;
+  readonly decodeRow: (row: unknown) => R;
+  readonly toRow: (record: T) => R;
+  /** Whether the record belongs here, by all that the device knows. */
+  readonly holds: (record: T) => boolean;
+}
+
+interface Since<R> {
+  readonly row: R;
+  /** Undefined where the server's list knows better. */
+  readonly isHere: boolean | undefined;
+}
+
+export type StoredList<T extends Identified, R extends Identified> = ReturnType<
+  typeof storedList<T, R>
+>;
+
+export function storedList<T extends Identified, R extends Identified>({
+  key,
+  decodeRow,
+  toRow,
+  holds,
+}: Rows<T, R>) {
+  const sent = new Stored<readonly R[] | undefined>(
+    key,
+    (json) => {
+      const { data } = record(json);
+      return Array.isArray(data) ? list(data, decodeRow) : undefined;
+    },
+    undefined,
+  );
+  const since = new Stored<Readonly<Record<string, Since<R>>>>(
+    () => `${key()}_since`,
+    (json) =>
+      Object.fromEntries(
+        Object.entries(record(json)).map(([id, value]) => {
+          const { row, isHere } = record(value);
+          return [id, { row: decodeRow(row), isHere: isHere as boolean | undefined }];
+        }),
+      ),
+    {},
+  );
+
+  /** Undefined while it has never been loaded. */
+  async function read(): Promise<readonly R[] | undefined> {
+    const [rows, changed] = await Promise.all([sent.read(), since.read()]);
+    if (!rows) return undefined;
+    const listed = new Set(rows.map(({ serviceRequestId }) => serviceRequestId));
+    const added = Object.entries(changed).filter(([id, { isHere }]) => isHere && !listed.has(id));
+    return [
+      ...added.map(([, { row }]) => row),
+      ...rows.flatMap((row) => {
+        const now = changed[row.serviceRequestId];
+        return now?.isHere === false ? [] : (now?.row ?? row);
+      }),
+    ];
+  }
+
+  return {
+    read,
+    get key(): string {
+      return sent.key;
+    },
+    /** Whatever changes here changes the list. */
+    get keys(): readonly string[] {
+      return [sent.key, since.key];
+    },
+    async ids(): Promise<readonly string[]> {
+      return (await read())?.map(({ serviceRequestId }) => serviceRequestId) ?? [];
+    },
+    /** The change code of the server's list; none once a record has changed here. */
+    async code(): Promise<string | undefined> {
+      const [changed, [code]] = await Promise.all([since.read(), getCodes([sent.key])]);
+      return Object.keys(changed).length === 0 ? code : undefined;
+    },
+
+    /**
+     * The step that follows a changed record: its row is put in or taken out when that is what has
+     * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
+     */
+    follow(
+      change: () => { readonly before: T | undefined; readonly after: T } | undefined,
+      onlyMoves = false,
+    ): Step {
+      return since.step((kept) => {
+        const now = change();
+        if (!now) return kept;
+        const { before, after } = now;
+        const { serviceRequestId: id, externalMapping } = after;
+        const isHere = holds(after);
+        const hasMoved = isHere !== (before !== undefined && holds(before));
+        if (onlyMoves && !hasMoved) return kept;
+        const { [externalMapping]: created, ...others } = kept;
+        const known = kept[id] ?? created;
+        return {
+          ...others,
+          [id]: { row: toRow(after), isHere: hasMoved ? isHere : known?.isHere },
+        };
+      });
+    },
+
+    /** The steps that store the server's next list; what is newer than that stays beside it. */
+    keep(reply: string, code: string, isNewer: (id: string) => boolean): Steps {
+      return [
+        [sent.key, reply, code],
+        since.step((kept) => {
+          const newer = Object.entries(kept).filter(([id]) => isNewer(id));
+          return newer.length === Object.keys(kept).length ? kept : Object.fromEntries(newer);
+        }),
+      ];
+    },
+    /** The ids of all records that were here since the last list, those that have left included. */
+    async known(): Promise<readonly string[]> {
+      const [rows = [], changed] = await Promise.all([sent.read(), since.read()]);
+      return [...rows.map(({ serviceRequestId }) => serviceRequestId), ...Object.keys(changed)];
+    },
+  };
+}

@@ -1,0 +1,56 @@
+/**
+ * What could not be loaded, kept for the support: the newest fifty, each under an id of its own. What
+ * fails again and again is kept once.
+ */
+import { CONST } from '../../core/constants.ts';
+import { LoadFailure } from '../../core/reads/failure.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { id, list, record, text, whole } from '../../core/text/decode.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { inWords } from '../../kit/failures.ts';
+
+export interface Failure {
+  readonly id: string;
+  readonly userID: string;
+  readonly userName: string;
+  /** SERVER_FAILURE or PARSING_ERROR. */
+  readonly reason: number;
+  /** What it was, and why, in the user's words. */
+  readonly message: string;
+  /** The reply that couldn't be read. */
+  readonly data?: string;
+}
+
+const KEPT = 50;
+
+const decode = (json: unknown): Failure[] =>
+  list(json, (element) => {
+    const fields = record(element);
+    return {
+      id: id(fields['id']),
+      userID: id(fields['userID']),
+      userName: text(fields['userName']),
+      reason: whole(fields['reason']),
+      message: text(fields['message']),
+      ...(fields['data'] === undefined ? {} : { data: text(fields['data']) }),
+    };
+  });
+
+/** In the order of recording. */
+export const failures = new Stored<readonly Failure[]>('errorCache', decode, []);
+
+export async function recordFailure(error: unknown): Promise<void> {
+  const { id: userID, username: userName } = getPMO();
+  const message = inWords(error) ?? String(error);
+  const data = error instanceof LoadFailure ? error.unreadable : undefined;
+  const failure = {
+    id: crypto.randomUUID(),
+    userID,
+    userName,
+    reason: data === undefined ? CONST.SERVER_FAILURE : CONST.PARSING_ERROR,
+    message,
+    ...(data !== undefined && { data }),
+  };
+  const isOther = (one: Failure) => one.userID !== userID || one.message !== message;
+  await failures.update((kept) => [...kept.filter(isOther), failure].slice(-KEPT));
+}

@@ -1,0 +1,110 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setMode } from '../../core/modes.ts';
+import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { getMyWorkOrders } from '../../core/requests/builders.ts';
+import { getIsOnline, setOnline } from '../../core/requests/online.ts';
+import { startClient } from '../../testing/client.ts';
+import { keepFresh, renewList, renewRecord } from './fresh.ts';
+import type { Run } from './run.ts';
+
+let online: boolean;
+let takesWrites: boolean;
+let status: number;
+let reads: number;
+let list: string;
+
+beforeEach(async () => {
+  [online, takesWrites, status, reads, list] = [true, true, 200, 0, crypto.randomUUID()];
+  await startClient({
+    session: { intervalAutoSync: 5 },
+    server({ utoken, sr }) {
+      if (!online) return undefined;
+      if (utoken) return takesWrites ? {} : 500;
+      if (!sr) reads += 1;
+      return status === 200 ? { data: [] } : status;
+    },
+  });
+});
+
+const read = (run: Run) => run.read(getMyWorkOrders(true), 'Work Orders.', ({ data }) => data);
+const open = () => renewList(list, read);
+const change = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
+const isLater = (minutes: number) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+};
+
+test.each<[string, () => unknown, number]>([
+  ['for the first time', () => {}, 1],
+  ['again soon after it was read', open, 1],
+  ['once the polling interval is over', () => open().then(() => isLater(6)), 2],
+  ['after it could not be read', () => ((online = false), open().then(() => (online = true))), 1],
+  ['after the network was gone', () => open().then(() => (setOnline(false), setOnline(true))), 2],
+  [
+    'while a change waits to be sent',
+    async () => {
+      takesWrites = false;
+      await change();
+    },
+    0,
+  ],
+  [
+    'before the user asks for a refresh',
+    () => {
+      setMode('chkSyncModeValue', 'ON-DEMAND');
+      setMode('stopSync', true);
+      onTestFinished(() => {
+        setMode('chkSyncModeValue', '');
+        setMode('stopSync', false);
+      });
+    },
+    0,
+  ],
+])('A list that is opened %s', async (_, before, times) => {
+  await before();
+  await open();
+  expect(reads).toBe(times);
+});
+
+test('Two screens that want the same list read it once', async () => {
+  await Promise.all([open(), open()]);
+  expect(reads).toBe(1);
+});
+
+test('A list says that the server doesn’t give it, and nothing of a missing network', async () => {
+  online = false;
+  await expect(open()).resolves.toBeUndefined();
+  online = true;
+  status = 500;
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  onTestFinished(() => void vi.useRealTimers());
+  await expect(open()).rejects.toMatchObject({ reason: 'refused', subject: 'Work Orders.' });
+});
+
+test('While changes wait only a record is read that the device lacks', async () => {
+  takesWrites = false;
+  await change();
+  await expect(renewRecord(read, { isStored: true })).rejects.toMatchObject({ reason: 'pending' });
+  expect(reads).toBe(0);
+  expect(await renewRecord(read, { isStored: false })).toMatchObject({ value: [] });
+});
+
+test('What is on screen is renewed when changes have arrived and when the network is back', async () => {
+  const visit = new AbortController();
+  onTestFinished(() => visit.abort());
+  online = false;
+  await getIsOnline(true);
+  const renew = vi.fn(open);
+  await keepFresh(renew, visit.signal);
+  expect(reads).toBe(0);
+
+  online = true;
+  await getIsOnline(true);
+  await vi.waitFor(() => expect(reads).toBe(1));
+  renew.mockClear();
+  await change();
+  await hasCalls();
+  await vi.waitFor(() => expect(renew).toHaveBeenCalled());
+});

@@ -1,0 +1,99 @@
+/**
+ * Keeps what is on screen as new as the server has it. Nothing is asked while unsent changes wait,
+ * which its answer would lack, nor in ON-DEMAND mode before the user asks for a refresh.
+ */
+import { CONST } from '../../core/constants.ts';
+import { modes } from '../../core/modes.ts';
+import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { onOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { wasEnded } from './failure.ts';
+import { startRun, type Run } from './run.ts';
+
+/** Lists that are being read, and when each was last read. */
+const reading = new Map<string, Promise<void>>();
+const lastRead = new Map<string, number>();
+// What has happened while there was no network is not known of any.
+onOnline((online) => {
+  if (online) lastRead.clear();
+});
+
+/**
+ * Reads a list anew, at most once in a polling interval. It is read to its end although the user may
+ * turn to another page; whoever asks meanwhile waits for the same. Without a network nothing happens.
+ */
+export function renewList(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
+  const renewed =
+    reading.get(name) ?? readListIfDue(name, read).finally(() => reading.delete(name));
+  reading.set(name, renewed);
+  return renewed;
+}
+
+async function readListIfDue(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
+  const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
+  if (Date.now() - (lastRead.get(name) ?? 0) < interval || isHeld()) return;
+  // The queue gets its chance first.
+  if (await hasCalls()) return;
+  const started = Date.now();
+  try {
+    await startRun('list', read);
+    lastRead.set(name, started);
+  } catch (error) {
+    const isOffline = error instanceof RequestFailure && error.reason === 'offline';
+    if (!isOffline && !wasEnded(error)) throw error;
+  }
+}
+
+interface Asked {
+  /** What the device lacks is read whatever waits. */
+  readonly isStored: boolean;
+  /** The user wants this one, in ON-DEMAND mode too. */
+  readonly isAskedFor?: boolean;
+  readonly signal?: AbortSignal;
+}
+
+/** Reads one record anew. */
+export async function renewRecord<T>(
+  read: (run: Run) => Promise<T>,
+  { isStored, isAskedFor = false, signal }: Asked,
+): Promise<T> {
+  if (isStored && ((isHeld() && !isAskedFor) || (await hasCallsInstant()))) {
+    throw new RequestFailure('pending');
+  }
+  return startRun('record', read, signal ? { signal } : {});
+}
+
+function isHeld(): boolean {
+  return modes.stopSync && getPMO().syncMode === 'ON-DEMAND';
+}
+
+/**
+ * Renews what is on screen now, and again until the signal ends: when the network is back, and when
+ * unsent changes have arrived at the server, or only those of the record that `isAbout` picks by its
+ * key. Done after the first time; what can't be had leaves the screen as it was.
+ */
+export async function keepFresh(
+  renew: () => Promise<unknown>,
+  signal: AbortSignal,
+  isAbout?: (key: string) => boolean,
+): Promise<void> {
+  let isDue = true;
+  async function ask(): Promise<void> {
+    isDue = false;
+    try {
+      await renew();
+    } catch (error) {
+      isDue = true;
+      if (!(error instanceof RequestFailure) && !signal.aborted) throw error;
+    }
+  }
+  onQueue((news) => {
+    if ('about' in news) isDue ||= !isAbout || isAbout(news.about ?? '');
+    if (news.type === 'drained' && isDue) void ask();
+  }, signal);
+  onOnline((online) => {
+    if (online) void ask();
+  }, signal);
+  await ask();
+}

@@ -1,0 +1,153 @@
+/**
+ * Brings a list and the records that it names up to date. The server gives the list a change code
+ * and each record one: under an unchanged list nothing more is read, under a changed one only the
+ * records that aren't stored under their current code, whoever stored them. The list is kept last,
+ * and its code only once all its records are there: what was cut off goes on where it stopped.
+ */
+import { LoadFailure } from '../../core/reads/failure.ts';
+import type { Group } from '../../core/reads/reads.ts';
+import type { RequestProps } from '../../core/requests/builders.ts';
+import { getCodes } from '../../core/store/codes.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { list, text, type Fields } from '../../core/text/decode.ts';
+import type { Run } from './run.ts';
+
+export interface Row {
+  readonly id: string;
+  /** The record's change code; '' where the server gives none, and the record may always have changed. */
+  readonly code: string;
+}
+
+/** A list as the server has it now. */
+export interface Fresh<R extends Row> {
+  readonly rows: readonly R[];
+  /** The change code of the whole list, '' for none. */
+  readonly code: string;
+  /** The server's time of the reply. */
+  readonly timestamp: string;
+  readonly reply: string;
+}
+
+export interface RecordSource<R extends Row> {
+  readonly recordKey: (id: string) => string;
+  /** Answers what is kept of a row's record. */
+  readonly load: (row: R, run: Run) => Group | Promise<Group>;
+  /** Said with the count of the records that have arrived: "Loading your work order". */
+  readonly doing: string;
+}
+
+export interface ListSource<R extends Row> extends RecordSource<R> {
+  readonly request: () => RequestProps;
+  /** Names it to the user when it can't be had. */
+  readonly subject: string;
+  readonly decodeRow: (row: unknown) => R;
+  /** Whether the server means it when it sends no rows; as a rule it then gives a code. */
+  readonly mayBeEmpty?: (fresh: Fresh<R>) => boolean;
+  /** The change code under which the list is stored. */
+  readonly code: () => Promise<string | undefined>;
+  /** What is stored of a changed list. */
+  readonly keep: (fresh: Fresh<R>) => readonly Group[] | Promise<readonly Group[]>;
+  /** What is noted of the moment, and of how many records could not be had. */
+  readonly seen?: (fresh: Fresh<R>, missing: number) => Steps;
+}
+
+export type Outcome = 'stored' | 'unchanged';
+
+export async function loadList<R extends Row>(run: Run, source: ListSource<R>): Promise<Outcome> {
+  run.progress(`${source.doing}s`);
+  return loadChanged(run, await readList(run, source), source);
+}
+
+export async function readList<R extends Row>(run: Run, source: ListSource<R>): Promise<Fresh<R>> {
+  const { decodeRow, mayBeEmpty = ({ code }) => code !== '' } = source;
+  const reply = await run.read(source.request(), source.subject, (fields) => {
+    const fresh = decodeList(fields, decodeRow);
+    return fresh && (fresh.rows.length > 0 || mayBeEmpty(fresh)) ? fresh : undefined;
+  });
+  return { ...reply.value, reply: reply.text };
+}
+
+function decodeList<R extends Row>(
+  { data, hashcode, timestamp }: Fields,
+  decodeRow: (row: unknown) => R,
+): Fresh<R> | undefined {
+  if (!Array.isArray(data)) return undefined;
+  return {
+    rows: list(data, decodeRow),
+    code: text(hashcode),
+    timestamp: text(timestamp),
+    reply: '',
+  };
+}
+
+export async function loadChanged<R extends Row>(
+  run: Run,
+  fresh: Fresh<R>,
+  source: ListSource<R>,
+): Promise<Outcome> {
+  const { code } = fresh;
+  if (!run.anew && code !== '' && code === (await source.code())) {
+    // Who has asked for it wants to see nothing waiting.
+    if (run.kind === 'ondemand') await run.store(source.seen?.(fresh, 0) ?? []);
+    return 'unchanged';
+  }
+  const missing = await loadRecords(run, fresh.rows, source).catch((error: unknown) => {
+    // Of a load that has ended nobody needs to know which record it was at.
+    if (error instanceof LoadFailure) throw error.of(source.subject);
+    throw error;
+  });
+  await run.store(
+    ...(await source.keep({ ...fresh, code: missing === 0 ? code : '' })),
+    source.seen?.(fresh, missing) ?? [],
+  );
+  return 'stored';
+}
+
+/** Reads the records that aren't stored under their current code; answers how many still are not. */
+export async function loadRecords<R extends Row>(
+  run: Run,
+  rows: readonly R[],
+  { recordKey, load, doing }: RecordSource<R>,
+): Promise<number> {
+  const notStored = async (some: readonly R[]) => {
+    const codes = await getCodes(some.map(({ id }) => recordKey(id)));
+    return some.filter(({ code }, place) => code === '' || code !== codes[place]);
+  };
+  const due = run.anew ? rows : await notStored(rows);
+  const writer = writeTogether(run);
+  await run
+    .each(doing, due, async (row) => writer.write(await load(row, run)))
+    .finally(() => writer.done());
+  return (await notStored(due)).filter(({ code }) => code !== '').length;
+}
+
+/** Each transaction takes all that arrived during the one before it; nobody waits for the disk. */
+function writeTogether(run: Run) {
+  let waiting: Group[] = [];
+  let writing: Promise<void> | undefined;
+  let failure: unknown;
+  async function writeAll(): Promise<void> {
+    try {
+      while (waiting.length > 0) {
+        const records = waiting;
+        waiting = [];
+        await run.store(...records);
+      }
+      writing = undefined;
+    } catch (error) {
+      failure = error;
+    }
+  }
+  return {
+    write(record: Group): void {
+      // On a full disk nothing more needs to be read.
+      if (failure) throw failure as Error;
+      waiting.push(record);
+      writing ??= writeAll();
+    },
+    async done(): Promise<void> {
+      await writing;
+      if (failure) throw failure as Error;
+    },
+  };
+}
