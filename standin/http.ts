@@ -45,6 +45,18 @@ function readPairs(text: string): [string, string][] {
     });
 }
 
+export function callForFile(path: string): Call {
+  return {
+    name: 'file',
+    isWrite: false,
+    host: '',
+    protocol: '',
+    token: '',
+    parameters: new URLSearchParams({ path }),
+    files: [],
+  };
+}
+
 export async function readCall(request: IncomingMessage): Promise<Call> {
   const [path = '', query = ''] = (request.url ?? '').split(/\?(.*)/s);
   const pairs = readPairs(query);

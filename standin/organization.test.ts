@@ -17,7 +17,14 @@ interface Row {
   externalMapping?: string;
   fcode: number;
   history: { details: string }[];
-  documents: { uniqueDocumentId: string; isSignature: boolean; link: string; datapair: string[] }[];
+  documents: {
+    uniqueDocumentId: string;
+    isSignature: boolean;
+    link: string;
+    smallPhoto: string;
+    thumbPhoto: string;
+    datapair: string[];
+  }[];
 }
 
 const TECHNICIAN = 'tech@example.com';
@@ -229,11 +236,29 @@ test('lists an uploaded photo and a signature, and gives the photo back', async 
 
   const [record] = (await call(`subTT=WOList&sr=${order.id}`)).data;
   expect(record?.documents).toMatchObject([
-    { uniqueDocumentId: 'd1', isPhoto: true },
+    { uniqueDocumentId: 'd1', isSignature: false },
     { isSignature: true, datapair: ['image/png;base64', picture] },
   ]);
   const served = await fetch(new URL(record!.documents[0]!.link.replace('.', '-fcode3-.'), base));
   expect(new Uint8Array(await served.arrayBuffer())).toEqual(bytes);
+});
+
+test('gives the files of a request away, counts them and can fail to', async () => {
+  const order = [...organization.workOrders.values()].find(({ documents }) => documents[0]?.small)!;
+  const [record] = (await call(`subTT=WOList&sr=${order.id}`)).data;
+  const { link, smallPhoto, thumbPhoto } = record!.documents[0]!;
+  const paths = [link, smallPhoto, thumbPhoto];
+  const sizes: number[] = [];
+  for (const path of paths) {
+    const body = await (await fetch(new URL(path, base))).arrayBuffer();
+    sizes.push(body.byteLength);
+  }
+  expect(sizes).toEqual(sizes.toSorted((one, other) => other - one));
+  expect(organization.givenFiles).toEqual(paths);
+
+  organization.fail('file', { status: 404 }, 1);
+  expect((await fetch(new URL(link, base))).status).toBe(404);
+  expect(organization.givenFiles).toHaveLength(3);
 });
 
 test.each([
@@ -285,7 +310,9 @@ test('lets a client from another origin in', async () => {
 test('makes the same organization of the same seed', () => {
   const now = Date.UTC(2024, 4, 2, 15);
   const print = (seed: number) =>
-    JSON.stringify([...createOrganization({ seed, now }).workOrders.values()]);
+    JSON.stringify([...createOrganization({ seed, now }).workOrders.values()], (_, value) =>
+      value instanceof Uint8Array ? value.length : (value as unknown),
+    );
   expect(print(4)).toBe(print(4));
   expect(print(4)).not.toBe(print(5));
 });

@@ -15,8 +15,9 @@ import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Building, Message, TimeCardDay, User, WorkOrder } from './data/records.ts';
+import { attach, manyPhotos } from './data/documents.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
-import { allowOrigins, readCall, type Call } from './http.ts';
+import { allowOrigins, callForFile, readCall, type Call } from './http.ts';
 import { ROUTES } from './routes.ts';
 
 export { LARGE } from './data/data.ts';
@@ -43,6 +44,8 @@ export interface Organization {
 
   /** The calls received, in their order. */
   readonly journal: readonly JournalEntry[];
+  /** The addresses of the files that were given away, in their order. */
+  readonly givenFiles: readonly string[];
   readonly workOrders: ReadonlyMap<number, WorkOrder>;
   readonly buildings: ReadonlyMap<number, Building>;
   /** What a user finds under My Work Orders, newest first. */
@@ -51,7 +54,8 @@ export interface Organization {
 
   /**
    * Makes trouble for the calls of this name or `fsbmt`, or for those that `which` picks, a number
-   * of times or until the function that it answers is called.
+   * of times or until the function that it answers is called. A file is asked for by the name `file`,
+   * with its address as `path`.
    */
   fail(which: string | ((call: Call) => boolean), fault: Fault, times?: number): () => void;
 
@@ -59,6 +63,8 @@ export interface Organization {
   /** Gives the work order to the user, or to nobody. */
   assignWorkOrder(id: number, login?: string): void;
   removeWorkOrder(id: number): void;
+  /** Somebody in the office adds so many photos. */
+  addPhotos(id: number, count: number): void;
   changeBuilding(id: number, change: (building: Building) => void): void;
   removeBuilding(id: number): void;
   readonly formTemplates: ReadonlyMap<number, FormTemplate>;
@@ -79,6 +85,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   /** The answers to the writes that were applied, by their user and `utoken`. */
   const taken = new Map<string, object>();
   const journal: JournalEntry[] = [];
+  const givenFiles: string[] = [];
   const faults = new Faults();
 
   function userNamed(login: string): User {
@@ -125,16 +132,19 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   }
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const file = findFile(data, request.url ?? '');
+    const path = request.url ?? '';
+    const file = findFile(data, path);
+    const call = file ? callForFile(path) : await readCall(request);
+    const fault = await faults.meet(call);
+    const isMet = fault && fault !== 'answer lost';
     if (file) {
+      if (isMet) return intrude(response, fault);
+      givenFiles.push(path);
       response.writeHead(200, { 'Content-Type': file.type }).end(file.body);
       return;
     }
-    const call = await readCall(request);
-    const fault = await faults.meet(call);
     const user = sessions.get(call.token);
-    const [outcome, reply] =
-      fault && fault !== 'answer lost' ? (['failed', {}] as const) : answer(call, user);
+    const [outcome, reply] = isMet ? (['failed', {}] as const) : answer(call, user);
     const { name, parameters } = call;
     const fsbmt = parameters.get('fsbmt') ?? '';
     journal.push({ user: user?.login, name, fsbmt, parameters, outcome });
@@ -158,6 +168,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     },
 
     journal,
+    givenFiles,
     workOrders: data.workOrders,
     buildings: data.buildings,
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
@@ -182,6 +193,11 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       order.code = nextCode(data);
     },
     removeWorkOrder: (id) => void data.workOrders.delete(id),
+    addPhotos(id, count) {
+      const order = existing(data.workOrders, id);
+      attach(data.documents, order, manyPhotos(count), order.contact, Date.now());
+      order.code = nextCode(data);
+    },
     changeBuilding(id, change) {
       const building = existing(data.buildings, id);
       change(building);

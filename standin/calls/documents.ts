@@ -3,6 +3,7 @@ import { ROOM_FOR_IDS } from '../data/buildings.ts';
 import type { Data } from '../data/data.ts';
 import type { Attachment, Party, WorkOrder } from '../data/records.ts';
 import type { Asked } from './route.ts';
+import { sentFlag, sentTime } from './wire.ts';
 
 /** Adds the sent picture to the work order; an upload without one adds nothing. */
 export function addDocument(order: WorkOrder, asked: Asked): Attachment | undefined {
@@ -18,7 +19,7 @@ export function addDocument(order: WorkOrder, asked: Asked): Attachment | undefi
     uniqueDocumentId: parameters.get('uniqueDocumentId') ?? '',
     filename: (isSignature ? parameters.get('b64name') : photo?.filename) ?? '',
     notes: parameters.get('usrcmt') ?? '',
-    isSignature,
+    kind: isSignature ? 'signature' : 'photo',
     type: isSignature ? 'image/png' : (photo?.type ?? ''),
     bytes,
     at,
@@ -29,19 +30,48 @@ export function addDocument(order: WorkOrder, asked: Asked): Attachment | undefi
   return document;
 }
 
+const FILES = '/zadader/servlet/documents';
+
+export function documentRecord(document: Attachment): object {
+  const { id, kind, uniqueDocumentId, filename, notes, at, by } = document;
+  const known = { uniqueDocumentId, filename, notes, dateAdded: sentTime(at), createdBy: by };
+  const isPhoto = sentFlag(id, kind === 'photo');
+  switch (kind) {
+    case 'photo':
+      return {
+        ...known,
+        isPhoto,
+        isSignature: false,
+        link: `${FILES}/${id}.jpg`,
+        smallPhoto: `${FILES}/${id}-small.jpg`,
+        thumbPhoto: `${FILES}/${id}-thumb.jpg`,
+      };
+    case 'signature': {
+      const picture = Buffer.from(document.bytes).toString('base64');
+      const datapair = ['image/png;base64', picture];
+      return { ...known, isPhoto, isSignature: true, link: '', datapair };
+    }
+    case 'file':
+      return { ...known, isPhoto, link: `${FILES}/${id}.pdf`, photoUrlFcode: id };
+  }
+}
+
 export interface ServedFile {
   readonly type: string;
   readonly body: Uint8Array | string;
 }
 
+const FILE = /\/(documents|portraits)\/(\d+)(?:-(small|thumb))?(?:-fcode\d+-)?\.\w+$/;
+
 /** A kept document, or somebody's portrait; the address may carry a change code before its first dot. */
 export function findFile(data: Data, path: string): ServedFile | undefined {
-  const [, kind, id] = /\/(documents|portraits)\/(\d+)(?:-fcode\d+-)?\.\w+$/.exec(path) ?? [];
-  if (kind === 'documents') {
-    const document = data.documents.find((one) => one.id === Number(id));
-    return document && { type: document.type, body: document.bytes };
+  const [, folder, id, size] = FILE.exec(path) ?? [];
+  if (folder === 'documents') {
+    const document = data.documents[Number(id) - 1];
+    const body = document?.[size as 'small' | 'thumb'] ?? document?.bytes;
+    return document && body && { type: document.type, body };
   }
-  const person = kind === 'portraits' && findPerson(data, Number(id));
+  const person = folder === 'portraits' && findPerson(data, Number(id));
   return person ? { type: 'image/svg+xml', body: portrait(person) } : undefined;
 }
 

@@ -101,7 +101,7 @@ const ACTIONS = new Map(
     },
     AddDocument(order, asked) {
       const document = addDocument(order, asked);
-      return document && (document.isSignature ? document.notes : 'Photo added');
+      return document && (document.kind === 'signature' ? document.notes : 'Photo added');
     },
   }),
 );

@@ -1,7 +1,8 @@
 /** Reading work orders: the lists a user may see, and one record whole. */
 import { mayEnter, type Data } from '../data/data.ts';
 import { ORGANIZATION } from '../data/names.ts';
-import type { Attachment, User, WorkOrder } from '../data/records.ts';
+import type { User, WorkOrder } from '../data/records.ts';
+import { documentRecord } from './documents.ts';
 import { listReply } from './lists.ts';
 import type { Asked } from './route.ts';
 import { sentTime, sentFlag, sentId } from './wire.ts';
@@ -186,24 +187,4 @@ function workOrderRecord(order: WorkOrder): object {
 /** For people to read: a client shows it as it stands. */
 function plainDate(at: number): string {
   return new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
-}
-
-function documentRecord(document: Attachment): object {
-  const link = `/zadader/servlet/documents/${document.id}.jpg`;
-  const isPhoto = !document.isSignature;
-  return {
-    uniqueDocumentId: document.uniqueDocumentId,
-    filename: document.filename,
-    notes: document.notes,
-    isPhoto,
-    isSignature: document.isSignature,
-    ...(isPhoto
-      ? { link, smallPhoto: link, thumbPhoto: link }
-      : {
-          link: '',
-          datapair: ['image/png;base64', Buffer.from(document.bytes).toString('base64')],
-        }),
-    dateAdded: sentTime(document.at),
-    createdBy: document.by,
-  };
 }

@@ -3,6 +3,7 @@ import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { fillTimeCard } from './time-cards.ts';
+import { attach, documentsOf } from './documents.ts';
 import { makePeople } from './people.ts';
 import { createRandom } from './random.ts';
 import { writeMessages } from './messages.ts';
@@ -91,6 +92,10 @@ export function createData(seed: number, size: Size, now: number): Data {
   for (const { party, timeCard } of users) {
     if (!party.vendor) fillTimeCard(timeCard, now, random);
   }
+  const documents: Attachment[] = [];
+  for (const order of workOrders) {
+    attach(documents, order, documentsOf(order), order.contact, order.createdAt);
+  }
 
   return {
     users,
@@ -98,12 +103,12 @@ export function createData(seed: number, size: Size, now: number): Data {
     buildings: new Map(buildings.map((building) => [building.id, building])),
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
     placeholders: new Map(),
-    documents: [],
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
     inspectionTemplates: makeInspectionTemplates(now),
     upgrade: undefined,
     timeCardMonths: size.timeCardMonths,
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
+    documents,
     latestCode: now,
     lastId: FIRST_WORK_ORDER + workOrders.length - 1,
   };

@@ -110,9 +110,12 @@ export interface Attachment {
   readonly uniqueDocumentId: string;
   readonly filename: string;
   readonly notes: string;
-  readonly isSignature: boolean;
+  readonly kind: 'photo' | 'signature' | 'file';
   readonly type: string;
   readonly bytes: Uint8Array<ArrayBuffer>;
+  /** A photo that a phone has sent has one size only. */
+  readonly small?: Uint8Array<ArrayBuffer>;
+  readonly thumb?: Uint8Array<ArrayBuffer>;
   readonly at: number;
   readonly by: string;
 }
