@@ -6,13 +6,13 @@
  * An organization that moves takes all this along: its users keep the home that they had.
  */
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
+import { SETTINGS } from '../../core/session/settings.ts';
 import { transact } from '../../core/store/database.ts';
 import { announce, VALUES } from '../../core/store/store.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
 import { RATING_KEYS } from '../notices/rating.ts';
-import { SETTINGS } from '../settings/settings.ts';
 
 /** By the server where they log in and their login name: the home of each user of this device. */
 const homes = new Stored<Readonly<Record<string, string>>>(

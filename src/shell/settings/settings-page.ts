@@ -6,20 +6,14 @@ import { getRefusedCalls } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { readSettings, type Setting } from '../../core/session/settings.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { afterFiveTaps } from '../five-taps.ts';
 import markup from './settings-page.html?raw';
-import {
-  CAMERA,
-  DOWNLOADS,
-  readSettings,
-  saveSetting,
-  SWITCHES,
-  type Setting,
-} from './settings.ts';
+import { CAMERA, DOWNLOADS, saveSetting, SWITCHES } from './settings.ts';
 import { chooseSyncMode } from './sync-mode.ts';
 import './settings-page.css';
 

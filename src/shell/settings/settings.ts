@@ -1,11 +1,9 @@
-/**
- * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of
- * its control. The support's switches last until log-out.
- */
+/** Keeps what the user sets, and puts it in force. The support's switches last until log-out. */
 import { setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
 import { modes, setMode } from '../../core/modes.ts';
-import { commit, getKVs, setKV } from '../../core/store/store.ts';
+import { readSettings, type Setting } from '../../core/session/settings.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import { showRemoteConsole } from './remote-console.ts';
 
 export const DOWNLOADS = [
@@ -19,20 +17,6 @@ export const CAMERA = [
   { id: '1', name: 'Take Standard Quality Photos' },
 ] as const;
 
-const DEFAULTS = {
-  ddPhotoDownload: 'mine',
-  ddCameraSettings: '1',
-  chkHighRes: 'false',
-  chkEmulateOffline: 'false',
-  chkJSConsole: 'false',
-  chkDebugging: 'false',
-};
-
-export type Setting = keyof typeof DEFAULTS;
-export type Settings = Readonly<Record<Setting, string>>;
-
-export const SETTINGS = Object.keys(DEFAULTS) as Setting[];
-
 /** Off again after a log-out. */
 export const SWITCHES = [
   'chkEmulateOffline',
@@ -40,13 +24,6 @@ export const SWITCHES = [
   'chkJSConsole',
   'chkDebugging',
 ] as const;
-
-export async function readSettings(): Promise<Settings> {
-  const kept = await getKVs(SETTINGS);
-  return Object.fromEntries(
-    SETTINGS.map((name, index) => [name, kept[index] ?? DEFAULTS[name]]),
-  ) as Settings;
-}
 
 /** Puts the kept settings in force. */
 export async function applySettings(): Promise<void> {
