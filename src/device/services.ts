@@ -42,6 +42,8 @@ export interface DataStorage {
   persist(): Promise<boolean>;
   /** Done once the system has cleared what was kept, before this run or while it lasts. */
   whenCleared(): Promise<void>;
+  /** Which share of the room for the client is still free, from 0 to 1. */
+  free(): Promise<number>;
 }
 
 export interface Vault {
@@ -57,10 +59,67 @@ export interface Vault {
 }
 
 export interface Files {
-  /** Keeps the bytes and answers their address, which stays good after a restart. */
-  write(name: string, bytes: Uint8Array<ArrayBuffer>, type: string): Promise<string>;
+  /**
+   * Keeps a file and answers its address, which stays good after a restart: one of its own, or the
+   * given one, whose last file goes.
+   */
+  write(file: File, address?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
   remove(address: string): Promise<void>;
+  /** Of all that is kept, the addresses that begin so. */
+  addresses(beginning: string): Promise<string[]>;
+}
+
+/** Why there is no picture. */
+export class CameraFailure extends Error {
+  readonly reason: 'no camera' | 'not allowed' | 'no picture';
+
+  constructor(reason: CameraFailure['reason'], cause?: unknown) {
+    super(reason, { cause });
+    this.name = 'CameraFailure';
+    this.reason = reason;
+  }
+}
+
+export interface PictureSize {
+  /** In pixels, held upright; a picture that lies on its side may be as wide as this is high. */
+  readonly width: number;
+  readonly height: number;
+  /** Of the JPEG file, from 0 to 100. */
+  readonly quality: number;
+}
+
+/** Pictures come as upright JPEG files; none when the user has taken none. */
+export interface Camera {
+  /** One that the user takes now, made as small as asked for. */
+  take(size: PictureSize): Promise<File | undefined>;
+  /** One of the photo library, in its own size. */
+  pick(): Promise<File | undefined>;
+}
+
+interface Patience {
+  /** In milliseconds: when nothing has moved for so long, it fails with a `TimeoutError`. */
+  readonly patience: number;
+  readonly signal?: AbortSignal | undefined;
+}
+
+export interface Answer<Body> {
+  readonly status: number;
+  /** Where it came from in the end. */
+  readonly url: string;
+  readonly body: Body;
+}
+
+/** Carries files to and from a server, however long a slow network takes for them. */
+export interface Transfer {
+  /** Answers the server's reply. */
+  upload(
+    url: string,
+    form: FormData,
+    headers: Readonly<Record<string, string>>,
+    patience: Patience,
+  ): Promise<Answer<string>>;
+  download(url: string, patience: Patience): Promise<Answer<Blob>>;
 }
 
 export interface Dialogs {
@@ -88,8 +147,8 @@ export interface Mail {
 export interface Links {
   /** Opens an http, https, mailto, tel or sms address outside the client; false when it is none of these. */
   open(address: string): Promise<boolean>;
-  /** Shows a kept file in the system's viewer; false when the device can't. */
-  launchApp(fileAddress: string): Promise<boolean>;
+  /** Shows a file in the system's viewer; false when the device can't. */
+  launchApp(file: File): Promise<boolean>;
 }
 
 export type ConnectionType =
@@ -125,6 +184,8 @@ export interface Services {
   DataStorage: DataStorage;
   Vault: Vault;
   Files: Files;
+  Camera: Camera;
+  Transfer: Transfer;
   Dialogs: Dialogs;
   Mail: Mail;
   Links: Links;

@@ -13,6 +13,7 @@ import { TABLES } from '../core/store/database.ts';
 import { provide } from '../device/bridge.ts';
 import type { DeviceFacts } from '../device/services.ts';
 import { webServices } from '../device/web/services.ts';
+import { webTransfer } from '../device/web/transfer.ts';
 
 /** The parameters of a request, from its address and its form, and its `QTOK`. */
 export type Asked = Readonly<Record<string, string>>;
@@ -20,7 +21,7 @@ export type Asked = Readonly<Record<string, string>>;
 interface TestClient {
   /** What the login has said of the user, beside their id. */
   readonly session?: object;
-  /** Answers JSON data, a text, an HTTP status, or undefined when there is no network. */
+  /** Answers JSON data, a text, a file, an HTTP status, or undefined when there is no network. */
   readonly server?: (asked: Asked, url: string) => unknown;
   /** The button that the user presses in a dialog, from 1. */
   readonly press?: () => number;
@@ -56,6 +57,13 @@ export async function startClient({
       },
       dismiss: async () => false,
     },
+    Transfer: {
+      ...webTransfer,
+      async upload(url, body, headers, { signal = null }) {
+        const answer = await fetch(url, { method: 'POST', headers, body, signal });
+        return { status: answer.status, url, body: await answer.text() };
+      },
+    },
   });
   vi.stubGlobal('fetch', async (url: string, request: RequestInit = {}) => {
     const answer = await unlessAborted(server(readRequest(url, request), url), request.signal);
@@ -90,9 +98,8 @@ function readRequest(url: string, { body, headers }: RequestInit): Asked {
 
 /** A response made by hand has no address. */
 function replyFrom(url: string, answer: unknown): Response {
-  const [text, status] =
-    typeof answer === 'number'
-      ? ['', answer]
-      : [typeof answer === 'string' ? answer : JSON.stringify(answer), 200];
-  return Object.defineProperty(new Response(text, { status }), 'url', { value: url });
+  const [status, body] = typeof answer === 'number' ? [answer, ''] : [200, answer];
+  const isReady = typeof body === 'string' || body instanceof Blob;
+  const response = new Response(isReady ? body : JSON.stringify(body), { status });
+  return Object.defineProperty(response, 'url', { value: url });
 }

@@ -1,26 +1,41 @@
 /**
  * One send at a time, whatever windows are open. The lock is held for a few seconds, or as long as
- * one send takes; a window that was frozen with it loses it, and its own send is broken off.
+ * one send takes. For a photo on a weak network that may be long, so the window that sends gives signs
+ * of life; one that was frozen with the lock loses it, and its own send is broken off.
  */
+import { Silence } from '../../device/silence.ts';
 import { CONST } from '../constants.ts';
 import { RequestFailure } from '../requests/failure.ts';
 
 const LOCK = 'send a queued call';
-/** Above the longest time-out of a request. */
-const PATIENCE = CONST.FIVE_MINUTES + CONST.ONE_MINUTE;
+/** A window in the background may have one chance a minute to speak. */
+const PATIENCE = 3 * CONST.ONE_MINUTE;
+
+const windows = new BroadcastChannel('sending');
 
 export async function exclusively<T>(send: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const lost = new AbortController();
-  const work = () => send(lost.signal);
-  const patience = AbortSignal.timeout(PATIENCE);
+  const work = async () => {
+    const life = setInterval(() => windows.postMessage('alive'), CONST.HALF_MINUTE);
+    try {
+      return await send(lost.signal);
+    } finally {
+      clearInterval(life);
+    }
+  };
+  const silence = new Silence(PATIENCE);
+  windows.addEventListener('message', silence.broken);
   try {
-    return await navigator.locks.request(LOCK, { signal: patience }, work).catch((error) => {
-      if (error !== patience.reason) throw error;
+    return await navigator.locks.request(LOCK, { signal: silence.signal }, work).catch((error) => {
+      if (error !== silence.signal.reason) throw error;
       return navigator.locks.request(LOCK, { steal: true }, work);
     });
   } catch (error) {
     lost.abort();
     const isStolen = error instanceof DOMException && error.name === 'AbortError';
     throw isStolen ? new RequestFailure('timeout') : error;
+  } finally {
+    silence.end();
+    windows.removeEventListener('message', silence.broken);
   }
 }

@@ -300,7 +300,7 @@ test('no write is kept while nobody is logged in', async () => {
 });
 
 test('a photo, a signature and a template go along', async () => {
-  const photo = await exec('Files', 'write', ['photo', new Uint8Array([1, 2, 3]), 'image/jpeg']);
+  const photo = await exec('Files', 'write', [new File(['...'], 'photo')]);
   await makeCall([
     write({ comment: 'a+b' }),
     write({ subTT: 'NewIns' }, { enclosed: { template: 'a b+é€' } }),
@@ -366,15 +366,4 @@ test('on a full disk no write is kept, but those kept before go out', async () =
   expect(await hasCalls()).toBe(false);
   expect(received).toHaveLength(1);
   expect(await getCalls()).toEqual([]);
-});
-
-test('a window that was frozen while it sent does not hold up the others for ever', async () => {
-  const timeout = AbortSignal.timeout.bind(AbortSignal);
-  vi.spyOn(AbortSignal, 'timeout').mockImplementation((time) => timeout(time / 1000));
-  const frozen = navigator.locks.request('send a queued call', () => new Promise(() => {}));
-  frozen.catch(() => {});
-  await makeCall(write({ comment: '1' }));
-  expect(await hasCalls()).toBe(false);
-  expect(comments()).toEqual(['1']);
-  await expect(frozen).rejects.toThrow();
 });

@@ -121,7 +121,7 @@ test('what a server in order refuses for half a minute is set aside, and the res
 
 test('a refused call can be sent once more, under its number, or deleted with its photo', async () => {
   toWrite = () => NO;
-  const photo = await exec('Files', 'write', ['photo', new Uint8Array([1]), 'image/jpeg']);
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   await makeCall(write({ comment: 'photo' }, { enclosed: { photo } }));
   const { reqId } = (await getCalls())[0]!;
   expect(await tryFor(30)).toBe(false);

@@ -5,7 +5,7 @@
 import { CONST } from '../constants.ts';
 import { getPMO } from '../session/session.ts';
 import type { RequestProps } from './builders.ts';
-import { exchange } from './exchange.ts';
+import { exchange, exchangeFile } from './exchange.ts';
 import { RequestFailure } from './failure.ts';
 import { getIsOnline, isOnline, setOnline } from './online.ts';
 
@@ -25,7 +25,18 @@ export async function makeDirectRequest(
   }
 }
 
-function timeoutOf({ timeout = CONST.FIVE_MINUTES, form }: RequestProps): number {
-  // A photo takes its time on a slow network, which we may believe to be none.
-  return isOnline() || form ? timeout : CONST.TEN_SECONDS;
+function timeoutOf({ timeout = CONST.FIVE_MINUTES }: RequestProps): number {
+  return isOnline() ? timeout : CONST.TEN_SECONDS;
+}
+
+/** A file of the server's, which it gives to everybody who knows the address. */
+export async function download(url: string, signal?: AbortSignal): Promise<Blob> {
+  try {
+    const file = await exchangeFile(url, signal);
+    setOnline(true);
+    return file;
+  } catch (error) {
+    if (error instanceof RequestFailure) void getIsOnline();
+    throw error;
+  }
 }

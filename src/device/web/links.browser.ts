@@ -2,12 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { webLinks } from './links.ts';
 
 let left: { readonly target: string; readonly download: string }[];
-let kept: File | undefined;
-const links = webLinks({
-  read: async () => kept,
-  write: async () => '',
-  remove: async () => {},
-});
 
 beforeEach(() => {
   left = [];
@@ -29,7 +23,7 @@ test.each([
   ['intent://example.com#Intent;scheme=http;end', false],
   ['example.com', false],
 ])('the link %j opens: %s', async (address, opens, target?: string) => {
-  expect(await links.open(address)).toBe(opens);
+  expect(await webLinks.open(address)).toBe(opens);
   expect(left.map((link) => link.target)).toEqual(opens ? [target] : []);
 });
 
@@ -40,13 +34,7 @@ test.each([
   ['a document for another app', 'application/msword', 'downloaded'],
 ])('%s is %s in its viewer', async (_, type, expected) => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(window);
-  kept = new File(['content'], 'file.name', { type });
-  expect(await links.launchApp('address')).toBe(true);
+  expect(await webLinks.launchApp(new File(['content'], 'file.name', { type }))).toBe(true);
   expect(opened).toHaveBeenCalledTimes(expected === 'shown' ? 1 : 0);
   expect(left.map((link) => link.download)).toEqual(expected === 'shown' ? [] : ['file.name']);
-});
-
-test('a file that is gone is not shown', async () => {
-  kept = undefined;
-  expect(await links.launchApp('address')).toBe(false);
 });

@@ -1,5 +1,5 @@
-/** Opens what lies outside the client: pages, other apps and the viewers of kept files. */
-import type { Files, Links } from '../services.ts';
+/** Opens what lies outside the client: pages, other apps and the viewers of files. */
+import type { Links } from '../services.ts';
 import { addressOf, download, follow, share } from './hand-over.ts';
 
 const PAGES = ['http:', 'https:'];
@@ -8,28 +8,24 @@ const APPS = ['mailto:', 'tel:', 'sms:'];
 /** What a browser shows by itself. No pages or drawings with scripts: they would run as the client. */
 const SHOWN = /^(image\/(png|jpeg|gif|webp|avif|bmp)|audio\/.+|video\/.+|text\/plain)$/;
 
-export function webLinks(files: Files): Links {
-  return {
-    async open(address) {
-      const scheme = URL.canParse(address) ? new URL(address).protocol : '';
-      if (PAGES.includes(scheme)) {
-        follow(address, { target: '_blank', rel: 'noopener noreferrer' });
-        return true;
-      }
-      if (!APPS.includes(scheme)) return false;
-      follow(address);
+export const webLinks: Links = {
+  async open(address) {
+    const scheme = URL.canParse(address) ? new URL(address).protocol : '';
+    if (PAGES.includes(scheme)) {
+      follow(address, { target: '_blank', rel: 'noopener noreferrer' });
       return true;
-    },
-    async launchApp(fileAddress) {
-      const file = await files.read(fileAddress);
-      if (!file) return false;
-      // On an iPhone's home screen no other window can load the client's files; the share sheet shows them.
-      if ('standalone' in navigator && navigator.standalone) return share({ files: [file] });
-      if (!isShown(file.type) || !window.open(addressOf(file))) download(file);
-      return true;
-    },
-  };
-}
+    }
+    if (!APPS.includes(scheme)) return false;
+    follow(address);
+    return true;
+  },
+  async launchApp(file) {
+    // On an iPhone's home screen no other window can load the client's files; the share sheet shows them.
+    if ('standalone' in navigator && navigator.standalone) return share({ files: [file] });
+    if (!isShown(file.type) || !window.open(addressOf(file))) download(file);
+    return true;
+  },
+};
 
 function isShown(type: string): boolean {
   return SHOWN.test(type) || (type === 'application/pdf' && navigator.pdfViewerEnabled);

@@ -1,6 +1,7 @@
 /** The device's services on web standards, over one database. */
 import type { Services } from '../services.ts';
 import { Database, type TableDescriptions } from './storage/database.ts';
+import { webCamera } from './camera/camera.ts';
 import { webDialogs } from './dialogs.ts';
 import { FILES_TABLE, webFiles } from './storage/files.ts';
 import { webLinks } from './links.ts';
@@ -8,6 +9,7 @@ import { webMail } from './mail.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
 import { SECRETS_TABLE, webVault } from './storage/vault.ts';
+import { webTransfer } from './transfer.ts';
 
 export function webServices(options: { database: string; tables: TableDescriptions }): Services {
   const database = new Database(options.database, {
@@ -16,14 +18,15 @@ export function webServices(options: { database: string; tables: TableDescriptio
     [SECRETS_TABLE]: {},
     [FILES_TABLE]: {},
   });
-  const files = webFiles(database);
   return {
     DataStorage: database,
     Vault: webVault(database),
-    Files: files,
+    Files: webFiles(database),
+    Camera: webCamera,
+    Transfer: webTransfer,
     Dialogs: webDialogs(),
     Mail: webMail,
-    Links: webLinks(files),
+    Links: webLinks,
     Network: webNetwork,
     Device: webDevice(database),
   };

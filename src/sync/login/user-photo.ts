@@ -26,8 +26,7 @@ export async function loadUserPhoto(run: Run): Promise<void> {
     const photo = await download(`${protocol}://${endpoint}${path}`, run.signal);
     // Without an answer the last photo stays; no load fails for it.
     if (!photo) return;
-    const bytes = new Uint8Array(await photo.arrayBuffer());
-    address = await exec('Files', 'write', [key, bytes, photo.type]);
+    address = await exec('Files', 'write', [new File([photo], key, { type: photo.type })]);
   }
   await run.store([[key, address, photoUrl]]);
   if (kept) await exec('Files', 'remove', [kept]);

@@ -138,7 +138,7 @@ test('what has not changed opens without a word to the server, and so does all w
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
-  const address = await exec('Files', 'write', ['a.jpg', new Uint8Array(3), 'image/jpeg']);
+  const address = await exec('Files', 'write', [new File(['...'], 'a.jpg')]);
   const photo = getPropsReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');

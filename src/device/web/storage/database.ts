@@ -76,6 +76,11 @@ export class Database implements DataStorage {
     return this.#cleared;
   }
 
+  async free(): Promise<number> {
+    const { usage = 0, quota = 0 } = (await navigator.storage?.estimate()) ?? {};
+    return quota > 0 ? 1 - usage / quota : 1;
+  }
+
   async #begin<M extends Mode>(tables: readonly string[], mode: M, durability: Durability) {
     const begin = (connection: IDBPDatabase) =>
       connection.transaction([...tables], mode, { durability });

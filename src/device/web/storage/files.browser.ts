@@ -6,7 +6,7 @@ const start = () => webServices({ database, tables: {} });
 
 test('files are found under their address after a restart, also two of the same name', async () => {
   const write = (text: string) =>
-    start().Files.write('image.jpg', new TextEncoder().encode(text), 'image/jpeg');
+    start().Files.write(new File([text], 'image.jpg', { type: 'image/jpeg' }));
   const [first, second] = [await write('first'), await write('second')];
   const file = await start().Files.read(first);
   expect([file?.name, file?.type, await file?.text()]).toEqual([

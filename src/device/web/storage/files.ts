@@ -7,17 +7,16 @@ export const FILES_TABLE = 'files';
 interface KeptFile {
   readonly name: string;
   readonly type: string;
-  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly bytes: ArrayBuffer;
 }
 
 export function webFiles(database: Database): Files {
   return {
-    async write(name, bytes, type) {
-      // Cameras give every photo the same name: each file gets an address of its own.
-      const address = `qordata/${crypto.randomUUID()}_${name}`;
-      const file: KeptFile = { name, type, bytes };
+    // Cameras give every photo the same name: each file gets an address of its own.
+    async write(file, address = `qordata/${crypto.randomUUID()}_${file.name}`) {
+      const kept: KeptFile = { name: file.name, type: file.type, bytes: await file.arrayBuffer() };
       await database.transact([FILES_TABLE], 'readwrite', (transaction) =>
-        transaction.objectStore(FILES_TABLE).put(file, address),
+        transaction.objectStore(FILES_TABLE).put(kept, address),
       );
       return address;
     },
@@ -33,6 +32,15 @@ export function webFiles(database: Database): Files {
     async remove(address) {
       await database.transact([FILES_TABLE], 'readwrite', (transaction) =>
         transaction.objectStore(FILES_TABLE).delete(address),
+      );
+    },
+    addresses(beginning) {
+      const range = IDBKeyRange.bound(beginning, `${beginning}\uffff`);
+      return database.transact(
+        [FILES_TABLE],
+        'readonly',
+        (transaction) =>
+          transaction.objectStore(FILES_TABLE).getAllKeys(range) as Promise<string[]>,
       );
     },
   };

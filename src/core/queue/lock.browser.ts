@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { exclusively } from './lock.ts';
+
+const MINUTE = 60_000;
+let release: () => void;
+let other: Promise<void>;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  await new Promise<void>((locked) => {
+    other = navigator.locks.request('send a queued call', () => {
+      locked();
+      return new Promise<void>((resolve) => {
+        release = resolve;
+      });
+    });
+  });
+  other.catch(() => {});
+});
+
+afterEach(() => void vi.useRealTimers());
+
+test('a window that sends for long and is alive is left in peace', async () => {
+  const sent = exclusively(async () => 'sent');
+  const heard = new BroadcastChannel('sending');
+  for (let minutes = 0; minutes < 10; minutes += 2) {
+    vi.advanceTimersByTime(2 * MINUTE);
+    const told = new Promise((resolve) => heard.addEventListener('message', resolve));
+    new BroadcastChannel('sending').postMessage('alive');
+    await told;
+  }
+  release();
+  await expect(other).resolves.toBeUndefined();
+  expect(await sent).toBe('sent');
+});
+
+test('a window that was frozen while it sent holds up the others for minutes only', async () => {
+  const sent = exclusively(async () => 'sent');
+  vi.advanceTimersByTime(3 * MINUTE);
+  await expect(other).rejects.toThrow();
+  expect(await sent).toBe('sent');
+});

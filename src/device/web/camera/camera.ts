@@ -1,0 +1,45 @@
+/**
+ * The phone's own camera app and photo library, behind a file field. Where a browser knows no way to
+ * the camera, as on a desktop, the picture is taken from the live view.
+ */
+import type { Camera } from '../../services.ts';
+import { photographLive } from './live-view.ts';
+import { asPhoto, toJpeg, withPicture } from './picture.ts';
+
+export const webCamera: Camera = {
+  async take(size) {
+    if (!('capture' in HTMLInputElement.prototype)) return photographLive(size);
+    const taken = await choose({ capture: 'environment' });
+    return taken && withPicture(taken, (picture) => toJpeg(picture, size));
+  },
+  async pick() {
+    const picked = await choose({});
+    return (
+      picked &&
+      withPicture(picked, async (picture) =>
+        // Its bytes are as good as they were, and tell the truth about what it is.
+        (await isJpeg(picked)) ? asPhoto(picked) : toJpeg(picture),
+      )
+    );
+  },
+};
+
+/** The file that the user chooses; none when they close what has opened. */
+async function choose(how: Partial<HTMLInputElement>): Promise<File | undefined> {
+  const field = document.createElement('input');
+  Object.assign(field, { type: 'file', accept: 'image/*', hidden: true }, how);
+  // While the camera is open, some browsers forget a field that is not on the page.
+  document.body.append(field);
+  await new Promise((resolve) => {
+    field.addEventListener('change', resolve);
+    field.addEventListener('cancel', resolve);
+    field.click();
+  });
+  field.remove();
+  return field.files?.[0];
+}
+
+async function isJpeg(file: Blob): Promise<boolean> {
+  const start = new Uint8Array(await file.slice(0, 3).arrayBuffer());
+  return start[0] === 0xff && start[1] === 0xd8 && start[2] === 0xff;
+}

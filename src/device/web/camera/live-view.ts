@@ -1,0 +1,53 @@
+/** What the camera sees, until the user takes a picture or closes it. */
+import { CameraFailure, type PictureSize } from '../../services.ts';
+import { toJpeg } from './picture.ts';
+import './live-view.css';
+
+export async function photographLive(size: PictureSize): Promise<File | undefined> {
+  const stream = await openCamera(size);
+  const dialog = document.createElement('dialog');
+  dialog.className = 'live-view';
+  dialog.setAttribute('aria-label', 'Camera');
+  const view = Object.assign(document.createElement('video'), {
+    srcObject: stream,
+    autoplay: true,
+    muted: true,
+    playsInline: true,
+  });
+  const cancel = button('Cancel', 'plain', () => dialog.close());
+  const take = button('Take Photo', 'main', () => dialog.close('taken'));
+  take.disabled = true;
+  view.addEventListener('playing', () => {
+    take.disabled = false;
+  });
+  dialog.append(view, cancel, take);
+  document.body.append(dialog);
+  try {
+    dialog.showModal();
+    await new Promise((resolve) => dialog.addEventListener('close', resolve));
+    return dialog.returnValue === 'taken' ? await toJpeg(view, size) : undefined;
+  } finally {
+    for (const track of stream.getTracks()) track.stop();
+    dialog.remove();
+  }
+}
+
+async function openCamera({ height }: PictureSize): Promise<MediaStream> {
+  // Browsers give it to pages from a safe address only.
+  if (!navigator.mediaDevices) throw new CameraFailure('no camera');
+  const video = { facingMode: 'environment', width: { ideal: height } };
+  try {
+    return await navigator.mediaDevices.getUserMedia({ video });
+  } catch (error) {
+    const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
+    throw new CameraFailure(isRefused ? 'not allowed' : 'no camera', error);
+  }
+}
+
+function button(label: string, className: string, press: () => void): HTMLButtonElement {
+  const element = document.createElement('button');
+  element.className = className;
+  element.textContent = label;
+  element.addEventListener('click', press);
+  return element;
+}
