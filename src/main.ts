@@ -6,6 +6,7 @@ import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
 import { onTransition } from './kit/pages.ts';
+import { registerPhotos } from './photos/register.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
 import { keepCurrent } from './updates.ts';
@@ -20,5 +21,6 @@ await loadConfig();
 
 registerSync();
 registerBuildings();
+registerPhotos();
 registerWorkOrders();
 await startShell();

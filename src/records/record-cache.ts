@@ -6,7 +6,7 @@
 import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { getKV, remove, type Steps } from '../core/store/store.ts';
+import { getKV, getKVs, remove, type Steps } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import type { Fresh, Row } from '../sync/engine/lists.ts';
@@ -132,5 +132,24 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
       ...remove(keysOf(placeholder)),
     ];
   }
-  return { key: kind.key, keysOf, read, change, keep, renew, keepList };
+
+  /** The files that the records of these lists name; undefined while one of them was never loaded. */
+  async function files(lists: readonly StoredList<T, R>[]): Promise<unknown[] | undefined> {
+    const rows = await Promise.all(lists.map((one) => one.read()));
+    if (rows.includes(undefined)) return undefined;
+    const ids = new Set(
+      rows.flatMap((all) => all!.map(({ serviceRequestId }) => serviceRequestId)),
+    );
+    const keys = Array.from(ids, documentsKey);
+    const found: unknown[] = [];
+    // In parts, so that the screen is never held up.
+    for (let from = 0; from < keys.length; from += 100) {
+      for (const kept of await getKVs(keys.slice(from, from + 100))) {
+        found.push(...list(record(decodeJSON(kept))['documents'], (file) => file));
+      }
+    }
+    return found;
+  }
+
+  return { key: kind.key, keysOf, read, change, keep, renew, keepList, files };
 }

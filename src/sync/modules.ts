@@ -29,6 +29,8 @@ export interface DataSource {
   readonly loaders: Readonly<Partial<Record<StepName, Loader>>>;
   /** Its lists that the server is asked about. */
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
+  /** The files that its records on the device name; undefined before its lists have been loaded. */
+  readonly files?: (session: Session) => Promise<readonly unknown[] | undefined>;
 }
 
 export interface DataModule extends DataSource {
@@ -71,6 +73,12 @@ export function loadersFor(
   return stepsFor(run)
     .filter((step) => wanted?.includes(step) ?? true)
     .flatMap((step) => sources.find(({ loaders }) => loaders[step])?.loaders[step] ?? []);
+}
+
+/** The files that the user's records name, module by module. */
+export function filesOf(session: Session): Promise<(readonly unknown[] | undefined)[]> {
+  const allowed = dataModules().filter((module) => module.allowed(session));
+  return Promise.all(allowed.flatMap((module) => module.files?.(session) ?? []));
 }
 
 export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {

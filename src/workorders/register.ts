@@ -45,6 +45,8 @@ export function registerWorkOrders(): void {
       workorders: () => myWorkOrders.ids(),
       workorders_unassigned: () => unassignedWorkOrders.ids(),
     },
+    files: ({ vendorEmployee }) =>
+      workOrders.files([myWorkOrders, ...(vendorEmployee ? [] : [unassignedWorkOrders])]),
   });
 }
 

@@ -13,6 +13,7 @@ import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { flag } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
+import { keepFilesAtHand } from '../../photos/register.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
@@ -86,6 +87,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   tellRefusals(signal);
   refreshDaily(askForAcceptance, signal);
   await resetTo('pageMenu');
+  void keepFilesAtHand(signal);
 }
 
 /** Ends the stay on this device and, as soon as it can be told, on the server. */

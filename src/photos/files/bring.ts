@@ -1,0 +1,72 @@
+/** Brings files to the device that nobody has asked for yet. */
+import { CONST } from '../../core/constants.ts';
+import { pMap } from '../../core/p-map.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { pause, unlessEnded } from '../../sync/engine/pause.ts';
+import { getFile, keptFiles } from './server-files.ts';
+
+/** Fewer than go at once, so that what the user asks for has its way. */
+const AT_ONCE = 3;
+
+const always = async () => true;
+
+/** Those that the device lacks. */
+export async function missing(paths: readonly string[]): Promise<string[]> {
+  const kept = await keptFiles();
+  return [...new Set(paths)].filter((path) => path && !kept.has(path));
+}
+
+/** Tries each once while `mayGoOn` says yes, and answers those that can't be had now. */
+export async function fetchOnce(
+  paths: readonly string[],
+  signal: AbortSignal,
+  mayGoOn = always,
+  onDone = () => {},
+): Promise<string[]> {
+  const failed: string[] = [];
+  let isOver = false;
+  const fetchOne = async (path: string) => {
+    isOver ||= !isOnline() || !(await mayGoOn());
+    if (isOver || !(await isHad(path))) failed.push(path);
+    onDone();
+  };
+  await pMap(paths, fetchOne, AT_ONCE, signal);
+  return failed;
+}
+
+/**
+ * Done once the device has all of these files, or `mayGoOn` says no. What can't be had is tried again
+ * after ever longer pauses, or when the network is back.
+ */
+export async function bring(
+  paths: readonly string[],
+  signal: AbortSignal,
+  mayGoOn = always,
+): Promise<void> {
+  let left = await missing(paths);
+  for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {
+    left = await fetchOnce(left, signal, mayGoOn);
+    if (left.length === 0 || !(await mayGoOn())) return;
+    await (isOnline() ? pause(wait, signal) : networkBack(signal));
+  }
+}
+
+async function isHad(path: string): Promise<boolean> {
+  try {
+    await getFile(path);
+    return true;
+  } catch (error) {
+    if (error instanceof RequestFailure) return false;
+    throw error;
+  }
+}
+
+function networkBack(signal: AbortSignal): Promise<void> {
+  const back = new Promise<void>((resolve) => {
+    onOnline((online) => {
+      if (online) resolve();
+    }, signal);
+  });
+  return unlessEnded(back, signal);
+}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
+import { startClient } from '../../testing/client.ts';
+import { getFile, keptFiles, removeOthers } from './server-files.ts';
+
+const picture = (content: string) => new Blob([content], { type: 'image/jpeg' });
+const read = async (path: string) => (await getFile(path)).text();
+
+test('a file is fetched once, whoever asks, and stays without a network', async () => {
+  const asked: string[] = [];
+  let online = true;
+  await startClient({
+    server(_, url) {
+      asked.push(new URL(url).pathname);
+      return online ? picture(url) : undefined;
+    },
+  });
+  const [first, ...others] = await Promise.all([
+    read('/a/1.jpg'),
+    read('/a/1.jpg'),
+    read('/a/1.jpg'),
+  ]);
+  expect(others).toEqual([first, first]);
+  // Their addresses end alike.
+  expect(await read('/b/a/1.jpg')).not.toBe(first);
+  online = false;
+  expect(await read('/a/1.jpg')).toBe(first);
+  expect(asked).toEqual(['/a/1.jpg', '/b/a/1.jpg']);
+  await expect(read('/a/2.jpg')).rejects.toMatchObject({ reason: 'offline' });
+});
+
+test('a file that has changed is fetched anew, without its code', async () => {
+  let content = 'old';
+  await startClient({ server: (_, url) => (url.endsWith('/1.pdf') ? picture(content) : 404) });
+  expect(await read('/1-fcode7-.pdf')).toBe('old');
+  content = 'new';
+  expect(await read('/1-fcode7-.pdf')).toBe('old');
+  expect(await read('/1-fcode8-.pdf')).toBe('new');
+});
+
+test.each([
+  ['a log-in page', new Blob(['<html>'], { type: 'text/html' })],
+  ['a refusal', new Blob(['{"success":false}'], { type: 'application/json' })],
+  ['nothing', picture('')],
+  ['an error', 500],
+])('%s in the place of a photo is not kept', async (_, answer) => {
+  const answers: unknown[] = [answer, picture('photo')];
+  await startClient({ server: () => answers.shift() });
+  await expect(read('/1.jpg')).rejects.toThrow();
+  expect(await read('/1.jpg')).toBe('photo');
+});
+
+test('only the user’s own files go, and none while it is not sure what is named', async () => {
+  await startClient({ server: () => picture('photo') });
+  await read('/1.jpg');
+  const come = async (userId: number) => {
+    await setPMO({ userId, endpoint: 'server.example' });
+    beginStay();
+  };
+  await come(8);
+  await read('/1.jpg');
+  await read('/2.jpg');
+  await removeOthers(async () => undefined);
+  expect((await keptFiles()).has('/1.jpg')).toBe(true);
+  await removeOthers(async () => ['/2.jpg']);
+  const kept = await keptFiles();
+  expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([false, true]);
+  await come(7);
+  expect((await keptFiles()).has('/1.jpg')).toBe(true);
+});

@@ -1,0 +1,118 @@
+/**
+ * The server's files, as this device sees them. A file is fetched once and stays; its whole address
+ * names it, and the user whom it was fetched for. All who want the same one share its transfer.
+ */
+import { Listeners } from '../../core/listeners.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { download } from '../../core/requests/send.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
+import { exec } from '../../device/bridge.ts';
+import { StorageFailure } from '../../device/services.ts';
+import { inTurn } from './turns.ts';
+
+const coming = new Map<string, Promise<File>>();
+const listeners = new Listeners();
+
+/**
+ * The file behind an address at the server (`/…`) or on this device. Fails when it can't be had now.
+ * A file that the device has no room for is only answered.
+ */
+export async function getFile(path: string): Promise<File> {
+  const address = addressOf(path);
+  const kept = await exec('Files', 'read', [address]);
+  if (kept) return kept;
+  if (!isAtServer(path)) throw new RequestFailure('missing');
+  const transfer = coming.get(address) ?? inTurn(() => fetchFile(path, address));
+  if (!coming.has(address)) {
+    coming.set(address, transfer);
+    listeners.tell();
+    const forget = () => {
+      coming.delete(address);
+      listeners.tell();
+    };
+    transfer.then(forget, forget);
+  }
+  return transfer;
+}
+
+export interface Kept {
+  has(path: string): boolean;
+}
+
+/** What is on this device, for a moment. */
+export async function keptFiles(): Promise<Kept> {
+  const addresses = new Set(await exec('Files', 'addresses', [BEGINNING]));
+  return { has: (path) => !isAtServer(path) || addresses.has(addressOf(path)) };
+}
+
+export function isComing(path: string): boolean {
+  return coming.has(addressOf(path));
+}
+
+/** Told when a file begins to come, has come or has failed to. */
+export function onFiles(listener: () => void, signal: AbortSignal): void {
+  listeners.add(listener, signal);
+}
+
+/** Removes the user's files whose paths are not among those that `readNamed` answers, if it knows. */
+export async function removeOthers(
+  readNamed: () => Promise<readonly string[] | undefined>,
+): Promise<void> {
+  const end = endOf(getPMO().id);
+  // Listed first: what comes while the names are read stays.
+  const kept = await exec('Files', 'addresses', [BEGINNING]);
+  const paths = await readNamed();
+  if (!paths) return;
+  const named = new Set(paths.map(addressOf));
+  for (const address of kept) {
+    if (address.endsWith(end) && !named.has(address)) await exec('Files', 'remove', [address]);
+  }
+}
+
+const BEGINNING = 'cache-';
+const endOf = (user: string) => `-2-${user}`;
+
+const isAtServer = (path: string) => path.startsWith('/');
+
+function addressOf(path: string): string {
+  return isAtServer(path) ? `${BEGINNING}${urlOf(path)}${endOf(getPMO().id)}` : path;
+}
+
+function urlOf(path: string): string {
+  const { protocol, endpoint } = getPMO();
+  return `${protocol}://${endpoint}${path}`;
+}
+
+async function fetchFile(path: string, address: string): Promise<File> {
+  // The code tells one content from the next; the server knows the file without it.
+  const content = await download(urlOf(path.replace(/-fcode\d+-/, '')), stay());
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  if (content.size === 0 || isPageInstead(name, content)) throw new RequestFailure('unreadable');
+  const file = new File([content], name, { type: typeOf(name, content) });
+  try {
+    await exec('Files', 'write', [file, address]);
+  } catch (error) {
+    if (!(error instanceof StorageFailure)) throw error;
+  }
+  return file;
+}
+
+/** A log-in page or a refusal, in the place of a file that is something else. */
+function isPageInstead(name: string, { type }: Blob): boolean {
+  return /html|json/.test(type) && !/\.(html?|json)$/i.test(name);
+}
+
+const TYPES: Readonly<Record<string, string>> = {
+  gif: 'image/gif',
+  jpeg: 'image/jpeg',
+  jpg: 'image/jpeg',
+  pdf: 'application/pdf',
+  png: 'image/png',
+};
+
+/** Some servers call every file a stream of bytes. */
+function typeOf(name: string, { type }: Blob): string {
+  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
+  return (/^(|.*octet-stream)$/.test(type) && TYPES[ending]) || type;
+}
