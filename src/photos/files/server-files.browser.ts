@@ -52,7 +52,7 @@ test.each([
 });
 
 test('only the user’s own files go, and none while it is not sure what is named', async () => {
-  await startClient({ server: () => picture('photo') });
+  await startClient({ session: { userId: 7 }, server: () => picture('photo') });
   await read('/1.jpg');
   const come = async (userId: number) => {
     await setPMO({ userId, endpoint: 'server.example' });
