@@ -4,6 +4,7 @@
  */
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
+import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
 
@@ -20,7 +21,9 @@ function isUnderWay(): boolean {
     pagesBelow().length > 0 ||
     currentPage() === 'pageLoading' ||
     // A question, or a refresh.
-    document.querySelector('dialog[open]') !== null
+    document.querySelector('dialog[open]') !== null ||
+    // It would be paused.
+    isClockRunning()
   );
 }
 

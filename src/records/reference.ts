@@ -11,6 +11,14 @@ export interface Reference {
   readonly id: string;
 }
 
+/** Names a record before and after the server has given it its number: by the placeholder, if it had one. */
+export function lastingId(record: {
+  readonly serviceRequestId: string;
+  readonly externalMapping: string;
+}): string {
+  return record.externalMapping || record.serviceRequestId;
+}
+
 export function isPlaceholder(id: string): boolean {
   return id.startsWith('VANTRO');
 }

@@ -26,6 +26,8 @@ export interface Editable {
   readonly buildingId: string;
   /** Some kinds of record have none. */
   readonly history?: readonly HistoryEntry[];
+  /** In hours, what the work clock has committed. */
+  readonly timeTrackingRecordedHours?: string;
 }
 
 /** What the road has to know of a kind of record. */

@@ -52,6 +52,9 @@ export function decodeWorkOrder(value: unknown) {
       'details',
       'serviceLevel',
       'workSummary',
+      /** In hours: what the work clock has committed, and what it had recorded. */
+      'timeTrackingRecordedHours',
+      'timeTrackingOrigHours',
       /** When it happened; '' while it hasn't. */
       'acknowledged',
       'arrived',

@@ -8,16 +8,19 @@ import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { loading } from '../../kit/views/states.ts';
+import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
 import { onUnsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
-import type { Editor, MakeSection, Section } from './section.ts';
+import type { Editor, MakeSection, Places } from './section.ts';
 
 /** Where a record is shown. What is drawn there goes with the elements. */
 export interface RecordHost {
   /** Says where the work is, in the screen's own header. */
   readonly title: HTMLElement;
+  /** Takes the signs beside it. */
+  readonly signs: HTMLElement;
   /** Takes the sections, and nothing else. */
   readonly content: HTMLElement;
   /** Takes what is to be done next, within reach of the thumb. */
@@ -31,8 +34,9 @@ export interface RecordScreen<T extends Editable, Known> {
   readonly noun: string;
   readonly kind: EditableKind<T> & Source<T>;
   readonly know: (record: T) => Promise<Known>;
+  /** Where `know` reads what may change while the record is open: it is asked again then. */
+  readonly knownFrom?: () => readonly string[];
   readonly title: (record: T) => unknown;
-  readonly next: MakeSection<T, Known>;
   /** From top to bottom. */
   readonly sections: readonly MakeSection<T, Known>[];
   /** Reads the records of the kind anew when the device lacks one. */
@@ -48,25 +52,26 @@ export async function editRecord<T extends Editable, Known>(
 ): Promise<void> {
   const { name, noun, kind } = screen;
   let shown: { readonly record: T; readonly known: Known } | undefined;
-  let making: Promise<readonly Section<T, Known>[]> | undefined;
-  let sections: readonly Section<T, Known>[] = [];
+  let latest: T | undefined;
+  let making: Promise<readonly Places<T, Known>[]> | undefined;
+  let sections: readonly Places<T, Known>[] = [];
   let unsent: ReadonlySet<string> = new Set();
 
-  function make({ externalMapping, serviceRequestId }: T): Promise<readonly Section<T, Known>[]> {
+  function make(record: T): Promise<readonly Places<T, Known>[]> {
     const editor: Editor<T> = {
       signal,
-      // The same before and after the server has given the record its number.
-      draftKey: `${name}_${externalMapping || serviceRequestId}`,
+      draftKey: `${name}_${lastingId(record)}`,
       save: (writes, alongside) => save(kind, shown!.record, writes, alongside),
       redraw,
     };
     return Promise.all(
-      [screen.next, ...screen.sections].map(async (section) => {
+      screen.sections.map(async (section) => {
         try {
-          return await section(editor);
+          const made = await section(editor);
+          return typeof made === 'function' ? { content: made } : made;
         } catch (error) {
           logError(error);
-          return () => nothing;
+          return {};
         }
       }),
     );
@@ -77,8 +82,10 @@ export async function editRecord<T extends Editable, Known>(
       render(html`<div id="${name}Loading">${loading(`Loading the ${noun}`)}</div>`, host.content);
       return;
     }
+    latest = record;
     making ??= make(record);
     const [known, made] = await Promise.all([screen.know(record), making]);
+    if (record !== latest) return;
     shown = { record, known };
     sections = made;
     redraw();
@@ -89,18 +96,23 @@ export async function editRecord<T extends Editable, Known>(
     const { record, known } = shown;
     const isUnsent = unsent.has(kind.key(record.serviceRequestId));
     const scene = { ...known, record, session: getPMO(), now: Date.now(), isUnsent };
-    const [next, ...drawn] = sections.map((section) => {
-      try {
-        return section(scene);
-      } catch (error) {
-        logError(error);
-        return nothing;
-      }
-    });
+    const draw = (place: keyof Places<T, Known>) =>
+      sections.map((section) => {
+        try {
+          return section[place]?.(scene) ?? nothing;
+        } catch (error) {
+          logError(error);
+          return nothing;
+        }
+      });
     const focused = document.activeElement;
     render(screen.title(record), host.title);
-    render(next, host.actions);
-    render(html`<div id="${name}Accordian" class="sections">${drawn}</div>`, host.content);
+    render(draw('sign'), host.signs);
+    render(draw('next'), host.actions);
+    render(
+      html`<div id="${name}Accordian" class="sections">${draw('content')}</div>`,
+      host.content,
+    );
     // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
     if (focused?.isConnected === false) {
       const step = host.actions.firstElementChild as HTMLElement | null;
@@ -120,6 +132,6 @@ export async function editRecord<T extends Editable, Known>(
       offerReload();
     });
   }
-  await follow(kind, id, show, signal);
+  await follow({ ...kind, also: screen.knownFrom }, id, show, signal);
   offerReload();
 }

@@ -12,6 +12,8 @@ export interface Source<T> {
   readonly read: (id: string) => Promise<T | undefined>;
   /** Reads it anew from the server, unless what is stored is newer. */
   readonly renew: (id: string, signal: AbortSignal) => Promise<unknown>;
+  /** What else changes what is shown of it. */
+  readonly also?: (() => readonly string[]) | undefined;
 }
 
 /**
@@ -19,7 +21,7 @@ export interface Source<T> {
  * the server was asked and its answer is shown; what was not shown by then can't be had now.
  */
 export async function follow<T extends { readonly serviceRequestId: string }>(
-  { key, read, renew }: Source<T>,
+  { key, read, renew, also = () => [] }: Source<T>,
   id: string,
   show: (record: T | undefined) => unknown,
   signal: AbortSignal,
@@ -40,7 +42,7 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
   }
 
   onChanged((changed) => {
-    if (keys.some((one) => changed.includes(one))) drawn = draw();
+    if ([...keys, ...also()].some((one) => changed.includes(one))) drawn = draw();
   }, signal);
   drawn = draw();
   await drawn;

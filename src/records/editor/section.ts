@@ -18,7 +18,19 @@ export type Scene<T, Known> = Known & {
 };
 
 /** What it shows of the scene, or nothing. */
-export type Section<T, Known> = (scene: Scene<T, Known>) => unknown;
+type Draw<T, Known> = (scene: Scene<T, Known>) => unknown;
+
+/** Where a section can show something. */
+export interface Places<T, Known> {
+  /** A sign in the screen's header. */
+  readonly sign?: Draw<T, Known>;
+  readonly content?: Draw<T, Known>;
+  /** What is to be done next, within reach of the thumb. */
+  readonly next?: Draw<T, Known>;
+}
+
+/** Most have content alone. */
+export type Section<T, Known> = Draw<T, Known> | Places<T, Known>;
 
 export interface Editor<T extends Editable> {
   /** Ends when the record is closed, not yet when a page of its own covers it. */

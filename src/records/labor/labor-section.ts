@@ -10,7 +10,7 @@ import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import type { MakeSection, Scene } from '../editor/section.ts';
+import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import { billableTick, chargeFields } from './charge-fields.ts';
 import { AS_PROPOSED, chargeOf } from './charge.ts';
@@ -35,19 +35,27 @@ interface Known {
 }
 
 const LONGEST_NOTE = 140;
-const NO_LABOR = { ...AS_PROPOSED, hours: '1', note: '', billTo: '0' };
+/** Without hours while they are as proposed. */
+const NO_LABOR = { ...AS_PROPOSED, hours: undefined as string | undefined, note: '', billTo: '0' };
 
 export function laborSection<T extends Editable, K extends Known>(
   ids: Ids,
   isOffered: (scene: Scene<T, K>) => boolean,
-): MakeSection<T, K> {
-  return async ({ draftKey, signal, save, redraw }) => {
+) {
+  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_labor`, NO_LABOR, signal);
     const startsOpen = typed.isUnsaved;
+    let known: string | undefined;
 
-    async function add({ building, payers }: Known): Promise<void> {
+    /** What the work clock has committed since the record was opened is proposed once. */
+    function propose({ timeTrackingRecordedHours: committed = '' }: Editable): string {
+      known ??= committed;
+      return committed === known ? '1' : committed;
+    }
+
+    async function add({ record, building, payers }: Scene<T, K>): Promise<void> {
       const taken = typed.value;
-      const { hours, note } = taken;
+      const { hours = propose(record), note } = taken;
       // One that can't be billed any more isn't shown either.
       const payer = payers.find(({ id }) => id === taken.billTo) ?? payers[0];
       if (!validateHours(hours) || !(Number(hours) > 0)) {
@@ -58,14 +66,16 @@ export function laborSection<T extends Editable, K extends Known>(
       const charge = chargeOf(chosen, building);
       await save(addLabor({ hours, note, charge, billTo: payer?.id }), [typed.removal]);
       await typed.discard(taken);
+      known = undefined;
       redraw();
       say('Labor saved');
     }
 
-    return (scene) => {
+    return (scene: Scene<T, K>) => {
+      const proposed = propose(scene.record);
       if (!isOffered(scene)) return nothing;
       const { building, payers } = scene;
-      const { hours, note, billTo } = typed.value;
+      const { hours = proposed, note, billTo } = typed.value;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h3>Add Labor</h3></summary>
         <div class="fields">

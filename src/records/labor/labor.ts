@@ -1,8 +1,9 @@
 /** Hours of work on a record, as the server is told and as the history says until it has answered. */
-import type { Parameters } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { toFloatHours } from '../../core/text/hours.ts';
 import type { HistoryEntry } from '../history.ts';
+import type { Editable, Write } from '../save.ts';
 import { chargeParameters, type Charge } from './charge.ts';
 
 const ADDED = 'Added Labor';
@@ -17,7 +18,7 @@ interface Labor {
 }
 
 export function addLabor({ hours, note, charge, billTo }: Labor) {
-  const parameters: Parameters = {
+  const parameters = {
     fsbmt: 'submitAddLabor',
     lprty: getPMO().lprty,
     lhrs: hours,
@@ -29,7 +30,40 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
   return { parameters, pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}` };
 }
 
+/** What a work clock has recorded, in minutes. */
+export interface WorkedTime {
+  readonly recorded: number;
+  readonly billable: number;
+  readonly charge: Charge;
+}
+
+export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
+  const recorded = hoursOf(time.recorded);
+  const billable = time.charge.isBillable ? hoursOf(time.billable) : recorded;
+  return {
+    parameters: {
+      fsbmt: 'submitAddLabor',
+      lprty: getPMO().lprty,
+      isTimeTracking: true,
+      ...chargeParameters(time.charge),
+      lhrs: billable,
+      timeTrackingOrigHrs: recorded,
+    },
+    change: (record) => ({
+      ...record,
+      timeTrackingRecordedHours: String(billable),
+      timeTrackingOrigHours: String(recorded),
+    }),
+    pending: STRINGS.COMITTING_RECORDED_TIME + recorded + STRINGS.PENDING2,
+  };
+}
+
+/** The server takes no labor of no time. */
+const hoursOf = (minutes: number) => Math.max(0.01, toFloatHours(minutes));
+
 /** Whether work was booked on the record; what still waits to be sent counts. */
 export function hasLabor(history: readonly HistoryEntry[]): boolean {
-  return history.some(({ details }) => details.includes(ADDED));
+  return history.some(({ details }) =>
+    [ADDED, STRINGS.COMITTING_RECORDED_TIME].some((words) => details.includes(words)),
+  );
 }

@@ -3,6 +3,7 @@
  * the server's word follows when it can be reached, and until then nothing of theirs is sent.
  */
 import { nalert } from '../../core/strings/alerts.ts';
+import { logError } from '../../core/errors.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
@@ -11,12 +12,15 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { flag } from '../../core/text/decode.ts';
+import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { pause } from '../../timer/clocks.ts';
+import { keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
@@ -76,7 +80,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
     void greet(signal);
   } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
-  const mayEnter = await isReady;
+  const [mayEnter] = await Promise.all([isReady, keepTime(signal)]);
   if (signal.aborted) return;
   if (!mayEnter) return leave();
   // From now on there is something to lose.
@@ -94,7 +98,10 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
 export async function logOut(): Promise<void> {
   // Another window has been faster, and somebody else may be in already.
   if (stay().aborted) return;
+  // Where there is no room for it, the next log-in pauses the clock.
+  const paused = commit(pause()).catch(logError);
   endStay();
+  await paused;
   await forgetCredentials();
   await resetSwitches();
   windows.postMessage('');

@@ -5,6 +5,7 @@ import { hasCalls } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
+import { isClockRunning } from '../../timer/keep-time.ts';
 import { sayUnsent } from '../unsent.ts';
 import { logOut } from './coming-and-going.ts';
 
@@ -18,10 +19,13 @@ export async function askToLogOut(): Promise<void> {
   // Who has gone on working meanwhile is not thrown out of it.
   if (currentPage() !== 'pageMenu') return;
   const unsent = await countUnsent();
-  if (unsent > 0) {
-    const answer = await confirm(`${sayUnsent(unsent)}.\n${WAITS}`, STRINGS.CANCEL_OK_BUTTONS);
+  const warnings = [
+    ...(unsent > 0 ? [`${sayUnsent(unsent)}.`, WAITS] : []),
+    ...(isClockRunning() ? [STRINGS.CLOCK_WILL_PAUSED] : []),
+  ];
+  if (warnings.length > 0) {
+    const answer = await confirm(warnings.join('\n'), STRINGS.CANCEL_OK_BUTTONS);
     if (answer !== OK) return;
   }
-  // What still runs for the user is stopped and stored here, while they are in.
   await logOut();
 }

@@ -11,6 +11,7 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { editRecord } from '../../records/editor/editor.ts';
+import { turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
@@ -78,12 +79,12 @@ async function keep(order: object): Promise<void> {
 function edit(id = '17'): Promise<void> {
   leave.abort();
   leave = new AbortController();
-  const [title, content, actions] = ['h1', 'div', 'footer'].map((tag) =>
+  const [title, signs, content, actions] = ['h1', 'div', 'div', 'footer'].map((tag) =>
     document.createElement(tag),
-  ) as [HTMLElement, HTMLElement, HTMLElement];
+  ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement];
   title.tabIndex = -1;
-  document.body.replaceChildren(title, content, actions);
-  return editRecord(WORK_ORDER, { title, content, actions }, id, leave.signal);
+  document.body.replaceChildren(title, signs, content, actions);
+  return editRecord(WORK_ORDER, { title, signs, content, actions }, id, leave.signal);
 }
 
 const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
@@ -294,4 +295,60 @@ test('Only a work order that neither the device nor the server has is missing', 
   await edit('99');
   setMode('stopSync', false);
   expect(find('liMainInfoTop')!.innerText).toContain('Noise');
+});
+
+/** From now on the building tracks time; an hour at least is billed, and quarters above it. */
+async function trackTime(): Promise<void> {
+  const building = {
+    buildingId: 40,
+    hasMobileTimeTracking: true,
+    mobileTimeTrackingMinHrs: '1',
+    mobileTimeTrackingIncrHrs: 0.25,
+  };
+  await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
+}
+
+test('Who starts the clock has arrived; whoever puts the order on hold stops it', async () => {
+  await trackTime();
+  await keep({ ...ORDER, hasArrived: false });
+  await edit();
+  expect(find('btnSubmitArrive')).toBeNull();
+  find('btnWoStartWork')!.click();
+  await shows('liWoTimeTracking', 'Logging time');
+  expect(await workOrders.read('17')).toMatchObject({ hasArrived: true });
+  expect(await getCalls()).toMatchObject([{ fsbmt: 'submitArrival' }]);
+
+  await keep({ ...ORDER, isHeld: true });
+  await shows('liWoTimeTracking', 'On Hold');
+  await keep(ORDER);
+  await shows('liWoTimeTracking', 'Paused');
+});
+
+test('The time of a stopped clock becomes labor as the user corrects it', async () => {
+  const clock = { id: '17', module: 'workorders' } as const;
+  await trackTime();
+  await commit(turn(clock, 'running'));
+  await edit();
+  expect(find('liLabor')).toBeNull();
+  find('btnWoStopTimer')!.click();
+  await shows('divStoppedState', 'Recorded Time');
+  find('btnWoCommitTimer')!.click();
+  await vi.waitFor(() =>
+    expect(document.querySelector('dialog[open]')?.textContent).toContain('Time cannot be equal'),
+  );
+  document.querySelector<HTMLElement>('dialog[open] button')!.click();
+  await vi.waitFor(() => expect(find('btnWoCommitTimer')!.ariaBusy).toBeNull());
+
+  const minutes = (id: string) => find(id)!.querySelectorAll('input')[1]!;
+  minutes('txtRecordedTime').value = '80';
+  minutes('txtRecordedTime').dispatchEvent(new Event('input', { bubbles: true }));
+  expect(minutes('txtBillableTime').value).toBe('30');
+  find('btnWoCommitTimer')!.click();
+  await shows('historyList', 'COMMITING RECORDED TIME "1.33" PENDING');
+  expect(find('liWoTimeTracking')).toBeNull();
+  expect(find('txtLaborHours')!.value).toBe('1.5');
+  const [call] = await getCalls();
+  expect(call!.url).toMatch(
+    /isTimeTracking=true&billable=true.*&lhrs=1.5&timeTrackingOrigHrs=1.33/,
+  );
 });

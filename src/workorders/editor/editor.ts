@@ -1,9 +1,11 @@
 /** What the screen of a work order is made of. */
 import { html } from 'lit-html';
 import { getChargedBuilding } from '../../buildings/charges.ts';
+import { commit } from '../../core/store/store.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
 import { payersOf } from '../../records/labor/payers.ts';
+import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
 import { WORK_ORDERS } from '../saving.ts';
@@ -12,10 +14,11 @@ import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
 import { laborByHand } from './sections/labor.ts';
-import { nextStep, scheduled } from './sections/next-step.ts';
+import { nextStep } from './sections/next-step.ts';
 import { customQuestions, formData } from './sections/questions.ts';
 import { summary } from './sections/summary.ts';
 import { statusSection } from './sections/update-status.ts';
+import { workClock } from './sections/work-clock.ts';
 import './editor.css';
 
 const HISTORY = { section: 'liHistory', list: 'historyList' };
@@ -25,16 +28,22 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',
   noun: 'work order',
   kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
-  async know({ buildingId, tenantId }) {
-    const building = await getChargedBuilding(buildingId, tenantId);
-    return { building, payers: await payersOf(building) };
+  async know(order) {
+    const [building, timer] = await Promise.all([
+      getChargedBuilding(order.buildingId, order.tenantId),
+      readTimer(order),
+    ]);
+    // Its clock stands still, whoever has put it on hold.
+    if (order.isHeld && timer.clock?.status === 'running') void commit(pause(timer.clock.id));
+    return { building, timer, payers: await payersOf(building) };
   },
+  knownFrom: clockKeys,
   title: ({ buildingName, suite, floor, location }) =>
     html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,
-  next: nextStep,
   sections: [
     () => summary,
-    () => scheduled,
+    workClock,
+    nextStep,
     commentSection,
     laborByHand,
     formData,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { decodeSession } from '../../core/session/session-decode.ts';
 import { decodeBuilding } from '../../buildings/building.ts';
+import { decodeSession } from '../../core/session/session-decode.ts';
+import type { Status } from '../../timer/clock.ts';
 import { decodeWorkOrder } from '../work-order.ts';
 import { offersOf, type NextStep } from './offers.ts';
 
@@ -10,10 +11,19 @@ const fresh = { assignToSelected: ME, status: 'Open', isResourceRequest: false }
 const acknowledged = { ...fresh, hasAcknowledged: true };
 const arrived = { ...acknowledged, hasArrived: true };
 
-function offers(order: object, rules: object = {}, building: object = {}) {
+/** `status` is that of the work clock, where the building has one. */
+function offers(order: object, rules: object = {}, building: object = {}, status?: Status) {
   const server = { protocol: 'https', endpoint: 'example.com' } as const;
-  const session = decodeSession({ ...strict, ...rules }, server, '');
-  return offersOf(decodeWorkOrder(order), session, decodeBuilding(building));
+  const clock = { id: '17', module: 'workorders', ticks: 60, since: 0 } as const;
+  return offersOf({
+    record: decodeWorkOrder(order),
+    session: decodeSession({ ...strict, ...rules }, server, ''),
+    building: decodeBuilding({ ...building, hasMobileTimeTracking: status !== undefined }),
+    timer: {
+      clock: !status || status === 'start' ? undefined : { ...clock, status },
+      other: undefined,
+    },
+  });
 }
 
 test.each<[string, object, object, NextStep]>([
@@ -101,4 +111,62 @@ test.each<[string, object, object, object, boolean]>([
   ],
 ])('Whether a work order can be closed when %s', (_state, order, rules, building, isOffered) => {
   expect(offers(order, rules, building).close).toBe(isOffered);
+});
+test.each<[string, Status, boolean]>([
+  ['runs', 'running', false],
+  ['has its time committed', 'commited', true],
+])('Whether a work order can be closed when its clock %s', (_state, status, isOffered) => {
+  expect(offers(arrived, {}, { hasWOMobileClose: true }, status).close).toBe(isOffered);
+});
+
+test.each<[string, object, Status, { timer: boolean; nextStep: NextStep; labor: boolean }]>([
+  ['new', fresh, 'start', { timer: false, nextStep: 'acknowledge', labor: false }],
+  // Start Work is the arrival.
+  ['acknowledged', acknowledged, 'start', { timer: true, nextStep: undefined, labor: false }],
+  [
+    'held before the arrival',
+    { ...acknowledged, isHeld: true },
+    'start',
+    { timer: true, nextStep: 'resolveToArrive', labor: false },
+  ],
+  ['under way', arrived, 'running', { timer: true, nextStep: undefined, labor: false }],
+  ['done', arrived, 'commited', { timer: false, nextStep: undefined, labor: true }],
+  [
+    'given away and back while the clock runs',
+    acknowledged,
+    'running',
+    { timer: true, nextStep: 'arrive', labor: false },
+  ],
+  [
+    'given to another while the clock runs',
+    { ...arrived, assignToSelected: 9 },
+    'running',
+    { timer: true, nextStep: undefined, labor: false },
+  ],
+  [
+    'closed before the time is committed',
+    { ...arrived, status: 'Closed' },
+    'stopped',
+    { timer: true, nextStep: undefined, labor: false },
+  ],
+  [
+    'another’s',
+    { ...arrived, assignToSelected: 9 },
+    'start',
+    { timer: false, nextStep: undefined, labor: false },
+  ],
+  [
+    'closed',
+    { ...arrived, status: 'Closed' },
+    'start',
+    { timer: false, nextStep: undefined, labor: false },
+  ],
+  [
+    'an open estimate',
+    { ...arrived, estimateIssue: true, estimateOpen: true },
+    'start',
+    { timer: false, nextStep: undefined, labor: false },
+  ],
+])('Where time is tracked, a work order that is %s', (_state, order, status, expected) => {
+  expect(offers(order, {}, {}, status)).toMatchObject(expected);
 });

@@ -6,6 +6,7 @@ import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { CommentRules } from '../../records/comments/comment-fields.ts';
 import type { WorkOrder } from '../work-order.ts';
+import type { Scene } from './section.ts';
 
 /** What a work order asks for before it can be worked on. */
 export type NextStep =
@@ -19,6 +20,8 @@ export type NextStep =
 
 export interface Offers {
   readonly nextStep: NextStep;
+  /** The work clock. */
+  readonly timer: boolean;
   readonly comment: boolean;
   readonly labor: boolean;
   /** Flag, Critical and hold. */
@@ -34,13 +37,23 @@ export interface Offers {
 
 const ENDED: readonly string[] = ['Completed', 'Closed', 'Cancelled'];
 
-export function offersOf(order: WorkOrder, session: Session, building?: Building): Offers {
+export function offersOf({
+  record: order,
+  session,
+  building,
+  timer: { clock },
+}: Pick<Scene, 'record' | 'session' | 'building' | 'timer'>): Offers {
   const isMine = order.assignToSelected === session.lprty;
   const isOpenEstimate = order.estimateIssue && order.estimateOpen;
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
   const awaitsArrival = session.mustArrive && !order.hasArrived;
   const isWorkable = isMine && !isOpenEstimate;
-  /** Whoever may see it may help. */
+  const hasEnded = ENDED.includes(order.status);
+  const tracksTime = building?.hasMobileTimeTracking ?? false;
+  /** Hours come from the clock first, then by hand. */
+  const awaitsTime = tracksTime && clock?.status !== 'commited';
+  const offersClock = !clock && tracksTime && isWorkable && !awaitsAcknowledgement && !hasEnded;
+  /** Others than the assignee may help, too. */
   const isShared =
     !awaitsAcknowledgement &&
     !isOpenEstimate &&
@@ -48,23 +61,27 @@ export function offersOf(order: WorkOrder, session: Session, building?: Building
 
   function mayClose(): boolean {
     if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
-    if (!session.vendorEmployee) return building?.hasWOMobileClose ?? false;
+    if (!session.vendorEmployee) return !awaitsTime && (building?.hasWOMobileClose ?? false);
     // Where work is completed, a vendor leaves closing it to the organization.
     return session.superVendor || !session.isShowComplete;
   }
 
   function nextStep(): NextStep {
     if (order.status === 'Scheduled') return 'scheduled';
-    if (ENDED.includes(order.status) || !isWorkable) return undefined;
+    if (hasEnded || !isWorkable) return undefined;
     if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
-    if (awaitsArrival) return order.isHeld ? 'resolveToArrive' : 'arrive';
-    return undefined;
+    if (!awaitsArrival) return undefined;
+    if (order.isHeld) return 'resolveToArrive';
+    // Who starts the clock has arrived.
+    return offersClock ? undefined : 'arrive';
   }
 
   return {
     nextStep: nextStep(),
+    // One that was started stays until its time is committed, whatever becomes of the order.
+    timer: clock ? clock.status !== 'commited' : offersClock,
     comment: isWorkable && !awaitsAcknowledgement && !awaitsArrival,
-    labor: isShared && !awaitsArrival,
+    labor: isShared && !awaitsArrival && !awaitsTime,
     status: isShared,
     editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,

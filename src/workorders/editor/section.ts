@@ -2,6 +2,7 @@
 import type { Building } from '../../buildings/building.ts';
 import type { Named } from '../../core/text/decode.ts';
 import * as records from '../../records/editor/section.ts';
+import type { Timer } from '../../timer/clocks.ts';
 import type { WorkOrder } from '../work-order.ts';
 
 export interface Known {
@@ -9,6 +10,7 @@ export interface Known {
   readonly building: Building | undefined;
   /** Who can be billed; none where nobody has to be named. */
   readonly payers: readonly Named[];
+  readonly timer: Timer;
 }
 
 export type Scene = records.Scene<WorkOrder, Known>;

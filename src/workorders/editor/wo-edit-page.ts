@@ -17,6 +17,7 @@ declare module '../../kit/pages.ts' {
 export function pageWOEditLoaded({ args, signal }: Place<'pageWOEdit'>): void {
   const host = {
     title: getDOM('WOEditTitle'),
+    signs: getDOM('woSigns'),
     content: getDOM('pageWOEditContent'),
     actions: getDOM('woActions'),
   };

@@ -5,12 +5,14 @@ import { transition } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
+import type { Status } from '../../timer/clock.ts';
+import { clockBadges } from '../../timer/marked.ts';
 import { badgesOf } from '../badges.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrderRow } from '../work-order.ts';
 
 export function listRow(
-  order: WorkOrderRow,
+  order: WorkOrderRow & { readonly clock?: Status },
   place: number,
   { now, unsent }: RowScene,
   signal: AbortSignal,
@@ -23,7 +25,11 @@ export function listRow(
     title: order.categoryIssue,
     lines: [order.buildingName, placeOf(order), order.contactOrg],
     when: created ? [formatDate(created), formatTime(created)] : [],
-    badges: [...badgesOf(order, { mustAcknowledge, now }), ...(isUnsent ? [WAITING] : [])],
+    badges: [
+      ...clockBadges(order.clock),
+      ...badgesOf(order, { mustAcknowledge, now }),
+      ...(isUnsent ? [WAITING] : []),
+    ],
     isCritical: order.alert,
     async open() {
       await checkForServerUpdates('workorders');

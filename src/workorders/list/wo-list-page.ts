@@ -9,6 +9,7 @@ import { choicesFor, choose } from '../../records/list/choices.ts';
 import { showList } from '../../records/list/list.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
+import { withClocks } from '../../timer/marked.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import { listRow } from './list-row.ts';
 import { LISTS, type ListName } from './lists.ts';
@@ -49,7 +50,7 @@ export async function pageWOListShown({ args, signal }: Visit<'pageWOList'>): Pr
     {
       id: 'woList',
       noun: 'work orders',
-      rows: source.rows,
+      rows: withClocks(source.rows),
       renew: () => updateViaReqWithOffline(source),
       controls: (redraw) =>
         html`<div class="filters" id="paramList">

@@ -35,7 +35,7 @@ export async function commentSection({ draftKey, signal, save, redraw }: Editor)
 
   return (scene: Scene) => {
     const { record, session, building } = scene;
-    if (!offersOf(record, session).comment) return nothing;
+    if (!offersOf(scene).comment) return nothing;
     return html`<details id="liAddCommentWOEdit" ?open=${startsOpen}>
       <summary><h3>Add Comment</h3></summary>
       <div class="fields">

@@ -78,8 +78,8 @@ export async function detailsSection({ draftKey, signal, save, redraw }: Editor)
   }
 
   return (scene: Scene) => {
-    const { record: order, session, now } = scene;
-    const { editDetails } = offersOf(order, session);
+    const { record: order, now } = scene;
+    const { editDetails } = offersOf(scene);
     const groups = [
       [
         fact(STRINGS.CONTACT, order.contact),

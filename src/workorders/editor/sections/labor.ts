@@ -13,5 +13,5 @@ export const laborByHand: MakeSection = laborSection(
     billTo: 'ddSplitBillingLabor',
     add: 'btnAddLabor',
   },
-  ({ record, session }) => offersOf(record, session).labor,
+  (scene) => offersOf(scene).labor,
 );

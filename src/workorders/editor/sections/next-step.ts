@@ -9,9 +9,9 @@ import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
 /** Says when a scheduled work order is to be done; nothing is asked for before that. */
-export function scheduled({ record: order, session }: Scene) {
-  if (offersOf(order, session).nextStep !== 'scheduled') return nothing;
-  const { scheduledDate } = order;
+function scheduled(scene: Scene) {
+  if (offersOf(scene).nextStep !== 'scheduled') return nothing;
+  const { scheduledDate } = scene.record;
   return html`<p id="liScheduled">
     ${icon('plan')}
     <span id="scheduled_message"
@@ -28,8 +28,8 @@ const PANES = {
 } as const;
 
 export function nextStep({ save }: Editor) {
-  return ({ record, session }: Scene) => {
-    const step = offersOf(record, session).nextStep;
+  function next(scene: Scene) {
+    const step = offersOf(scene).nextStep;
     if (!step || step === 'scheduled') return nothing;
     const [pane, button, label, change] = PANES[step];
     // A button of its own for each step: a second tap must not take the one that comes up under it,
@@ -37,10 +37,11 @@ export function nextStep({ save }: Editor) {
     return keyed(
       step,
       html`<div id=${pane} tabindex="-1">
-        <button id=${button} class="main" @click=${tap(() => save(change(session)))}>
+        <button id=${button} class="main" @click=${tap(() => save(change(scene.session)))}>
           ${label}
         </button>
       </div>`,
     );
-  };
+  }
+  return { content: scheduled, next };
 }

@@ -11,10 +11,8 @@ export const formData: MakeSection = formSection(
   {
     heading: 'Form Data',
     name: 'form',
-    questions: ({ record, session }: Scene) =>
-      offersOf(record, session).form ? fieldsOf(record.formData) : [],
-    mayAnswer: ({ record, session }) =>
-      record.formData.editable && offersOf(record, session).answers,
+    questions: (scene: Scene) => (offersOf(scene).form ? fieldsOf(scene.record.formData) : []),
+    mayAnswer: (scene) => scene.record.formData.editable && offersOf(scene).answers,
     write: answerForm,
   },
 );
@@ -29,7 +27,7 @@ export const customQuestions: MakeSection = formSection(
     heading: 'Additional Information',
     name: 'questions',
     questions: ({ record }: Scene) => questionsOf(record.questions),
-    mayAnswer: ({ record, session }) => offersOf(record, session).answers,
+    mayAnswer: (scene) => offersOf(scene).answers,
     write: answerQuestions,
   },
 );

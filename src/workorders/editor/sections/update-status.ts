@@ -6,6 +6,8 @@ import { choice } from '../../../kit/controls/choice.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
+import { lastingId } from '../../../records/reference.ts';
+import { pause } from '../../../timer/clocks.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -29,7 +31,7 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
 
   return (scene: Scene) => {
     const { record: order, session, building } = scene;
-    const offers = offersOf(order, session, building);
+    const offers = offersOf(scene);
     if (!offers.status) return nothing;
     const flags = building?.flags ?? [];
     /** What is sent is what the list shows: its first row for a flag that is no longer there. */
@@ -52,7 +54,7 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
       const rules = commentRules(order, session, building, isReasonRequired);
       const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
       if (!comment) return;
-      await save(change(comment, isCritical()));
+      await save(change(comment, isCritical()), pause(lastingId(order)));
       await discardDraft(holdKey);
       say(done);
     }

@@ -1,0 +1,86 @@
+/**
+ * The user's work clocks, one for each record; at most one of them runs. They change by steps of a
+ * transaction, so that what belongs together is kept together:
+ *
+ *     await commit(turn(clock, 'stopped'));
+ *     await save(arrive(), turn(clock, 'running'));
+ */
+import { getPMO } from '../core/session/session.ts';
+import type { Steps } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { lastingId } from '../records/reference.ts';
+import { secondsOf, type Clock, type Status } from './clock.ts';
+
+const clocks = new Stored<readonly Clock[]>(
+  () => `clocks_${getPMO().id}`,
+  (json) => (Array.isArray(json) ? (json as Clock[]) : undefined),
+  [],
+);
+
+/** The committed ones that are remembered: theirs are records that nobody opens any more. */
+const REMEMBERED = 1000;
+
+/** Whatever changes here changes the clocks. */
+export const clockKeys = (): readonly string[] => [clocks.key];
+
+export function readClocks(): Promise<readonly Clock[]> {
+  return clocks.read();
+}
+
+/** What a record's screen has to know. */
+export interface Timer {
+  /** Undefined while it has never run. */
+  readonly clock: Clock | undefined;
+  /** That of another record, while it runs. */
+  readonly other: Clock | undefined;
+}
+
+export async function readTimer(record: Parameters<typeof lastingId>[0]): Promise<Timer> {
+  const id = lastingId(record);
+  const all = await clocks.read();
+  return {
+    clock: all.find((clock) => clock.id === id),
+    other: all.find((clock) => clock.status === 'running' && clock.id !== id),
+  };
+}
+
+const FROM: Readonly<Record<Clock['status'], readonly Status[]>> = {
+  running: ['start', 'paused', 'stopped'],
+  paused: ['running'],
+  stopped: ['running', 'paused'],
+  commited: ['stopped'],
+};
+
+/** The clock is no longer as the user saw it: another window was faster. */
+export class ClockMoved extends Error {}
+
+type Whose = Pick<Clock, 'id' | 'module'>;
+
+/** Fails with `ClockMoved`, and with it all else that was to be kept, where the clock can't turn to this. */
+export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): Steps {
+  return [
+    clocks.step((all) => {
+      const clock = all.find((one) => one.id === id);
+      const isTaken = status === 'running' && all.some((one) => one.status === 'running');
+      if (isTaken || !FROM[status].includes(clock?.status ?? 'start')) throw new ClockMoved();
+      const ticks = clock ? secondsOf(clock, at) : 0;
+      return [
+        { id, module, status, ticks, since: at },
+        ...all.filter((one) => one !== clock),
+      ].filter((one, place) => place < REMEMBERED || one.status !== 'commited');
+    }),
+  ];
+}
+
+/** Pauses the clock that runs, whichever it is, or `only` this one while it does. */
+export function pause(only?: string, at = Date.now()): Steps {
+  return [
+    clocks.step((all) =>
+      all.map((clock) =>
+        clock.status === 'running' && (only === undefined || clock.id === only)
+          ? { ...clock, status: 'paused', ticks: secondsOf(clock, at) }
+          : clock,
+      ),
+    ),
+  ];
+}

@@ -1,0 +1,104 @@
+/**
+ * A clock runs as long as the client is open in some window. While it does, the moment is noted again
+ * and again; when the client has ended, its next start pauses the clock there and offers to count the
+ * time since, because phones end what is out of sight as they like.
+ */
+import { logError } from '../core/errors.ts';
+import { Listeners } from '../core/listeners.ts';
+import { getPMO, ownerOf } from '../core/session/session.ts';
+import { commit, onChanged } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { confirm } from '../core/strings/alerts.ts';
+import { formatDateShort, formatTime } from '../core/text/dates.ts';
+import { toHHMM } from '../core/text/hours.ts';
+import { secondsOf, type Clock } from './clock.ts';
+import { clockKeys, ClockMoved, pause, readClocks, turn } from './clocks.ts';
+
+const lastTick = new Stored<number>(() => `lastTick_${getPMO().id}`, Number, 0);
+
+/** In milliseconds. */
+const STEP = 10_000;
+
+const ticks = new Listeners();
+let isRunning = false;
+
+/** Whether a clock of the user runs. */
+export function isClockRunning(): boolean {
+  return isRunning;
+}
+
+/** Told every ten seconds while a clock runs. */
+export function onTick(listener: () => void, signal: AbortSignal): void {
+  ticks.add(listener, signal);
+}
+
+/** From the beginning of a user's stay until its end. */
+export async function keepTime(signal: AbortSignal): Promise<void> {
+  await joinWindows(signal);
+  const note = () => {
+    // Without room for it the last note stays.
+    if (isRunning) lastTick.write(Date.now()).catch(logError);
+  };
+  const look = async () => {
+    const all = await readClocks();
+    isRunning = !signal.aborted && all.some(({ status }) => status === 'running');
+    note();
+  };
+  const timer = setInterval(() => {
+    if (!isRunning) return;
+    note();
+    ticks.tell();
+  }, STEP);
+  signal.addEventListener('abort', () => {
+    clearInterval(timer);
+    isRunning = false;
+  });
+  onChanged((keys) => {
+    if (clockKeys().some((key) => keys.includes(key))) void look();
+  }, signal);
+  document.addEventListener('visibilitychange', note, { signal });
+  await look();
+}
+
+/** Whoever finds no other window of this user open comes after the end of the client. */
+async function joinWindows(signal: AbortSignal): Promise<void> {
+  const name = `open for ${ownerOf(getPMO())}`;
+  await navigator.locks.request(name, { ifAvailable: true }, async (lock) => {
+    if (lock) await pauseLeftOver(signal).catch(logError);
+  });
+  const left = new Promise((resolve) => signal.addEventListener('abort', resolve));
+  await new Promise<void>((joined) => {
+    void navigator.locks.request(name, { mode: 'shared' }, () => {
+      joined();
+      return left;
+    });
+  });
+}
+
+async function pauseLeftOver(signal: AbortSignal): Promise<void> {
+  const clock = (await readClocks()).find(({ status }) => status === 'running');
+  if (!clock) return;
+  const at = Math.max(clock.since, await lastTick.read());
+  await commit(pause(clock.id, at));
+  void offerRest(clock, at, signal);
+}
+
+const COUNT = 2;
+
+async function offerRest(clock: Clock, at: number, signal: AbortSignal): Promise<void> {
+  const closed = new Date(at);
+  const when = `${formatTime(closed)}, ${formatDateShort(closed)}`;
+  const counted = inWords(secondsOf(clock, at));
+  const rest = inWords((Date.now() - at) / 1000);
+  const answer = await confirm(
+    `Your timer was running when Vantro was closed at ${when}. It is paused at ${counted}.\nDid you go on working? Then the ${rest} since can be counted too, and the timer runs on.`,
+    ['Keep Paused', 'Count It'],
+  );
+  if (answer !== COUNT || signal.aborted) return;
+  await commit(turn(clock, 'running', at)).catch((error: unknown) => {
+    // They have gone on by themselves meanwhile.
+    if (!(error instanceof ClockMoved)) throw error;
+  });
+}
+
+const inWords = (seconds: number) => toHHMM(Math.floor(seconds / 60));

@@ -1,0 +1,114 @@
+/**
+ * What the pane of a clock says and offers. The clock's status, whether another one runs and whether
+ * the record is on hold decide it, and nothing else.
+ */
+import type { Status } from './clock.ts';
+
+/** What can be done with a clock; the ids of the buttons carry these names. */
+export type Role =
+  | 'ManageWo'
+  | 'StartWork'
+  | 'PauseTimer'
+  | 'StopTimer'
+  | 'StartTimer'
+  | 'ResumeTimer'
+  | 'CommitTimer';
+
+export interface View {
+  readonly caption: string;
+  /** What the guide is about; '' where there is nothing to explain. */
+  readonly guide: string;
+  readonly roles: readonly Role[];
+}
+
+/** How the guide calls a kind of record. */
+export interface Words {
+  /** "the work order" begins with the work. */
+  readonly record: string;
+  /** Its timer is the "Work Order" Timer. */
+  readonly timer: string;
+  /** The "WO" is complete in the end. */
+  readonly short: string;
+}
+
+interface State {
+  readonly status: Status;
+  /** Whether the clock of another record runs. */
+  readonly hasOther: boolean;
+  readonly isHeld: boolean;
+}
+
+/** Undefined once the time is committed: there is no pane any more. */
+export function viewOf({ status, hasOther, isHeld }: State, words: Words): View | undefined {
+  if (status === 'commited') return undefined;
+  if (hasOther) {
+    return {
+      caption: 'Another timer is running',
+      guide: 'Timer running for another task',
+      roles: ['ManageWo'],
+    };
+  }
+  if (isHeld) return { caption: 'On Hold', guide: '', roles: [] };
+  const views: Readonly<Record<typeof status, View>> = {
+    start: {
+      caption: 'Keep track of your time',
+      guide: `Starting the ${words.timer} Timer`,
+      roles: ['StartWork'],
+    },
+    running: {
+      caption: 'Logging time',
+      guide: 'Pausing and Stopping the Timer',
+      roles: ['PauseTimer', 'StopTimer'],
+    },
+    paused: {
+      caption: 'Paused',
+      guide: 'Resuming and Stopping the Timer',
+      roles: ['StartTimer', 'StopTimer'],
+    },
+    stopped: {
+      caption: 'Timer Stopped',
+      guide: `Timer Stopped-Complete ${words.short}`,
+      roles: ['ResumeTimer', 'CommitTimer'],
+    },
+  };
+  return views[status];
+}
+
+export const LABELS: Readonly<Record<Role, string>> = {
+  ManageWo: 'Switch to Running Timer',
+  StartWork: 'Start Work',
+  PauseTimer: 'Pause Work',
+  StopTimer: 'Stop Work',
+  StartTimer: 'Resume Work',
+  ResumeTimer: 'Resume',
+  CommitTimer: 'Commit',
+};
+
+/** What the guide says of a button: in a line, and then at length. */
+export function hintOf(role: Role, { record }: Words): readonly [string, string?] {
+  const hints: Readonly<Record<Role, readonly [string, string?]>> = {
+    ManageWo: [
+      'Switch to Running Timer',
+      'You can only have one Timer running at a time. Clicking this button will take you to the task that is still active, where you can pause or stop its timer.',
+    ],
+    StartWork: [
+      `Start Work begins ${record} and starts the timer`,
+      'The timer will begin running. You can pause the timer at any time.',
+    ],
+    PauseTimer: [
+      'Pause Work stops the timer when you are not working on this task',
+      'Click again to resume the timer',
+    ],
+    StopTimer: [
+      'Stop Work will stop the timer when work is complete',
+      'After stopping, you will have the option to Resume, Commit or Override the timer',
+    ],
+    StartTimer: ['Resume Work runs timer from where it was left off'],
+    ResumeTimer: ['Resume runs timer from where it was left off'],
+    CommitTimer: [
+      'Commit will log the time shown as labor',
+      'Time shown will be a part of the official labor hours logged for this task',
+    ],
+  };
+  return hints[role];
+}

@@ -1,0 +1,15 @@
+/** The way to the record whose clock runs, from wherever the user is. */
+import { commit } from '../core/store/store.ts';
+import { nalert } from '../core/strings/alerts.ts';
+import { open } from '../records/modules.ts';
+import { pause, readClocks } from './clocks.ts';
+
+const PAUSED = 'Its timer is paused now and keeps its time, so that you can start another one.';
+
+export async function switchToRunning(): Promise<void> {
+  const running = (await readClocks()).find(({ status }) => status === 'running');
+  if (!running || (await open(running.module, running.id, { backHere: true }))) return;
+  // The user knows why. As long as it ran no other could start.
+  await commit(pause(running.id));
+  await nalert(PAUSED);
+}

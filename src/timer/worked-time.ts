@@ -1,0 +1,91 @@
+/**
+ * The time of a stopped clock on its way to being labor: as it was counted or as the user corrects
+ * it, and what of it is billed.
+ */
+import { html, nothing } from 'lit-html';
+import type { Building } from '../buildings/building.ts';
+import { duration } from '../kit/controls/duration.ts';
+import type { Draft } from '../kit/drafts.ts';
+import { billableTick, chargeFields } from '../records/labor/charge-fields.ts';
+import { AS_PROPOSED, chargeOf, type ChosenCharge } from '../records/labor/charge.ts';
+import type { WorkedTime } from '../records/labor/labor.ts';
+import { billableSeconds, type Clock } from './clock.ts';
+
+export interface ChosenTime extends ChosenCharge {
+  readonly correction: Correction | null;
+}
+
+/** In minutes; null for what is as it was counted. */
+interface Correction {
+  /** What the clock had counted. Once it has run on, the correction is void. */
+  readonly ticks: number;
+  readonly recorded: number | null;
+  readonly billable: number | null;
+}
+
+export const AS_COUNTED: ChosenTime = { ...AS_PROPOSED, correction: null };
+
+const NO_LIMITS = { mobileTimeTrackingMinHrs: 0, mobileTimeTrackingIncrHrs: 0 };
+
+function correctionOf({ correction }: ChosenTime, { ticks }: Clock): Correction {
+  return correction?.ticks === ticks ? correction : { ticks, recorded: null, billable: null };
+}
+
+export function timeOf(
+  chosen: ChosenTime,
+  clock: Clock,
+  building: Building | undefined,
+): WorkedTime {
+  const { recorded, billable } = correctionOf(chosen, clock);
+  const seconds = recorded === null ? clock.ticks : recorded * 60;
+  const billed = billableSeconds(seconds, building ?? NO_LIMITS);
+  return {
+    recorded: Math.floor(seconds / 60),
+    billable: billable ?? Math.floor(billed / 60),
+    charge: chargeOf(chosen, building),
+  };
+}
+
+interface Ids {
+  readonly isBillable: string;
+  readonly recorded: string;
+  readonly billable: string;
+  readonly rate: string;
+  readonly markup: string;
+}
+
+export function timeFields(
+  ids: Ids,
+  chosen: Draft<ChosenTime>,
+  clock: Clock,
+  building: Building | undefined,
+  redraw: () => void,
+) {
+  const { recorded, billable, charge } = timeOf(chosen.value, clock, building);
+  function correct(fields: Partial<Correction>): void {
+    chosen.change({ correction: { ...correctionOf(chosen.value, clock), ...fields } });
+    redraw();
+  }
+  return html`
+    ${duration({
+      id: ids.recorded,
+      label: 'Recorded Time',
+      minutes: recorded,
+      change: (minutes = 0) => correct({ recorded: minutes, billable: null }),
+    })}
+    ${billableTick(ids.isBillable, chosen, building, redraw)}
+    ${
+      charge.isBillable
+        ? [
+            duration({
+              id: ids.billable,
+              label: 'Billable Time',
+              minutes: billable,
+              change: (minutes = 0) => correct({ billable: minutes }),
+            }),
+            chargeFields(ids, chosen, building, redraw),
+          ]
+        : nothing
+    }
+  `;
+}
