@@ -9,7 +9,8 @@ import { letIn } from '../core/queue/users.ts';
 import { setOnline } from '../core/requests/online.ts';
 import { setPMO } from '../core/session/session.ts';
 import { beginStay, endStay } from '../core/session/stay.ts';
-import { TABLES } from '../core/store/database.ts';
+import { TABLES, transact } from '../core/store/database.ts';
+import { announce } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
 import type { DeviceFacts } from '../device/services.ts';
 import { webServices } from '../device/web/services.ts';
@@ -30,8 +31,6 @@ interface TestClient {
   /** The name of the database, to start again on the same device. */
   readonly database?: string;
 }
-
-let users = 100;
 
 /** Until the test ends. Answers what the user is told, as it is told. */
 export async function startClient({
@@ -72,9 +71,8 @@ export async function startClient({
   });
   onTestFinished(() => void vi.unstubAllGlobals());
   setOnline(true);
-  // Nobody before has left anything in memory under this number.
-  users += 1;
-  await setPMO({ userId: users, endpoint: 'server.example', ...session });
+  onTestFinished(forgetMemory);
+  await setPMO({ userId: 7, endpoint: 'server.example', ...session });
   beginStay();
   onTestFinished(endStay);
   await letIn({ login: 'ann@example.com', logIn: async () => true });
@@ -88,6 +86,15 @@ function unlessAborted<T>(answer: T, signal?: AbortSignal | null): Promise<Await
     signal?.addEventListener('abort', abort);
     Promise.resolve(answer).then(resolve, reject);
   });
+}
+
+/** What the client has in memory is dropped as if another window had changed it: the next device is empty. */
+async function forgetMemory(): Promise<void> {
+  announce(
+    await transact(['values'], 'readonly', (transaction) =>
+      transaction.objectStore('values').getAllKeys(),
+    ),
+  );
 }
 
 function readRequest(url: string, { body, headers }: RequestInit): Asked {
