@@ -38,7 +38,7 @@ const worked = async () =>
 async function comeBack(press: number): Promise<readonly string[]> {
   vi.useFakeTimers({ toFake: ['Date'], now: MORNING });
   onTestFinished(() => void vi.useRealTimers());
-  const { said } = await startClient({ press: () => press, session: { userId: Math.random() } });
+  const { said } = await startClient({ press: () => press });
   const window = await open();
   await commit(turn(leak, 'running'));
   await vi.waitFor(() => expect(isClockRunning()).toBe(true));
@@ -66,7 +66,7 @@ test('A clock stands where the client ended, unless the user went on working', a
 });
 
 test('A second window leaves a running clock alone, and so does the end of the first', async () => {
-  const { said } = await startClient({ session: { userId: Math.random() } });
+  const { said } = await startClient();
   const first = await open();
   await commit(turn(leak, 'running'));
   await open();

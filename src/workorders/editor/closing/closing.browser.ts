@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
+import { getPMO } from '../../../core/session/session.ts';
 import { commit } from '../../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { addMyTasksItem, myTasks } from '../../../records/my-tasks.ts';
@@ -36,8 +37,11 @@ beforeEach(async () => {
   await commit([
     [workOrders.key('17'), JSON.stringify({ data: [ORDER] })],
     [getBuildingTag('40'), JSON.stringify({ data: [{ buildingId: 40, isCommentRequired: true }] })],
-    ['incidentTemplates_7', JSON.stringify({ data: [{ templateId: 3, categoryIssueIds: [5] }] })],
-    ['incidentTemplate_7_3', JSON.stringify({ data: [TEMPLATE] })],
+    [
+      `incidentTemplates_${getPMO().id}`,
+      JSON.stringify({ data: [{ templateId: 3, categoryIssueIds: [5] }] }),
+    ],
+    [`incidentTemplate_${getPMO().id}_3`, JSON.stringify({ data: [TEMPLATE] })],
     addMyTasksItem({
       serviceRequestId: '17',
       objectType: 'Work Order',
