@@ -7,6 +7,7 @@ import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
 import { onTransition } from './kit/pages.ts';
 import { registerPhotos } from './photos/register.ts';
+import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
 import { keepCurrent } from './updates.ts';
@@ -16,6 +17,9 @@ provide(webServices({ database: 'vantro', tables: TABLES }));
 openErrorLog();
 if (import.meta.env.PROD) void keepCurrent();
 
+const started = Promise.withResolvers<void>();
+receiveNotifications(started.promise);
+
 onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
 await loadConfig();
 
@@ -24,3 +28,4 @@ registerBuildings();
 registerPhotos();
 registerWorkOrders();
 await startShell();
+started.resolve();
