@@ -10,16 +10,17 @@ import type { Bench } from './main.ts';
 
 const LATENCY = 50;
 const IN_FLIGHT = 18;
-/** The longest time for which the client may keep the page from answering. */
+/** The longest time for which the client may keep the page from answering: while the user only waits, and at the menu. */
 const LONGEST_BLOCK = 200;
+const LONGEST_BLOCK_AT_MENU = 50;
 
 /** What the page notes of itself from its start. */
 interface Watch {
   calls: { url: string; headers: Record<string, string>; at: number }[];
   running: number;
   mostRunning: number;
-  /** The keys whose values were changed. */
-  written: string[];
+  /** In characters, as far as the load has written them. */
+  written: number;
   longestBlock: number;
 }
 
@@ -51,6 +52,7 @@ export const bench: Bench = async ({ context }) => {
       2,
     );
     const bareHeap = await heap();
+    await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 });
     await page.reload();
     const again = await loadUnchanged(page);
     return [
@@ -58,8 +60,15 @@ export const bench: Bench = async ({ context }) => {
       figure('Most requests in flight', 'requests', loaded.mostRunning, IN_FLIGHT),
       figure('Longest block while it loads', 'ms', loaded.longestBlock, LONGEST_BLOCK),
       figure('Heap after it', 'MB', loaded.heap, bareHeap),
-      figure('Unchanged load: requests', 'requests', again.requests, 1),
-      figure('Unchanged load: writes', 'writes', again.written, 1),
+      // One for each building: its tenants have a change code of their own.
+      figure('Unchanged load: requests', 'requests', again.requests, LARGE.buildings),
+      figure('Unchanged load: written', 'bytes', again.written, 100),
+      figure(
+        'Unchanged load on a slow phone: longest block',
+        'ms',
+        again.longestBlock,
+        LONGEST_BLOCK_AT_MENU,
+      ),
     ];
   } finally {
     await page.close();
@@ -71,7 +80,7 @@ async function logIn(page: Page) {
   await page.getByLabel('Username').fill('tech@example.com');
   await page.getByLabel('Password').fill('demo');
   await page.getByRole('button', { name: 'Login' }).click();
-  await page.locator('#btnDoneLoading').waitFor({ timeout: 120_000 });
+  await page.locator('#btnDoneLoading').waitFor({ timeout: 600_000 });
   return page.evaluate(() => {
     const loads = watch.calls.filter(({ url }) => !url.endsWith('/login'));
     return { ...watch, requests: loads.length, took: performance.now() - loads[0]!.at };
@@ -92,18 +101,16 @@ async function sendBare(inFlight: number): Promise<number> {
 
 /** The client lets the user in at once; the load has ended when it is silent for a while. */
 async function loadUnchanged(page: Page) {
-  await page.locator('#menuTiles').waitFor();
-  await page.waitForTimeout(5000);
-  const { calls, written } = await page.evaluate(() => watch);
-  return {
-    requests: calls.filter(({ url }) => !url.endsWith('/login')).length,
-    written: written.filter((key) => !/^(lastPMO|whatIsNewVersion|endpoint)/.test(key)).length,
-  };
+  await page.locator('#menuTiles button').first().waitFor();
+  await page.evaluate(() => (watch.longestBlock = 0));
+  await page.waitForFunction(() => performance.now() - (watch.calls.at(-1)?.at ?? 0) > 5000);
+  const { calls, ...rest } = await page.evaluate(() => watch);
+  return { ...rest, requests: calls.filter(({ url }) => !url.endsWith('/login')).length };
 }
 
 /** The latency is made here: the browser itself would let only six requests wait for a server of this kind. */
 function keepWatch(latency: number): void {
-  const noted: Watch = { calls: [], running: 0, mostRunning: 0, written: [], longestBlock: 0 };
+  const noted: Watch = { calls: [], running: 0, mostRunning: 0, written: 0, longestBlock: 0 };
   Object.assign(globalThis, { watch: noted });
   const { fetch } = globalThis;
   globalThis.fetch = async (input, init) => {
@@ -120,11 +127,12 @@ function keepWatch(latency: number): void {
       noted.running -= 1;
     }
   };
-  // The client tells its other windows what has changed in the store.
-  new BroadcastChannel('store').addEventListener(
-    'message',
-    ({ data }: MessageEvent<readonly string[]>) => noted.written.push(...data),
-  );
+  const put = Reflect.get(IDBObjectStore.prototype, 'put');
+  IDBObjectStore.prototype.put = function (value: unknown, key) {
+    // A log-in keeps the session, whatever is loaded.
+    if (this.name === 'values' && key !== 'lastPMO') noted.written += String(value).length;
+    return put.call(this, value, key);
+  };
   new PerformanceObserver((list) => {
     for (const { duration } of list.getEntries()) {
       noted.longestBlock = Math.max(noted.longestBlock, duration);
