@@ -5,6 +5,7 @@ import { expect, test } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { stored } from './stored.ts';
 
 const TECH = 'tech@example.com';
 const DAY = 24 * 3_600_000;
@@ -24,6 +25,69 @@ async function comeBack(page: Page, days: number): Promise<void> {
 }
 
 const logIns = ({ journal }: Organization) => journal.filter(({ name }) => name === 'login').length;
+
+/** The reads since then that name a building, an issue type or a template. */
+function readRecords({ journal }: Organization, from: number): string[] {
+  return journal.slice(from).flatMap(({ name, parameters }) => {
+    const id = ['id_site', 'id_issue', 'qrid'].map((one) => parameters.get(one)).find(Boolean);
+    return id && name !== 'GetBuildingTenantUpdates' ? `${name} ${id}` : [];
+  });
+}
+
+test('a day later what has changed on the server is there, and nothing else was read', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const screens = await logIn(page);
+  // Where a clock runs, hours are booked by hand only after it.
+  const order = organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, building }) => arrivedAt && building.id % 4 !== 0)!;
+  const { id } = order.building;
+  organization.changeBuilding(id, (building) => {
+    building.tenants = building.tenants.slice(1);
+    building.laborRates = [{ id: 35, name: 'Locksmith', cost: 74, defaultMarkup: 0 }];
+  });
+  const gone = [...organization.buildings.keys()].find((one) => one !== id)!;
+  organization.removeBuilding(gone);
+  const before = organization.journal.length;
+  await comeBack(page, 1);
+  await expect.poll(async () => Object.keys(await stored(page, `_${gone}_`))).toEqual([]);
+  expect(Object.values(await stored(page, 'tenants_all'))[0]).not.toContain(`"${gone}"`);
+  expect(readRecords(organization, before).toSorted()).toEqual([
+    `GetBuildingList ${id}`,
+    `GetBuildingTenantList ${id}`,
+    `GetPMOEmployeeCharges ${id}`,
+  ]);
+
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await page.getByText('Add Labor').first().click();
+  await expect(page.locator('#ddLaborRate')).toContainText('Locksmith');
+});
+
+test('a day later an error page stands in the place of every reply, and nothing is lost', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await logIn(page);
+  // The moment of the last load is the only thing to change.
+  const { refreshDataLastDateKey_501: first, ...before } = await stored(page, '_501');
+  for (const { id } of organization.buildings.values()) organization.changeBuilding(id, () => {});
+  for (const { id } of organization.formTemplates.values()) {
+    organization.changeFormTemplate(id, () => {});
+  }
+  const asked = organization.journal.length;
+  organization.fail(({ name }) => name !== 'login', { page: '<html>Maintenance</html>' });
+  await comeBack(page, 1);
+  await expect.poll(() => organization.journal.length).toBeGreaterThan(asked + 3);
+  await page.clock.runFor('05:00');
+  const { refreshDataLastDateKey_501: last, ...after } = await stored(page, '_501');
+  expect(Number(last)).toBeGreaterThanOrEqual(Number(first) + DAY);
+  expect(after).toEqual(before);
+});
 
 test('who is refused while they type finds their words again after the next log-in', async ({
   page,

@@ -1,15 +1,18 @@
 /** Starts the client: the device it runs on, the deployment's settings, then its first page. */
 import { registerBuildings } from './buildings/register.ts';
+import { registerCommunication } from './communication/register.ts';
 import { loadConfig } from './core/session/config.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
+import { registerForms } from './forms/register.ts';
 import { onTransition } from './kit/pages.ts';
 import { registerPhotos } from './photos/register.ts';
 import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
+import { registerTenants } from './tenants/register.ts';
 import { keepCurrent } from './updates.ts';
 import { registerWorkOrders } from './workorders/register.ts';
 
@@ -26,6 +29,9 @@ await loadConfig();
 registerSync();
 registerBuildings();
 registerPhotos();
+registerForms();
 registerWorkOrders();
+registerTenants();
+registerCommunication();
 await startShell();
 started.resolve();

@@ -13,7 +13,7 @@ import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './l
 let buildings: Record<string, [code: number, name: string]>;
 let reads: string[];
 
-registerBelongings((id) => [`charges_${id}`]);
+registerBelongings(async (id) => [`charges_${id}`]);
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });

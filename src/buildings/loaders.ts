@@ -6,9 +6,10 @@ import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { getKV, getKVs, remove } from '../core/store/store.ts';
+import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
+import { keptList, type KeysOf } from '../sync/engine/kept-list.ts';
 import {
   loadChanged,
   readList,
@@ -28,7 +29,6 @@ function pick(building: Fields, fields: readonly string[]): Fields {
 /** Where the fields are kept a second time, so that no summary needs the whole record. */
 const partsKey = (buildingId: string) => getBuildingTag(buildingId, 'summary');
 
-type KeysOf = (buildingId: string) => readonly string[];
 const belongings: KeysOf[] = [];
 
 /** Modules name here what they keep for a building; it goes with the building. */
@@ -36,26 +36,26 @@ export function registerBelongings(keysOf: KeysOf): void {
   belongings.push(keysOf);
 }
 
+/** What every list of buildings says of one. */
+export function decodeBuildingCode(row: unknown): Row {
+  return { id: id(record(row)['buildingId']), code: id(record(row)['hashCode']) };
+}
+
+const listKey = () => `GetBuildingUpdates${getPMO().id}`;
+
+const kept = keptList(listKey, decodeBuildingCode, async (buildingId) => {
+  const others = await Promise.all(belongings.map((keysOf) => keysOf(buildingId)));
+  return [getBuildingTag(buildingId), partsKey(buildingId), ...others.flat()];
+});
+
 const BUILDINGS: ListSource<Row> = {
+  ...kept,
   request: () =>
     getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),
   subject: 'Buildings Update.',
   doing: 'Loading building',
-  decodeRow: (row) => ({
-    id: id(record(row)['buildingId']),
-    code: id(record(row)['hashCode']),
-  }),
   // Every user has a building.
   mayBeEmpty: () => false,
-  async code() {
-    const [code] = await getCodes([listKey()]);
-    return code;
-  },
-  async keep({ rows, reply, code }) {
-    const named = new Set(rows.map((row) => row.id));
-    const gone = (await storedIds()).filter((one) => !named.has(one));
-    return [[[listKey(), reply, code]], remove(gone.flatMap(keysOf))];
-  },
   recordKey: (buildingId) => getBuildingTag(buildingId),
   async load(row, run) {
     const { text, value: building } = await run.read(
@@ -80,20 +80,6 @@ const BUILDINGS: ListSource<Row> = {
     ];
   },
 };
-
-const listKey = () => `GetBuildingUpdates${getPMO().id}`;
-
-/** In the organization's order. */
-async function storedIds(): Promise<readonly string[]> {
-  const { data } = record(decodeJSON(await getKV(listKey())));
-  return list(data, BUILDINGS.decodeRow).map((row) => row.id);
-}
-
-const keysOf: KeysOf = (buildingId) => [
-  getBuildingTag(buildingId),
-  partsKey(buildingId),
-  ...belongings.flatMap((keys) => keys(buildingId)),
-];
 
 const asked = new WeakMap<Run, Promise<Fresh<Row>>>();
 
@@ -121,7 +107,8 @@ export async function cacheLists(run: Run): Promise<void> {
   if (code === built && !run.anew) return;
 
   run.progress('Organizing your records');
-  const ids = await storedIds();
+  // In the organization's order.
+  const ids = (await kept.read()).map((row) => row.id);
   const texts = await getKVs(ids.map(partsKey));
   // One that the server could not give comes with a later load.
   const buildings = ids.flatMap((buildingId, place) => {

@@ -1,11 +1,22 @@
 /** Makes the buildings known to what loads them. */
 import { registerData } from '../sync/modules.ts';
 import { getPartialBuildingList } from './buildings.ts';
-import { cacheLists, loadBuilding, loadBuildings } from './loaders.ts';
+import { chargesKey } from './charges.ts';
+import { getPMOEmployeeChargesUpdates } from './load-charges.ts';
+import { loadBuildingsTenants } from './load-tenants.ts';
+import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
+import { namesKey, tenantsKey } from './tenants.ts';
 
 export function registerBuildings(): void {
+  registerBelongings(async (id) => [tenantsKey(id), namesKey(id), chargesKey(id)]);
   registerData({
-    loaders: { loadBuildings, loadBuilding, cacheLists },
+    loaders: {
+      loadBuildings,
+      loadBuildingsTenants,
+      getPMOEmployeeChargesUpdates,
+      loadBuilding,
+      cacheLists,
+    },
     lists: {
       buildings: async () =>
         (await getPartialBuildingList('names')).map(({ buildingId }) => buildingId),

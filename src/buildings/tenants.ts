@@ -1,7 +1,8 @@
 /** Who rents in a building, with their suites and people: one value, read when a picker needs it. */
+import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { flag, id, list, named, record } from '../core/text/decode.ts';
+import { flag, id, list, named, record, type Named } from '../core/text/decode.ts';
 import { suite } from './building.ts';
 import { getBuildingTag } from './buildings.ts';
 
@@ -9,6 +10,21 @@ export type Tenant = ReturnType<typeof decodeTenant>;
 
 export function tenantsKey(buildingId: string): string {
   return getBuildingTag(buildingId, 'tenants');
+}
+
+/** Where only the names are kept, for the list of all. */
+export function namesKey(buildingId: string): string {
+  return getBuildingTag(buildingId, 'tenantNames');
+}
+
+export function allTenantsKey(): string {
+  return `tenants_all_${getPMO().id}`;
+}
+
+/** By building: those of all buildings, by name alone. */
+export async function getAllTenants(): Promise<Readonly<Record<string, readonly Named[]>>> {
+  const all = Object.entries(record(decodeJSON(await getKV(allTenantsKey()))));
+  return Object.fromEntries(all.map(([buildingId, tenants]) => [buildingId, list(tenants, named)]));
 }
 
 /** In the organization's order. */

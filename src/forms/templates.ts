@@ -17,7 +17,7 @@ export type Template = ReturnType<typeof decodeTemplate>;
 
 /** Which form belongs to which types. */
 const templates = new Stored(
-  () => `incidentTemplates_${getPMO().id}`,
+  templatesKey,
   (json) =>
     list(record(json)['data'], (entry) => ({
       templateId: id(record(entry)['templateId']),
@@ -26,7 +26,13 @@ const templates = new Stored(
   [],
 );
 
-const templateKey = (templateId: string) => `incidentTemplate_${getPMO().id}_${templateId}`;
+export function templatesKey(): string {
+  return `incidentTemplates_${getPMO().id}`;
+}
+
+export function templateKey(templateId: string): string {
+  return `incidentTemplate_${getPMO().id}_${templateId}`;
+}
 
 export function decodeTemplate(value: unknown) {
   const fields = record(value);

@@ -53,6 +53,15 @@ const POLICIES = {
 
 export type RunKind = keyof typeof POLICIES;
 
+/** Those that read what is on screen. */
+const READS: readonly RunKind[] = ['list', 'record', 'poll'];
+let loads = 0;
+
+/** Whether more is under way than to read what is on screen. */
+export function isLoading(): boolean {
+  return loads > 0;
+}
+
 export interface Progress {
   readonly text: string;
   readonly done?: number;
@@ -195,9 +204,12 @@ export async function startRun<T>(
       await storeUnlessWritten(began, ...groups);
     },
   };
+  const isLoad = !READS.includes(kind);
+  if (isLoad) loads += 1;
   try {
     return await work(run);
   } finally {
+    if (isLoad) loads -= 1;
     over.abort();
   }
 }

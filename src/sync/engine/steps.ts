@@ -42,7 +42,7 @@ const STEPS = [
   {
     name: 'loadInspectionTemplates',
     background: true,
-    allowed: (session) => session.showInspections && hasTenants(session),
+    allowed: ({ showInspections, vendorEmployee }) => showInspections && !vendorEmployee,
   },
   { name: 'loadKelmira', background: true, allowed: hasTenants },
   { name: 'loadBuildings', background: true, upgrade: true },

@@ -6,6 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, update } from '../../core/store/store.ts';
 import { whole } from '../../core/text/decode.ts';
+import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
 
 /** `logIn` answers whether the server has let the user in. */
@@ -14,7 +15,7 @@ export function refreshDaily(logIn: () => Promise<boolean>, signal: AbortSignal)
 
   async function refresh(): Promise<void> {
     if (document.hidden || !isDue(await getKV(key))) return;
-    if ((await logIn()) && (await begin())) await loadInBackground();
+    if ((await logIn()) && !isLoading() && (await begin())) await loadInBackground();
   }
 
   /** False when another window was faster. */

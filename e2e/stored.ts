@@ -1,0 +1,17 @@
+import type { Page } from '@playwright/test';
+
+/** What the device holds by key, of the keys that contain the text. */
+export function stored(page: Page, part = ''): Promise<Record<string, string>> {
+  return page.evaluate(async (wanted) => {
+    const ended = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.addEventListener('success', () => resolve(request.result));
+      });
+    const database = await ended(indexedDB.open('vantro'));
+    const values = database.transaction('values').objectStore('values');
+    const [keys, texts] = await Promise.all([ended(values.getAllKeys()), ended(values.getAll())]);
+    database.close();
+    const all = keys.map((key, place) => [key as string, String(texts[place])] as const);
+    return Object.fromEntries(all.filter(([key]) => key.includes(wanted)));
+  }, part);
+}

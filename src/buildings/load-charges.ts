@@ -1,0 +1,31 @@
+/** Keeps what work and material cost in each building; only changed buildings are read. */
+import { getReadReq } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import { list, record } from '../core/text/decode.ts';
+import { keptList } from '../sync/engine/kept-list.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
+import type { Run } from '../sync/engine/run.ts';
+import { chargesKey } from './charges.ts';
+import { decodeBuildingCode } from './loaders.ts';
+
+const CHARGES: ListSource<Row> = {
+  ...keptList(
+    () => `GetPMOEmployeeChargesUpdates${getPMO().id}`,
+    decodeBuildingCode,
+    async (buildingId) => [chargesKey(buildingId)],
+  ),
+  request: () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetPMOEmployeeChargesUpdates' }),
+  subject: 'PMO Charges Update.',
+  doing: 'Loading Charges for building',
+  recordKey: chargesKey,
+  async load({ id, code }, run) {
+    const { text } = await run.read(
+      getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetPMOEmployeeCharges', id_site: id }),
+      `Building Charges for ${id}`,
+      ({ data }) => list(data, record)[0],
+    );
+    return [[chargesKey(id), text, code]];
+  },
+};
+
+export const getPMOEmployeeChargesUpdates = (run: Run) => loadList(run, CHARGES);

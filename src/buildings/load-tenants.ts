@@ -1,0 +1,66 @@
+/**
+ * Keeps the tenants of each building. The server has one change code for each building's tenants, and
+ * none for all of them.
+ */
+import { getReadReq } from '../core/requests/builders.ts';
+import { getCodes } from '../core/store/codes.ts';
+import { getKVs } from '../core/store/store.ts';
+import { list, record, type Fields } from '../core/text/decode.ts';
+import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.ts';
+import type { Run } from '../sync/engine/run.ts';
+import { buildingUpdates, decodeBuildingCode } from './loaders.ts';
+import { allTenantsKey, namesKey, tenantsKey } from './tenants.ts';
+
+const ask = (subTT: string, buildingId: string) =>
+  getReadReq({ qorBT: 'OB', json: 'T', subTT, deep: 0, id_site: buildingId });
+
+const TENANTS: RecordSource<Row> = {
+  doing: 'Loading tenants for building',
+  recordKey: tenantsKey,
+  async load({ id, code }, run) {
+    const { value: tenants } = await run.read(
+      ask('GetBuildingTenantList', id),
+      `Tenants for Building ${id}`,
+      tenantsIn,
+    );
+    const names = tenants.map((tenant) => ({ name: tenant['name'], id: tenant['id'] }));
+    return [
+      [tenantsKey(id), JSON.stringify(tenants), code],
+      [namesKey(id), JSON.stringify(names)],
+    ];
+  },
+};
+
+function tenantsIn({ data }: Fields): Fields[] | undefined {
+  const [building] = list(data, record);
+  const tenants = building?.['tenants'];
+  return Array.isArray(tenants) ? tenants.map(record) : undefined;
+}
+
+export async function loadBuildingsTenants(run: Run): Promise<void> {
+  const { rows: buildings } = await buildingUpdates(run);
+  const changes: Row[] = [];
+  await run.each('Get tenants updates', buildings, async ({ id }) => {
+    const { value } = await run.read(
+      ask('GetBuildingTenantUpdates', id),
+      `Buildings Update ${id}`,
+      ({ data }) => list(data, decodeBuildingCode)[0],
+    );
+    changes.push({ id, code: value.code });
+  });
+  await loadRecords(run, changes, TENANTS);
+  await joinNames(run, buildings);
+}
+
+/** The names of all tenants by building, joined anew when one of the buildings has changed. */
+async function joinNames(run: Run, buildings: readonly Row[]): Promise<void> {
+  const ids = buildings.map(({ id }) => id);
+  const [joined, ...codes] = await getCodes([allTenantsKey(), ...ids.map(tenantsKey)]);
+  const code = ids.map((id, place) => `${id} ${codes[place] ?? ''}`).join();
+  if (joined === code) return;
+  run.progress('Caching tenants list');
+  const texts = await getKVs(ids.map(namesKey));
+  // Each is JSON already.
+  const all = ids.map((id, place) => `${JSON.stringify(id)}:${texts[place] ?? '[]'}`);
+  await run.store([[allTenantsKey(), `{${all.join()}}`, code]]);
+}

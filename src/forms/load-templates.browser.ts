@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startRun } from '../sync/engine/run.ts';
+import { startClient } from '../testing/client.ts';
+import { loadIncidentTemplates } from './load-templates.ts';
+import { templateOf } from './templates.ts';
+
+interface Entry {
+  readonly types: readonly number[];
+  readonly code: number;
+}
+let templates: Record<string, Entry>;
+let reads: string[];
+/** Stands in the place of every template. */
+let page: string | undefined;
+
+beforeEach(async () => {
+  templates = { 1: { types: [101, 102], code: 1 }, 2: { types: [201], code: 1 } };
+  reads = [];
+  page = undefined;
+  await startClient({
+    server({ id_issue }) {
+      if (!id_issue) {
+        const data = Object.entries(templates).map(([templateId, { types, code }]) => ({
+          templateId,
+          categoryIssueIds: types,
+          fcode: code,
+        }));
+        return { hashcode: JSON.stringify(templates), data };
+      }
+      reads.push(id_issue);
+      return page ?? { data: [{ onStatus: 'New', note: `of ${reads.length}`, questions: [] }] };
+    },
+  });
+});
+
+const load = () => startRun('list', loadIncidentTemplates);
+
+test('each template is read once by its first type, and found by all of them', async () => {
+  // Nobody can ask for this one.
+  templates[3] = { types: [], code: 1 };
+  await load();
+  await load();
+  expect(reads.toSorted()).toEqual(['101', '201']);
+  expect(await templateOf('102')).toEqual(await templateOf('101'));
+  expect(await templateOf('102')).toMatchObject({ onStatus: 'New' });
+});
+
+test('what the server has dropped goes, and what it can’t give stays as it was', async () => {
+  await load();
+  const before = await templateOf('101');
+  delete templates[2];
+  templates[1] = { types: [101], code: 2 };
+  page = '<html>Maintenance</html>';
+  await load().catch(() => {});
+  expect(await templateOf('101')).toEqual(before);
+
+  page = undefined;
+  await load();
+  expect(await templateOf('201')).toBeUndefined();
+  expect(await templateOf('101')).not.toEqual(before);
+});

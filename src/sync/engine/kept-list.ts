@@ -1,0 +1,37 @@
+/**
+ * A list that is kept as the server sends it, with its change code. What it no longer names goes from
+ * the device in the transaction that stores it.
+ */
+import { getCodes } from '../../core/store/codes.ts';
+import { getKV, remove } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
+import { list, record } from '../../core/text/decode.ts';
+import type { ListSource, Row } from './lists.ts';
+
+/** Whatever the device keeps under an id of the list. */
+export type KeysOf = (id: string) => Promise<readonly string[]>;
+
+export function keptList<R extends Row>(
+  key: () => string,
+  decodeRow: (row: unknown) => R,
+  keysOf: KeysOf,
+) {
+  /** As it was last stored. */
+  async function read(): Promise<readonly R[]> {
+    return list(record(decodeJSON(await getKV(key())))['data'], decodeRow);
+  }
+  return {
+    read,
+    decodeRow,
+    async code() {
+      const [code] = await getCodes([key()]);
+      return code;
+    },
+    async keep({ rows, reply, code }) {
+      const named = new Set(rows.map(({ id }) => id));
+      const gone = (await read()).filter(({ id }) => !named.has(id));
+      const keys = await Promise.all(gone.map(({ id }) => keysOf(id)));
+      return [[[key(), reply, code]], remove(keys.flat())];
+    },
+  } satisfies Partial<ListSource<R>> & { read: unknown };
+}

@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
+import { setKV } from '../../core/store/store.ts';
+import { startClient } from '../../testing/client.ts';
+import { startRun } from '../engine/run.ts';
+import { registerData } from '../modules.ts';
+import { refreshDaily } from './daily-refresh.ts';
+import { lastLoadKey } from './load-everything.ts';
+
+const HOUR = 3_600_000;
+let loads: number;
+registerData({ loaders: { loadBuildings: async () => void (loads += 1) } });
+
+const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+/** Long enough for what must not happen. */
+const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));
+
+test.each([
+  ['a day after the last load', 24, true, 1, 1],
+  ['before that', 23.9, true, 0, 0],
+  ['a day later, but the server lets nobody in', 24, false, 1, 0],
+])('the user comes back %s', async (_, hours, mayLogIn, logIns, expected) => {
+  await startClient({ server: () => ({}) });
+  loads = 0;
+  const logIn = vi.fn(async () => mayLogIn);
+  await setKV(lastLoadKey(getPMO().id), Date.now() - hours * HOUR);
+  refreshDaily(logIn, stay());
+  comeBack();
+  await vi.waitFor(() => expect(loads).toBe(expected));
+  await aMoment();
+  comeBack();
+  await aMoment();
+  // Whoever was not let in is asked for again the next time.
+  expect(logIn).toHaveBeenCalledTimes(mayLogIn ? logIns : 2 * logIns);
+  expect(loads).toBe(expected);
+});
+
+test('while another load runs there is no refresh', async () => {
+  await startClient({ server: () => ({}) });
+  loads = 0;
+  const logIn = vi.fn(async () => true);
+  refreshDaily(logIn, stay());
+  const other = Promise.withResolvers<void>();
+  onTestFinished(() => other.resolve());
+  const running = startRun('ondemand', () => other.promise);
+  comeBack();
+  await vi.waitFor(() => expect(logIn).toHaveBeenCalled());
+  await aMoment();
+  expect(loads).toBe(0);
+
+  other.resolve();
+  await running;
+  comeBack();
+  await vi.waitFor(() => expect(loads).toBe(1));
+});

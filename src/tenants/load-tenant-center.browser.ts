@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { getKV, getKVs } from '../core/store/store.ts';
+import { startRun } from '../sync/engine/run.ts';
+import { startClient } from '../testing/client.ts';
+import { loadTenants } from './load-tenant-center.ts';
+import { readRoster, rosterKeys, tenantKey, tenantKeys } from './repository.ts';
+
+test('a tenant’s people and papers come with the tenant, and go once the server lists them no more', async () => {
+  let tenants = [7, 8];
+  const contacts = [{ id: 1, nameFirst: 'Ann' }];
+  let asked = 0;
+  await startClient({
+    server({ subTT, countsOnly, showContacts, showNotes }) {
+      if (subTT === 'GetBuildingUpdates') {
+        return { hashcode: 1, data: [11, 12].map((buildingId) => ({ buildingId, hashCode: 1 })) };
+      }
+      if (!countsOnly) asked += 1;
+      const rows = tenants.map((id) => ({
+        id,
+        name: `Tenant ${id}`,
+        ...(!countsOnly && showContacts !== '0' && { contacts }),
+        ...(!countsOnly && showNotes !== '0' && { notes: [{ details: 'Renewal' }] }),
+      }));
+      return { contactManager: { buildings: [{ id: 11, tenants: rows }] } };
+    },
+  });
+  const load = () => startRun('first', loadTenants);
+  await load();
+  // Nothing more is asked of a building where nobody rents.
+  expect(asked).toBe(4);
+  expect(await readRoster('11')).toEqual([
+    { id: '7', name: 'Tenant 7' },
+    { id: '8', name: 'Tenant 8' },
+  ]);
+  expect(JSON.parse(await getKV(tenantKey('tenantContacts', '7', '11')))).toEqual(contacts);
+  const all = await rosterKeys('11');
+  expect((await getKVs(all)).filter(Boolean)).toHaveLength(9);
+
+  tenants = [8];
+  await load();
+  expect((await getKVs(tenantKeys('7', '11'))).filter(Boolean)).toEqual([]);
+  expect((await getKVs(all)).filter(Boolean)).toHaveLength(5);
+});

@@ -1,0 +1,10 @@
+/** Makes the tenant center's data known to what loads them. */
+import { registerBelongings } from '../buildings/loaders.ts';
+import { registerData } from '../sync/modules.ts';
+import { loadTenants } from './load-tenant-center.ts';
+import { rosterKeys } from './repository.ts';
+
+export function registerTenants(): void {
+  registerData({ loaders: { loadTenants } });
+  registerBelongings(rosterKeys);
+}

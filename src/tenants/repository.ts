@@ -1,0 +1,31 @@
+/** Where the tenant center is kept. */
+import { getPMO } from '../core/session/session.ts';
+import { getKV } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { list, named, type Named } from '../core/text/decode.ts';
+
+const PARTS = ['tenantWO', 'tenantContacts', 'tenantNotes', 'tenantDocuments'] as const;
+export type TenantPart = (typeof PARTS)[number];
+
+export function rosterKey(buildingId: string): string {
+  return `tenantsByBuilding_${buildingId}_${getPMO().id}`;
+}
+
+export function tenantKey(part: TenantPart, tenantId: string, buildingId: string): string {
+  return `${part}_${tenantId}_${buildingId}_${getPMO().id}`;
+}
+
+/** Whatever is kept of a tenant beside the row in the roster. */
+export function tenantKeys(tenantId: string, buildingId: string): readonly string[] {
+  return PARTS.map((part) => tenantKey(part, tenantId, buildingId));
+}
+
+export async function readRoster(buildingId: string): Promise<readonly Named[]> {
+  return list(decodeJSON(await getKV(rosterKey(buildingId))), named);
+}
+
+/** All of a building. */
+export async function rosterKeys(buildingId: string): Promise<readonly string[]> {
+  const tenants = await readRoster(buildingId);
+  return [rosterKey(buildingId), ...tenants.flatMap(({ id }) => tenantKeys(id, buildingId))];
+}
