@@ -4,8 +4,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { transformWithOxc, type Plugin } from 'vite';
 
-/** Each stands in a block of its own, as it would in a module. */
-const SOURCES = ['src/worker/worker.ts', 'src/worker/notifications.ts'];
+const SOURCE = 'src/worker/worker.ts';
 const NOT_KEPT = ['config.json', 'sw.js'];
 
 export function serviceWorker(): Plugin {
@@ -22,7 +21,7 @@ export function serviceWorker(): Plugin {
         .sort();
 
       const hash = createHash('sha256');
-      for (const path of [...SOURCES, ...paths.map((path) => join(folder, path))]) {
+      for (const path of [SOURCE, ...paths.map((path) => join(folder, path))]) {
         hash.update(await readFile(path));
       }
       const precache = {
@@ -30,15 +29,10 @@ export function serviceWorker(): Plugin {
         // Under its folder's address: some servers redirect index.html there, and a redirect can't start the app.
         files: paths.map((path) => (path === 'index.html' ? './' : path)),
       };
-      const scripts = await Promise.all(
-        SOURCES.map(async (path) => transformWithOxc(await readFile(path, 'utf8'), path)),
-      );
+      const { code } = await transformWithOxc(await readFile(SOURCE, 'utf8'), SOURCE);
       await writeFile(
         join(folder, 'sw.js'),
-        [
-          `const PRECACHE = ${JSON.stringify(precache)};`,
-          ...scripts.map(({ code }) => `{\n${code}}`),
-        ].join('\n'),
+        `const PRECACHE = ${JSON.stringify(precache)};\n${code}`,
       );
     },
   };

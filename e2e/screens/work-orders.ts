@@ -53,6 +53,19 @@ export class WorkOrderScreens {
     await this.tap('Resolve Hold');
   }
 
+  async addLabor(hours: string): Promise<void> {
+    const section = await this.#section('Add Labor');
+    await section.getByRole('textbox', { name: 'HOURS' }).fill(hours);
+    await section.getByRole('button', { name: 'Add Labor' }).click();
+  }
+
+  /** To the page of the summary, by way of the status. */
+  async openClosing(): Promise<void> {
+    await this.#section('Update Status');
+    await this.tap('Close Task');
+    await this.#page.getByRole('heading', { name: 'Close Task' }).waitFor();
+  }
+
   /** Its page has fields and buttons of the same names: they are meant only once it is there. */
   async #openHold(button: string, title: string): Promise<void> {
     await this.#section('Update Status');

@@ -31,6 +31,7 @@ export const WORK_ORDERS = {
   TASK_REASSIGNED_TO: 'Task reassigned to ',
   PENDING: ' pending',
   DETAILS_CHANGES_PENDING: 'Details changes pending',
+  SAVE_PENDING: 'Save pending',
   FORM_DATA_PENDING: 'Pending form data',
   NEW_WO_CRT_PENDING: 'New Work Order created pending',
   GEO_STAMP_ADDED: 'Geolocation stamp added ',

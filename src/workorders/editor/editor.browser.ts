@@ -122,7 +122,7 @@ test('Who works without touching the screen goes on with the next step, and pres
   expect(document.activeElement?.id).toBe('liArrive');
   find('btnSubmitArrive')!.focus();
   find('btnSubmitArrive')!.click();
-  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('H1'));
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe('woEnd'));
 
   find('liUpdateStatus')!.setAttribute('open', '');
   find('btnStatusPlaceHold1')!.focus();

@@ -13,6 +13,7 @@ import type { WorkOrder } from '../work-order.ts';
 import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
+import { hoursSection } from './sections/hours.ts';
 import { laborByHand } from './sections/labor.ts';
 import { nextStep } from './sections/next-step.ts';
 import { customQuestions, formData } from './sections/questions.ts';
@@ -44,6 +45,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     () => summary,
     workClock,
     nextStep,
+    hoursSection,
     commentSection,
     laborByHand,
     formData,

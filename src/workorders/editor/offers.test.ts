@@ -112,6 +112,18 @@ test.each<[string, object, object, object, boolean]>([
 ])('Whether a work order can be closed when %s', (_state, order, rules, building, isOffered) => {
   expect(offers(order, rules, building).close).toBe(isOffered);
 });
+
+test.each<[string, object, Status | undefined, boolean]>([
+  ['it is under way', arrived, undefined, true],
+  ['nobody has arrived', acknowledged, undefined, false],
+  ['it is held', { ...arrived, isHeld: true }, undefined, false],
+  ['it is completed', { ...arrived, status: 'Completed' }, undefined, false],
+  ['its clock stands still', arrived, 'stopped', false],
+  ['its time is committed', arrived, 'commited', true],
+])('Whether a work order can end with its hours when %s', (_state, order, status, isOffered) => {
+  expect(offers(order, {}, {}, status).end).toBe(isOffered);
+});
+
 test.each<[string, Status, boolean]>([
   ['runs', 'running', false],
   ['has its time committed', 'commited', true],

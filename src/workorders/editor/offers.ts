@@ -31,6 +31,10 @@ export interface Offers {
   readonly form: boolean;
   /** Answering it, and the questions of its type. */
   readonly answers: boolean;
+  /** Hours beside the way to its end. */
+  readonly hours: boolean;
+  /** Completing or closing it with them. */
+  readonly end: boolean;
   /** Closing it from its status. */
   readonly close: boolean;
 }
@@ -76,16 +80,20 @@ export function offersOf({
     return offersClock ? undefined : 'arrive';
   }
 
+  const isUnderWay = isWorkable && !awaitsAcknowledgement && !awaitsArrival;
+
   return {
     nextStep: nextStep(),
     // One that was started stays until its time is committed, whatever becomes of the order.
     timer: clock ? clock.status !== 'commited' : offersClock,
-    comment: isWorkable && !awaitsAcknowledgement && !awaitsArrival,
+    comment: isUnderWay,
     labor: isShared && !awaitsArrival && !awaitsTime,
     status: isShared,
     editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,
     answers: isMine && !awaitsAcknowledgement,
+    hours: isUnderWay && !hasEnded,
+    end: isUnderWay && !hasEnded && !order.isHeld && !awaitsTime,
     close: mayClose(),
   };
 }

@@ -7,22 +7,18 @@ import type { WorkOrder } from '../../work-order.ts';
 import { answerForm, putQuestions } from '../changes.ts';
 import { isCompletion, type Way } from './rules.ts';
 
-/** Where the answers are kept until the order has ended. */
-export const dueDrafts = (draftKey: string) => [`${draftKey}_dueForm`, `${draftKey}_dueQuestions`];
-
 /** Asks for it on pages of their own; undefined when the user leaves one without an answer. */
 export async function askDue(
   order: WorkOrder,
   way: Way,
-  draftKey: string,
+  drafts: { readonly form: string; readonly questions: string },
 ): Promise<readonly Write<WorkOrder>[] | undefined> {
   const title = isCompletion(way) ? STRINGS.INFO_BEFORE_COMPLETE : STRINGS.INFO_BEFORE_CLOSING;
-  const [formKey = '', questionsKey = ''] = dueDrafts(draftKey);
   const writes: Write<WorkOrder>[] = [];
 
   const { formData: form } = order;
   if (form.questions.length > 0 && form.onStatus === (isCompletion(way) ? 'complete' : 'close')) {
-    const answers = await ask('pageFormShow', { title, draftKey: formKey, form });
+    const answers = await ask('pageFormShow', { title, draftKey: drafts.form, form });
     if (!answers) return undefined;
     writes.push(answerForm(order, answers));
   }
@@ -35,7 +31,7 @@ export async function askDue(
     const answers =
       questions.length === 0
         ? {}
-        : await ask('pageCustomQuestionsShow', { title, draftKey: questionsKey, questions });
+        : await ask('pageCustomQuestionsShow', { title, draftKey: drafts.questions, questions });
     if (!answers) return undefined;
     writes.push(putQuestions(template, order.categoryIssueId, answers));
   }

@@ -13,7 +13,8 @@ import { workOrders } from '../../repository.ts';
 import { WORK_ORDERS } from '../../saving.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { addHours, endWork } from '../changes.ts';
-import { askDue, dueDrafts } from './due.ts';
+import { endDrafts } from './drafts.ts';
+import { askDue } from './due.ts';
 import { endOf, faultsIn, isCompletion, type Case, type Way } from './rules.ts';
 
 export interface ToEnd {
@@ -25,9 +26,10 @@ export interface ToEnd {
 /** `hours` are those typed beside the button; undefined where none are. */
 export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): Ending<Case> {
   const { serviceRequestId: id, buildingId } = order;
+  const drafts = endDrafts(draftKey);
   return {
     title: isCompletion(way) ? 'Complete Task' : 'Close Task',
-    draftKey: `${draftKey}_summary`,
+    draftKey: drafts.summary,
     saved: order.workSummary,
     source: {
       keys: [workOrders.key(id), getBuildingTag(buildingId)],
@@ -41,12 +43,13 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
     },
     faultsIn: (record, text) => faultsIn(way, record, text),
     async end({ order: now }, summary, removal) {
-      const due = await askDue(now, way, draftKey);
+      const due = await askDue(now, way, drafts);
       if (!due) return false;
       const writes = [...due, endWork(way, summary)];
       if (hours !== undefined) writes.push(addHours(hours, endOf(way)));
       await save(WORK_ORDERS, now, writes, [removal, removeMyTasksItem(now)]);
-      await Promise.all([...dueDrafts(draftKey), `${draftKey}_hours`].map(discardDraft));
+      await Promise.all([drafts.form, drafts.questions].map(discardDraft));
+      if (hours !== undefined) await discardDraft(drafts.hours);
       say(isCompletion(way) ? 'Work order completed' : 'Work order closed');
       return true;
     },

@@ -59,6 +59,7 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
       say(done);
     }
 
+    const holdButton = offers.close ? 'btnStatusPlaceHold2' : 'btnStatusPlaceHold1';
     return html`<details id="liUpdateStatus">
       <summary><h3>Update Status</h3></summary>
       <div class="fields">
@@ -89,22 +90,22 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
         <div id="divUpdateStatusButtons" class="pair">
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
           <button
-            id=${order.isHeld ? 'btnStatusResolveHold' : 'btnStatusPlaceHold1'}
+            id=${order.isHeld ? 'btnStatusResolveHold' : holdButton}
             @click=${tap(changeHold)}
           >
             ${order.isHeld ? 'Resolve Hold' : 'Put On Hold'}
           </button>
-          ${
-            offers.close
-              ? html`<button
-                  id="btnStatusCloseTask"
-                  @click=${tap(() => transition('pageCloseTaskSummary', { order, draftKey }))}
-                >
-                  Close Task
-                </button>`
-              : nothing
-          }
         </div>
+        ${
+          offers.close
+            ? html`<button
+                id="btnStatusCloseTask"
+                @click=${tap(() => transition('pageCloseTaskSummary', { order, draftKey }))}
+              >
+                Close Task
+              </button>`
+            : nothing
+        }
       </div>
     </details>`;
   };

@@ -1,0 +1,128 @@
+/** The end of a work order: what it asks for first, and what the server has of it afterwards. */
+import type { Page } from '@playwright/test';
+import { ISSUE_TYPES } from '../standin/data/issue-types.ts';
+import { formFor } from '../standin/data/work-order-forms.ts';
+import type { Organization } from '../standin/organization.ts';
+import { expect, test } from './journey.ts';
+import { Phone } from './phone.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
+  await new LoginScreen(page).logInFirst(user);
+  await answer(page, 'This version');
+  return new WorkOrderScreens(page);
+}
+
+/** One that is under way, of this type, in a building that wants a summary and has no work clock. */
+function underWay(organization: Organization, user: string, issueType: string, building = 1202) {
+  const order = organization
+    .workOrdersOf(user)
+    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
+  organization.changeWorkOrder(order.id, (one) => {
+    one.building = organization.buildings.get(building)!;
+    one.issueType = ISSUE_TYPES.find(({ name }) => name === issueType)!;
+    one.form = formFor(issueType);
+  });
+  return order;
+}
+
+const told = ({ journal }: Organization, id: number) =>
+  journal
+    .filter(({ outcome }) => outcome === 'applied')
+    .filter(({ parameters }) => parameters.get('sr') === String(id))
+    .map(({ fsbmt }) => fsbmt);
+
+test('an order filled in and closed in a basement reaches the server whole, over a dead phone', async ({
+  site,
+}, testInfo) => {
+  const { organization } = site;
+  const order = underWay(organization, 'tech@example.com', 'Exit Sign or Extinguisher');
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  let screens = await logIn(page, 'tech@example.com');
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await expect(screens.summary).toContainText(order.issueType.name);
+  site.stop();
+
+  await screens.addLabor('2');
+  await page.locator('#txtHours').fill('1.5');
+  await screens.tap('Save & Close');
+  await page.getByLabel('WORK SUMMARY').fill('New lamp, tested twice');
+  await screens.tap('Close Task');
+  await page.getByLabel('Serial number').fill('A 17');
+  await screens.tap('Save');
+  await expect(screens.rows.first()).toBeVisible();
+  await expect(screens.row(order)).toHaveCount(0);
+  await phone.kill();
+
+  page = await phone.open(site.address);
+  screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await expect(screens.row(order)).toHaveCount(0);
+  expect(told(organization, order.id)).toEqual([]);
+  await site.start();
+  await expect
+    .poll(() => told(organization, order.id), { timeout: 90_000 })
+    .toEqual(['submitAddLabor', 'submitForm', 'submitCommentandClose', 'submitHours']);
+  expect(order).toMatchObject({
+    status: 'Closed',
+    workSummary: 'New lamp, tested twice',
+    form: { questions: [{ savedValue: 'A 17' }] },
+  });
+  await phone.close();
+});
+
+test('what a work order lacks is said before the summary is typed, which outlasts the way there', async ({
+  page,
+  site,
+}) => {
+  const order = underWay(site.organization, 'tech@example.com', 'Keys and Access Cards');
+  await page.goto('/');
+  const screens = await logIn(page, 'tech@example.com');
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.openClosing();
+  await expect(page.getByText('Labor must be added before closing')).toBeVisible();
+  await expect(page.getByText('Signature approval is required')).toBeVisible();
+  await screens.tap('Close Task');
+  await answer(page, 'Summary is required');
+  await page.getByLabel('WORK SUMMARY').fill('Three keys cut');
+  await screens.tap('Close Task');
+  await answer(page, 'Labor must be added before closing this work order.');
+  await screens.tap('Cancel');
+
+  await screens.addLabor('1');
+  await expect(screens.history).toContainText('Added Labor');
+  await screens.openClosing();
+  await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('Three keys cut');
+  await expect(page.getByText('Labor must be added before closing')).toHaveCount(0);
+  await screens.tap('Close Task');
+  await answer(page, 'Signature approval is required');
+  expect(order.status).toBe('Open');
+});
+
+test('a vendor completes a work order, and answers what is asked before that', async ({
+  page,
+  site,
+}) => {
+  const user = 'vendor@example.com';
+  const order = underWay(site.organization, user, 'Lights Out', 1210);
+  await page.goto('/');
+  const screens = await logIn(page, user);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.tap('Save & Complete');
+  await page.getByRole('textbox', { name: 'Comment' }).fill('New lamps');
+  await screens.tap('Complete Task');
+  await screens.tap('Save');
+  await answer(page, 'Please fill in Lamps replaced');
+  await page.getByLabel('Lamps replaced').fill('4');
+  await screens.tap('Save');
+  await expect(screens.row(order)).toHaveCount(0);
+  await expect.poll(() => order.status).toBe('Completed');
+  expect(order.form!.questions).toMatchObject([{ savedValue: '4' }]);
+});
