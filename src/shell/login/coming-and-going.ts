@@ -19,6 +19,7 @@ import { keepFilesAtHand } from '../../photos/register.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { openNetwork } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
@@ -122,7 +123,7 @@ async function leave(): Promise<void> {
 /** The token is needed as long as something of the user's waits to be sent. */
 async function forgetSession(): Promise<void> {
   const owner = ownerOf(getPMO());
-  if ((await countUnsent()) > 0 || (await hasCalls(true))) return;
+  if ((await countUnsent()) > 0 || (await openNetwork(() => hasCalls(true)))) return;
   if (stay().aborted && ownerOf(getPMO()) === owner) await forgetToken();
 }
 

@@ -5,6 +5,7 @@
 import { flushOldUser, getOldUsers } from '../../core/queue/users.ts';
 import { forgetToken, refreshPMO } from '../../core/session/session.ts';
 import { countUnsent } from '../../sync/counters.ts';
+import { openNetwork } from '../../sync/on-demand/mode.ts';
 
 /** Answers the login name of one whose changes still wait. */
 export async function sendLeftovers(
@@ -15,7 +16,7 @@ export async function sendLeftovers(
   const others = await getOldUsers(login);
   showFlushing(others.length > 0);
   // Without changes only a log-out may wait. One's own changes hold nobody back.
-  if (others.length > 0 || (await countUnsent()) === 0) await flushOldUser();
+  if (others.length > 0 || (await countUnsent()) === 0) await openNetwork(flushOldUser);
   showFlushing(false);
   if ((await countUnsent()) === 0) await forgetToken();
   return (await getOldUsers(login))[0];

@@ -45,7 +45,7 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Once the user has left, it stands open for the next one to log in. */
+/** It stays closed when the user leaves: what they have kept back isn't sent behind them. */
 function close(): void {
-  setMode('stopSync', !stay().aborted && getPMO().syncMode === 'ON-DEMAND');
+  setMode('stopSync', getPMO().syncMode === 'ON-DEMAND');
 }
