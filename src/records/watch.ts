@@ -12,9 +12,11 @@ export function watch<T>(
   show: (value: T) => void,
   signal: AbortSignal,
 ): Promise<void> {
+  let latest = 0;
   async function draw(): Promise<void> {
+    const turn = (latest += 1);
     const value = await source.read();
-    if (!signal.aborted) show(value);
+    if (turn === latest && !signal.aborted) show(value);
   }
   onChanged((changed) => {
     if (source.keys.some((key) => changed.includes(key))) void draw();

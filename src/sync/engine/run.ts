@@ -4,7 +4,7 @@
  * whether it waits for the network, who hears of it. What is stored never takes back a change that
  * the user has made since the run began to read.
  *
- *     await startRun('screen', async (run) => {
+ *     await startRun('list', async (run) => {
  *       const { value, text } = await run.read(getMyWorkOrders(true), 'Work Orders.', decodeList);
  *       await run.store([[key, text]]);
  *     });

@@ -3,7 +3,7 @@ import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
-import { setOnline } from '../../core/requests/online.ts';
+import { isOnline, setOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -89,6 +89,22 @@ test('who has all data is inside at once, and it renews itself', async () => {
   expect(await enter()).toBe(true);
   expect(currentPage()).toBe('pageLogin');
   await vi.waitFor(() => expect(kinds).toEqual(['background']));
+});
+
+test('without a network it renews itself as soon as there is one', async () => {
+  buildings = ['1'];
+  online = false;
+  await setKV(versionKey(getPMO().id), VERSION);
+  const loaded = vi.fn();
+  load = async (run) => {
+    await run.read(getMyWorkOrders(true), 'Work Orders.', (fields) => fields);
+    loaded();
+  };
+  expect(await enter()).toBe(true);
+  await vi.waitFor(() => expect(isOnline()).toBe(false));
+  expect(loaded).not.toHaveBeenCalled();
+  online = true;
+  await vi.waitFor(() => expect(loaded).toHaveBeenCalledOnce());
 });
 
 test('an upgrade needs the network, also right after the start', async () => {

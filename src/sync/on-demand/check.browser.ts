@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
-import { makeCall, uploads } from '../../core/queue/queue.ts';
+import { hasCalls, makeCall, uploads } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
@@ -170,6 +170,21 @@ test('without a network the indicator says so, and a record simply opens', async
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
 });
 
+test('a change that the server doesn’t take keeps the user from no data, and they hear of it', async () => {
+  await changeHere();
+  answer = ({ utoken }) => (utoken ? 500 : {});
+  expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
+  expect(loaded).toEqual(['work orders']);
+  expect(said).toEqual([expect.stringContaining('has not taken all of your changes')]);
+  expect(await uploads()).toMatchObject({ workorders: 1 });
+});
+
+test('what a user has kept back isn’t sent behind them', async () => {
+  await changeHere();
+  endStay();
+  expect(await hasCalls()).toBe(true);
+});
+
 test('a refresh can be left while it loads, and while the server doesn’t answer a write', async () => {
   load = untilEnded;
   const loading = checkForServerUpdates('all', indicator);
@@ -225,6 +240,22 @@ test('the server’s counts are kept, but not over a list that was stored meanwh
   expect(asked).toContain('&tc_ts=0&impair_ts=0');
   const { downloads } = await refreshCounters();
   expect(downloads).toMatchObject({ workorders: 2, workorders_unassigned: 0, pms: 0 });
+});
+
+test('a list that the server says nothing of keeps its count', async () => {
+  await changeOnServer({ pms: 4, incidents: 1 });
+  const { PMTask: _, ...rest } = others;
+  answer = () => ({ data: { ...rest, WorkOrders: { list: [{}] } } });
+  await getServerUpdates();
+  const { downloads } = await refreshCounters();
+  expect(downloads).toMatchObject({ workorders: 1, pms: 4, incidents: 0 });
+});
+
+test('a new interval holds from the next login on', async () => {
+  const asked = vi.fn(() => ({}));
+  answer = asked;
+  await updatePMO({ pollingInterval: 1 });
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
 });
 
 test('a vendor hears of changes, too: the server says nothing of unassigned work orders', async () => {
