@@ -4,7 +4,8 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { transformWithOxc, type Plugin } from 'vite';
 
-const SOURCE = 'src/worker/worker.ts';
+/** Each stands in a block of its own, as it would in a module. */
+const SOURCES = ['src/worker/worker.ts', 'src/worker/notifications.ts'];
 const NOT_KEPT = ['config.json', 'sw.js'];
 
 export function serviceWorker(): Plugin {
@@ -21,7 +22,7 @@ export function serviceWorker(): Plugin {
         .sort();
 
       const hash = createHash('sha256');
-      for (const path of [SOURCE, ...paths.map((path) => join(folder, path))]) {
+      for (const path of [...SOURCES, ...paths.map((path) => join(folder, path))]) {
         hash.update(await readFile(path));
       }
       const precache = {
@@ -29,10 +30,15 @@ export function serviceWorker(): Plugin {
         // Under its folder's address: some servers redirect index.html there, and a redirect can't start the app.
         files: paths.map((path) => (path === 'index.html' ? './' : path)),
       };
-      const { code } = await transformWithOxc(await readFile(SOURCE, 'utf8'), SOURCE);
+      const scripts = await Promise.all(
+        SOURCES.map(async (path) => transformWithOxc(await readFile(path, 'utf8'), path)),
+      );
       await writeFile(
         join(folder, 'sw.js'),
-        `const PRECACHE = ${JSON.stringify(precache)};\n${code}`,
+        [
+          `const PRECACHE = ${JSON.stringify(precache)};`,
+          ...scripts.map(({ code }) => `{\n${code}}`),
+        ].join('\n'),
       );
     },
   };

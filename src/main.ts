@@ -9,6 +9,7 @@ import { webServices } from './device/web/services.ts';
 import { registerForms } from './forms/register.ts';
 import { onTransition } from './kit/pages.ts';
 import { registerPhotos } from './photos/register.ts';
+import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
 import { registerTenants } from './tenants/register.ts';
@@ -18,6 +19,9 @@ import { registerWorkOrders } from './workorders/register.ts';
 provide(webServices({ database: 'vantro', tables: TABLES }));
 openErrorLog();
 if (import.meta.env.PROD) void keepCurrent();
+
+const started = Promise.withResolvers<void>();
+receiveNotifications(started.promise);
 
 onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
 await loadConfig();
@@ -30,3 +34,4 @@ registerWorkOrders();
 registerTenants();
 registerCommunication();
 await startShell();
+started.resolve();

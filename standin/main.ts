@@ -1,14 +1,21 @@
 /** `npm start` and, with `--dev`, `npm run dev`: the client and its organization at one address. */
 import { createServer } from 'node:http';
 import { createOrganization } from './organization.ts';
-import { builtClient, liveClient, openSite } from './web.ts';
+import { createPushSender } from './push.ts';
+import { builtClient, configured, liveClient, openSite } from './web.ts';
 
 const port = Number(process.env['PORT'] || 8080);
 const server = createServer();
 const client = process.argv.includes('--dev') ? await liveClient(server) : builtClient('dist');
+const push = createPushSender();
 
 try {
-  const { address } = await openSite(createOrganization(), client, port, server);
+  const { address } = await openSite(
+    createOrganization({ push }),
+    configured(client, { pushKey: push.publicKey }),
+    port,
+    server,
+  );
   console.log(`
 Vantro is at ${address}
 

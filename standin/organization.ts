@@ -18,6 +18,8 @@ import type { Building, Message, TimeCardDay, User, WorkOrder } from './data/rec
 import { attach, manyPhotos } from './data/documents.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, callForFile, readCall, type Call } from './http.ts';
+import { welcome } from './notify.ts';
+import type { PushSender } from './push.ts';
 import { ROUTES } from './routes.ts';
 
 export { LARGE } from './data/data.ts';
@@ -26,6 +28,8 @@ export interface OrganizationOptions extends Partial<Size> {
   readonly seed?: number;
   /** The moment that the sample data are made for, in milliseconds since 1970. */
   readonly now?: number;
+  /** Without one, phones get no notifications. */
+  readonly push?: PushSender;
 }
 
 export interface JournalEntry {
@@ -99,6 +103,9 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     const user = data.users.find((one) => one.login === login);
     if (user?.password !== parameters.get('j_password')) {
       return refuse('The username or password is not correct.');
+    }
+    if (options.push) {
+      welcome(parameters.get('j_deviceId'), options.push, messagesOf(data, user));
     }
     const token = randomUUID();
     sessions.set(token, user);

@@ -79,6 +79,17 @@ export function builtClient(folder: string): Client {
   };
 }
 
+/** The same client with other settings. */
+export function configured(client: Client, settings: object): Client {
+  return async (request, response) => {
+    if (request.url !== '/config.json') return client(request, response);
+    const own = JSON.parse(await readFile('public/config.json', 'utf8')) as object;
+    response
+      .writeHead(200, { 'Content-Type': TYPES['.json'], 'Cache-Control': 'no-cache' })
+      .end(JSON.stringify({ ...own, ...settings }));
+  };
+}
+
 /** Serves the sources through Vite, which reloads the page over the same server when one changes. */
 export async function liveClient(server: Server): Promise<Client> {
   const { createServer } = await import('vite');

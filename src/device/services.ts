@@ -180,6 +180,33 @@ export interface Device {
   vibrate(milliseconds: number): Promise<void>;
 }
 
+/** What the server tells the user outside the client, as it sends it. */
+export interface PushMessage {
+  /** The record that it is about: its kind and its id. */
+  readonly boType?: unknown;
+  readonly boId?: unknown;
+  /** Whether it leads to the record; absent for yes. */
+  readonly isClickable?: unknown;
+  readonly message?: unknown;
+  /** In the place of `message`. */
+  readonly body?: unknown;
+  /** The user has tapped it outside the client; else it came while they had the client in front. */
+  readonly wasTapped: boolean;
+}
+
+export interface Push {
+  /** Where push messages reach this device, as JSON text for the server; '' for nowhere. */
+  subscription(): Promise<string>;
+  /** Whether the user can have notifications, and has said neither yes nor no. */
+  isUndecided(): Promise<boolean>;
+  /**
+   * Subscribes with the server's public key, and answers like `subscription`. A user who is undecided
+   * is asked, which takes a tap of theirs. Fails when the push service can't be reached.
+   */
+  subscribe(key: string): Promise<string>;
+  onMessage(listener: (message: PushMessage) => void): void;
+}
+
 export interface Services {
   DataStorage: DataStorage;
   Vault: Vault;
@@ -191,4 +218,5 @@ export interface Services {
   Links: Links;
   Network: Network;
   Device: Device;
+  Push: Push;
 }

@@ -8,6 +8,7 @@ import { webLinks } from './links.ts';
 import { webMail } from './mail.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
+import { webPush } from './push.ts';
 import { SECRETS_TABLE, webVault } from './storage/vault.ts';
 import { webTransfer } from './transfer.ts';
 
@@ -29,5 +30,6 @@ export function webServices(options: { database: string; tables: TableDescriptio
     Links: webLinks,
     Network: webNetwork,
     Device: webDevice(database),
+    Push: webPush,
   };
 }

@@ -3,6 +3,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
+import { notificationOffer } from '../notifications/subscription.ts';
 import { dayOf, newestFirst, rowOf } from './by-day.ts';
 import markup from './my-messages-page.html?raw';
 import { loadMyMessages, markSeen, moduleOf, myMessages } from './my-messages.ts';
@@ -18,6 +19,7 @@ declare module '../../kit/pages.ts' {
 
 export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): Promise<void> {
   const [content, spinner] = [getDOM('myMessagesContent'), getDOM('loadingMyMessages')];
+  const offer = await notificationOffer();
   await showList(
     {
       id: 'myMessagesList',
@@ -26,6 +28,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       most: Infinity,
       rows: myMessages,
       renew: () => renew(loadMyMessages),
+      controls: offer,
       arrange: newestFirst,
       heading: dayOf,
       idOf: ({ id }) => id,

@@ -5,6 +5,7 @@ import { dateToQor } from '../../core/text/dates.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
+import { myTasks } from '../../records/my-tasks.ts';
 import type { ModuleName } from '../../sync/modules.ts';
 import { startClient } from '../../testing/client.ts';
 
@@ -46,7 +47,7 @@ beforeAll(() => {
 
 test('tasks stand by day, and the kinds that the user looks at are remembered', async () => {
   await startClient();
-  await setKV('myTasks7', JSON.stringify({ data: TASKS }));
+  await setKV(myTasks.keys[0]!, JSON.stringify({ data: TASKS }));
   await resetTo('pageMyTasks');
   const all = ['TODAY (2)', '2 - Leak', 'New PM', '2/3/20 (1)', '1'];
   await vi.waitFor(() => expect(shown().toSorted()).toEqual(all.toSorted()));

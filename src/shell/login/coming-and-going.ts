@@ -22,6 +22,7 @@ import { smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { openNetwork } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
+import { keepSubscribed } from '../notifications/subscription.ts';
 import { greet } from '../notices/greet.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
@@ -91,6 +92,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   showCounts(signal);
   tellRefusals(signal);
   refreshDaily(askForAcceptance, signal);
+  keepSubscribed(askForAcceptance, signal);
   await resetTo('pageMenu');
   void keepFilesAtHand(signal);
 }

@@ -7,6 +7,7 @@ import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
+import { readDeviceId } from '../notifications/subscription.ts';
 import type { Credentials } from './credentials.ts';
 
 /** The server's no; the message is what it tells the user. */
@@ -18,7 +19,10 @@ export async function callLogin(
 ): Promise<Fields> {
   // Always at the same door: only there is it known where an organization has moved.
   const url = `${getUrlBase(defaultEndpoint())}login`;
-  const { platform, osVersion, model, uid } = await exec('Device', 'facts', []);
+  const [{ platform, osVersion, model, uid }, deviceId] = await Promise.all([
+    exec('Device', 'facts', []),
+    readDeviceId(),
+  ]);
   const reply = await makeDirectRequest(
     {
       method: 'POST',
@@ -27,8 +31,7 @@ export async function callLogin(
         json: 'T',
         j_username: user,
         j_password: password,
-        // Set once the device can be sent push messages.
-        j_deviceId: '',
+        j_deviceId: deviceId,
         j_devicePlatform: platform,
         j_deviceVerson: osVersion,
         j_deviceName: model,

@@ -1,5 +1,5 @@
 /** What the user is asked at the main menu, after a log-in that the server has accepted. */
-import { currentPage, onTransition } from '../../kit/pages.ts';
+import { menuShown } from '../menu/menu-shown.ts';
 import { askForRating } from './rating.ts';
 import { offerUpgrade } from './upgrade.ts';
 
@@ -13,20 +13,4 @@ export async function greet(stay: AbortSignal): Promise<void> {
   await menuShown(stay);
   if (!(await offerUpgrade())) await askForRating();
   greeted.delete(stay);
-}
-
-/** Never done when the user leaves before. */
-function menuShown(stay: AbortSignal): Promise<void> {
-  if (currentPage() === 'pageMenu') return Promise.resolve();
-  return new Promise((resolve) => {
-    const shown = new AbortController();
-    onTransition(
-      (page) => {
-        if (page !== 'pageMenu') return;
-        shown.abort();
-        resolve();
-      },
-      AbortSignal.any([stay, shown.signal]),
-    );
-  });
 }

@@ -1,0 +1,45 @@
+/** Push messages through the browser's own service. The service worker receives and shows them. */
+import type { Push, PushMessage } from '../services.ts';
+
+/** Browsers without push lack one or the other. */
+async function findManager(): Promise<PushManager | undefined> {
+  const { serviceWorker } = navigator as Partial<Navigator>;
+  const registration = await serviceWorker?.getRegistration();
+  return 'Notification' in window ? registration?.pushManager : undefined;
+}
+
+const toText = (subscription: PushSubscription | null | undefined) =>
+  subscription ? JSON.stringify(subscription) : '';
+
+export const webPush: Push = {
+  async subscription() {
+    return toText(await (await findManager())?.getSubscription());
+  },
+
+  async isUndecided() {
+    return (await findManager()) !== undefined && Notification.permission === 'default';
+  },
+
+  async subscribe(key) {
+    const manager = await findManager();
+    if (!manager || (await Notification.requestPermission()) !== 'granted') return '';
+    const held = await manager.getSubscription();
+    if (held && isMadeWith(held, key)) return toText(held);
+    await held?.unsubscribe();
+    const made = await manager.subscribe({ userVisibleOnly: true, applicationServerKey: key });
+    return toText(made);
+  },
+
+  onMessage(listener) {
+    const { serviceWorker } = navigator as Partial<Navigator>;
+    serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage>) =>
+      listener(data),
+    );
+  },
+};
+
+function isMadeWith({ options }: PushSubscription, key: string): boolean {
+  const bytes = new Uint8Array(options.applicationServerKey ?? new ArrayBuffer());
+  const text = btoa(String.fromCharCode(...bytes));
+  return text.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '') === key;
+}

@@ -1,0 +1,68 @@
+/** What becomes of a notification: a question when it comes in front of the user, and the way to its record. */
+import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
+import { commit } from '../../core/store/store.ts';
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { flag, id, text } from '../../core/text/decode.ts';
+import { exec } from '../../device/bridge.ts';
+import type { PushMessage } from '../../device/services.ts';
+import { attempt } from '../../kit/failures.ts';
+import { currentPage, jumpTo, mayGoElsewhere } from '../../kit/pages.ts';
+import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
+import { countDownloads, refreshCounters, waiting } from '../../sync/counters.ts';
+import type { ModuleName } from '../../sync/modules.ts';
+import { moduleOf } from '../inbox/my-messages.ts';
+import { menuShown } from '../menu/menu-shown.ts';
+
+const OK = 2;
+
+/** To be called before anything is awaited. Records open once the client has `started`. */
+export function receiveNotifications(started: Promise<void>): void {
+  const show = (kind: string, record: string) =>
+    void attempt(async () => {
+      await started;
+      await displayPush(kind, record);
+    });
+
+  exec('Push', 'onMessage', [
+    async (push: PushMessage) => {
+      if (!push.wasTapped) {
+        const words = text(push.message ?? push.body);
+        if ((await confirm(words, STRINGS.CANCEL_OK_BUTTONS)) !== OK) return;
+      }
+      if (flag(push.isClickable ?? true)) show(text(push.boType), id(push.boId));
+    },
+  ]);
+
+  // A tap on a notification has started the client here.
+  const asked = new URLSearchParams(location.search);
+  const kind = asked.get('boType');
+  if (!kind) return;
+  history.replaceState(history.state, '', location.pathname);
+  show(kind, asked.get('boId') ?? '');
+}
+
+/** Opens the record of a notification; one of a kind that the client doesn't know opens nothing. */
+export async function displayPush(kind: string, record: string): Promise<void> {
+  const here = stay();
+  if (here.aborted) return nalert(STRINGS.MUST_LOGIN);
+  // Their data may still be on the way to the device.
+  if (['pageLogin', 'pageLoading'].includes(currentPage() ?? '')) await menuShown(here);
+  const module = moduleOf(kind);
+  if (!module || !isOpenable(module)) return;
+  const isHeldBack = getPMO().syncMode === 'ON-DEMAND' && module !== 'workorders';
+  if (isHeldBack) await markChanged(module);
+  else await open(module, record);
+}
+
+/** Says that the server has news of a module, and shows the module's own page. */
+async function markChanged(name: ModuleName): Promise<void> {
+  const module = moduleNamed(name)!;
+  if (waiting(await refreshCounters(), module).downloads === 0) {
+    await commit([countDownloads(getPMO().id, { [name]: 1 })]);
+  }
+  const [page] = module.records!.below;
+  const isThere = [page].flat()[0] === currentPage();
+  if (!isThere && (await mayGoElsewhere())) await jumpTo('pageMenu', page);
+}

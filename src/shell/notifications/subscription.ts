@@ -1,0 +1,72 @@
+/**
+ * Where notifications reach the user. The server learns it at each log-in; so it does at once when
+ * there is something new, by another log-in that nobody sees.
+ */
+import { html, nothing } from 'lit-html';
+import { Listeners } from '../../core/listeners.ts';
+import { config } from '../../core/session/config.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { exec } from '../../device/bridge.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { say } from '../../kit/news.ts';
+
+/** What the server was told last. */
+let deviceId = '';
+const renewed = new Listeners();
+
+/** For the log-in that is about to go out. */
+export async function readDeviceId(): Promise<string> {
+  deviceId = await exec('Push', 'subscription', []);
+  return deviceId;
+}
+
+/** Keeps the server informed until the signal ends; `logIn` answers whether it has let the user in. */
+export function keepSubscribed(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+  async function tell(): Promise<void> {
+    const isNew = async () => (await exec('Push', 'subscription', [])) !== deviceId;
+    // A log-in that was under way already did not know of it.
+    if ((await isNew()) && (await logIn()) && (await isNew())) await logIn();
+  }
+  renewed.add(() => void tell(), signal);
+  void renew();
+}
+
+/** Browsers end a subscription now and then, and an operator may change the key. */
+async function renew(): Promise<void> {
+  const { pushKey } = config();
+  if (!pushKey || (await exec('Push', 'isUndecided', []))) return;
+  try {
+    if (await exec('Push', 'subscribe', [pushKey])) renewed.tell();
+  } catch {
+    // There is no network; the next log-in does it.
+  }
+}
+
+/** Offers notifications to a user who has not said yet whether they want any. */
+export async function notificationOffer(): Promise<(redraw: () => void) => unknown> {
+  const { pushKey } = config();
+  let isOpen = pushKey !== '' && (await exec('Push', 'isUndecided', []));
+
+  async function turnOn(redraw: () => void): Promise<void> {
+    try {
+      if (await exec('Push', 'subscribe', [pushKey])) {
+        renewed.tell();
+        say('Notifications are on');
+      }
+    } catch {
+      await nalert('Notifications can’t be turned on just now. Vantro tries again when it starts.');
+    }
+    isOpen = await exec('Push', 'isUndecided', []);
+    redraw();
+  }
+
+  return (redraw) =>
+    isOpen
+      ? html`<div class="card offer" id="notificationOffer">
+          <p>
+            Hear at once when somebody writes to you or gives you work, even while Vantro is closed.
+          </p>
+          <button @click=${tap(() => turnOn(redraw))}>Turn On Notifications</button>
+        </div>`
+      : nothing;
+}

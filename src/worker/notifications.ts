@@ -1,0 +1,65 @@
+/**
+ * What the server pushes is shown by the system, and a tap opens the client at the record. A user who
+ * has the client before their eyes is asked there instead.
+ */
+declare const self: ServiceWorkerGlobalScope;
+
+/** As the server sends it. */
+interface Payload {
+  readonly boType?: string;
+  readonly boId?: string | number;
+  readonly isClickable?: string | boolean;
+  readonly message?: string;
+  readonly body?: string;
+}
+
+/** Safari and all browsers on iPhones take the permission back when a push shows nothing. */
+const INSISTS = /AppleWebKit(?!.*Chrom)/.test(navigator.userAgent);
+
+self.addEventListener('push', (event) => event.waitUntil(receive(read(event.data))));
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(open(event.notification.data as Payload));
+});
+
+/** A text that is no payload is shown as it is, and leads nowhere. */
+function read(data: PushMessageData | null): Payload {
+  try {
+    return Object(data?.json()) as Payload;
+  } catch {
+    return { message: data?.text() ?? '', isClickable: false };
+  }
+}
+
+async function receive(payload: Payload): Promise<void> {
+  const front = (await clientWindows()).find(
+    ({ visibilityState }) => visibilityState === 'visible',
+  );
+  front?.postMessage({ ...payload, wasTapped: false });
+  if (front && !INSISTS) return;
+  await self.registration.showNotification('Vantro', {
+    body: payload.message ?? payload.body ?? '',
+    icon: 'icon-192.png',
+    data: payload,
+  });
+}
+
+async function open(payload: Payload): Promise<void> {
+  const [window] = await clientWindows();
+  try {
+    const focused = await window?.focus();
+    if (focused) return focused.postMessage({ ...payload, wasTapped: true });
+  } catch {
+    // It can't come to the front any more.
+  }
+  const { boType = '', boId = '', isClickable = true } = payload;
+  const isRecord = String(isClickable) === 'true';
+  const record = new URLSearchParams({ boType, boId: String(boId) });
+  await self.clients.openWindow(`${self.registration.scope}${isRecord ? `?${record}` : ''}`);
+}
+
+/** The one that was used last comes first. */
+function clientWindows(): Promise<readonly WindowClient[]> {
+  return self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+}

@@ -1,0 +1,26 @@
+/** A phone that has subscribed soon gets a notification about one of its user's messages, so that it can be tried. */
+import type { Message } from './data/records.ts';
+import { readSubscription, type PushSender } from './push.ts';
+
+/** Time enough to put the phone away. */
+const DELAY = 10_000;
+
+const known = new Set<string>();
+
+export function welcome(
+  phone: string | null,
+  push: PushSender,
+  messages: readonly Message[],
+): void {
+  const subscription = readSubscription(phone);
+  const message = messages.find(({ isSeen }) => !isSeen);
+  if (!subscription || !message || known.has(subscription.endpoint)) return;
+  known.add(subscription.endpoint);
+  const { order, from, subject } = message;
+  const payload = { boType: 'wo', boId: order.id, message: `${from}: ${subject}` };
+  const send = () =>
+    void push.send(subscription, payload).catch((error: unknown) => {
+      console.log(`A notification could not be sent. ${String(error)}`);
+    });
+  setTimeout(send, DELAY).unref();
+}
