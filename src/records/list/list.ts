@@ -37,17 +37,19 @@ export interface RecordList<Row> {
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
   /** Stands above all rows in a series that have it in common, with their number. */
   readonly heading?: (row: Row, now: number) => string;
-  /** Rows on screen at most. */
-  readonly most?: number;
+  /** Whether the user can have more rows than the first fifty. */
+  readonly canGrow?: boolean;
   /** Said of a list without rows. */
   readonly none?: string;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, place: number, scene: RowScene) => TemplateResult;
 }
 
+const STEP = 50;
+
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
-  { most = 50, none = STRINGS.NONE_FOUND, ...list }: RecordList<Row>,
+  { none = STRINGS.NONE_FOUND, ...list }: RecordList<Row>,
   place: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
@@ -56,6 +58,8 @@ export async function showList<Row>(
   let unsent: ReadonlySet<string> = new Set();
   let isLoading = true;
   let trouble: string | undefined;
+  /** Rows on screen at most. */
+  let most = STEP;
 
   function draw(): void {
     if (signal.aborted) return;
@@ -94,8 +98,11 @@ export async function showList<Row>(
   }
 
   function below(count: number): unknown {
-    if (count >= most) return html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>`;
-    if (count > 0) return nothing;
+    if (count > 0) {
+      if (list.canGrow)
+        return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
+      return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
+    }
     if (all) return empty({ title: none });
     if (isLoading) return loading(`Loading ${list.noun}`);
     return isOnline() || trouble
@@ -108,6 +115,11 @@ export async function showList<Row>(
           title: 'Not on this device yet',
           text: `These ${list.noun} come with the next refresh that reaches the server.`,
         });
+  }
+
+  function grow(): void {
+    most += STEP;
+    draw();
   }
 
   async function renew(): Promise<void> {

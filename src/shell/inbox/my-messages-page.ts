@@ -1,4 +1,5 @@
 /** What others have written to the user about their records and the user hasn't read yet. */
+import { ifRoom } from '../../core/store/room.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
@@ -25,7 +26,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       id: 'myMessagesList',
       noun: 'messages',
       none: 'No new messages',
-      most: Infinity,
+      canGrow: true,
       rows: myMessages,
       renew: () => renew(loadMyMessages),
       controls: offer,
@@ -39,11 +40,9 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
           title: message.subject,
           lines: [`FROM ${message.fromPartyName}`],
           async open() {
-            try {
-              await record.open();
-            } finally {
-              await markSeen(message);
-            }
+            // Who taps another one meanwhile hasn't read this one.
+            await record.open();
+            await ifRoom(markSeen(message));
           },
         });
       },

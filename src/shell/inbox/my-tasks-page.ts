@@ -1,11 +1,11 @@
 /** The work that was given to the user, of every kind. */
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
+import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { record } from '../../core/text/decode.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
-import { attempt } from '../../kit/failures.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
@@ -50,20 +50,20 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
   const [content, spinner] = [getDOM('myTasksContent'), getDOM('loadingMyTasks')];
   let filters = await kept.read();
 
-  function choose(changes: Partial<Filters>, redraw: () => void): Promise<void> {
+  function choose(changes: Partial<Filters>, redraw: () => void): void {
     filters = { ...filters, ...changes };
     redraw();
-    return attempt(() => kept.write(filters));
+    void ifRoom(kept.write(filters));
   }
 
   await showList(
     {
       id: 'myTasksList',
       noun: 'tasks',
-      most: Infinity,
+      canGrow: true,
       rows: myTasks,
       renew: () => renew(loadMyTasks),
-      controls: (redraw) => choices(filters, (changes) => void choose(changes, redraw)),
+      controls: (redraw) => choices(filters, (changes) => choose(changes, redraw)),
       arrange: (tasks) =>
         newestFirst(tasks.filter(({ objectType }) => filters[KINDS[objectType].filter])),
       heading: dayOf,

@@ -1,6 +1,7 @@
 /** What becomes of a notification: a question when it comes in front of the user, and the way to its record. */
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { ifRoom } from '../../core/store/room.ts';
 import { commit } from '../../core/store/store.ts';
 import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -60,7 +61,7 @@ export async function displayPush(kind: string, record: string): Promise<void> {
 async function markChanged(name: ModuleName): Promise<void> {
   const module = moduleNamed(name)!;
   if (waiting(await refreshCounters(), module).downloads === 0) {
-    await commit([countDownloads(getPMO().id, { [name]: 1 })]);
+    await ifRoom(commit([countDownloads(getPMO().id, { [name]: 1 })]));
   }
   const [page] = module.records!.below;
   const isThere = [page].flat()[0] === currentPage();

@@ -62,7 +62,7 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
 
   return (redraw) =>
     isOpen
-      ? html`<div class="card offer" id="notificationOffer">
+      ? html`<div class="card fields" id="notificationOffer">
           <p>
             Hear at once when somebody writes to you or gives you work, even while Vantro is closed.
           </p>

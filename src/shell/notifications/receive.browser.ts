@@ -1,0 +1,68 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { getPMO } from '../../core/session/session.ts';
+import { endStay } from '../../core/session/stay.ts';
+import { commit } from '../../core/store/store.ts';
+import { currentPage, jumpTo, pagesBelow, registerPages, resetTo } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { registerModule } from '../../records/modules.ts';
+import { countDownloads, refreshCounters } from '../../sync/counters.ts';
+import { startClient } from '../../testing/client.ts';
+import { displayPush } from './receive.ts';
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTasks: void;
+    pageTask: { readonly id: string };
+    pageElsewhere: void;
+  }
+}
+
+const page = async () => ({ markup: '<h1>Page</h1>' });
+
+beforeAll(() => {
+  registerPages({ pageMenu: page, pageTasks: page, pageTask: page, pageElsewhere: page });
+  registerModule({
+    name: 'pms',
+    allowed: () => true,
+    tile: { id: 'li', label: 'Tasks', icon: icon('task'), badge: 'pms', open: () => {} },
+    loaders: {},
+    refresh: { text: '', steps: [] },
+    records: {
+      key: (id) => id,
+      find: async () => true,
+      page: (id) => ['pageTask', { id }],
+      below: ['pageTasks'],
+      missing: '',
+    },
+  });
+});
+
+beforeEach(() => jumpTo('pageMenu', 'pageElsewhere'));
+
+const downloads = async () => (await refreshCounters()).downloads['pms'];
+
+test('on demand a notification says that a module has news, and leaves the record alone', async () => {
+  await startClient({ session: { manualSyncEnabled: true } });
+  await displayPush('pm', '1');
+  expect([...pagesBelow(), currentPage()]).toEqual(['pageMenu', 'pageTasks']);
+  expect(await downloads()).toBe(1);
+
+  await commit([countDownloads(getPMO().id, { pms: 3 })]);
+  await displayPush('pm', '2');
+  expect(await downloads()).toBe(3);
+});
+
+test('otherwise it opens the record; what the client does not know opens nothing', async () => {
+  const { said } = await startClient();
+  await displayPush('picnic', '1');
+  await displayPush('inc', '1');
+  expect(currentPage()).toBe('pageElsewhere');
+  await displayPush('pm', '1');
+  expect(currentPage()).toBe('pageTask');
+
+  endStay();
+  await resetTo('pageElsewhere');
+  await displayPush('pm', '1');
+  expect(said).toEqual(['You must log in']);
+  expect(currentPage()).toBe('pageElsewhere');
+});
