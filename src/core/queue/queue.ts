@@ -44,12 +44,9 @@ let previous: Promise<unknown> = Promise.resolve();
  * Keeps a write, or several that belong together, with the values that it changes. Fails when the
  * disk is full; nothing is kept then and nothing will be sent.
  */
-export async function makeCall(
-  writes: Write | readonly Write[],
-  changes: Steps = [],
-): Promise<void> {
+export async function makeCall(writes: Write | readonly Write[], steps: Steps = []): Promise<void> {
   const user = currentUser();
-  const kept = previous.then(() => keep(user, [writes].flat(), changes));
+  const kept = previous.then(() => keep(user, [writes].flat(), steps));
   previous = kept.catch(() => {});
   await kept;
   tellKept();

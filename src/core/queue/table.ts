@@ -14,11 +14,11 @@ export interface Kept {
   readonly write: Write | undefined;
 }
 
-/** Keeps the writes and the changes together or not at all. */
+/** Keeps the writes and what they change on the device together or not at all. */
 export async function keep(
   user: { owner: string; login: string },
   writes: readonly Write[],
-  changes: Steps,
+  steps: Steps,
 ): Promise<void> {
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
@@ -38,7 +38,7 @@ export async function keep(
       const written = transaction.objectStore('written');
       const numbers = await Promise.all(rows.map((row) => calls.add(row)));
       const call = numbers.findLast((_, index) => !rows[index]!.photo);
-      const keys = await applySteps(transaction, changes);
+      const keys = await applySteps(transaction, steps);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     },
@@ -85,7 +85,7 @@ export async function all(owner: string): Promise<Kept[]> {
 export async function remove(
   owner: string,
   number: number,
-  changes: Steps = [],
+  steps: Steps = [],
 ): Promise<{ removed: boolean; next: Kept | undefined }> {
   const [removed, , next, changed] = await transact(
     ['calls', ...VALUES],
@@ -97,7 +97,7 @@ export async function remove(
         calls.getKey(number),
         calls.delete(number),
         find(transaction, owner),
-        applySteps(transaction, changes),
+        applySteps(transaction, steps),
       ]);
     },
     // A call that came back would be sent again, and the server knows its number.

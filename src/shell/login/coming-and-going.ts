@@ -11,6 +11,7 @@ import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
+import { ifRoom } from '../../core/store/room.ts';
 import { flag } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
@@ -36,7 +37,7 @@ import {
   type Credentials,
 } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { keepHome, openServer } from './servers.ts';
+import { keepHome, useHome } from './servers.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
 const windows = new BroadcastChannel('user');
@@ -47,7 +48,7 @@ windows.addEventListener('message', ({ data: owner }) => {
 /** Brings in a user whose login the server has just accepted. */
 export async function admit(credentials: Credentials): Promise<void> {
   const { home } = getPMO();
-  await openServer(home);
+  await useHome(home);
   await keepHome(credentials.user, home);
   await keepCredentials(credentials);
   await enter(credentials, true);
@@ -109,7 +110,8 @@ export async function logOut(): Promise<void> {
   await resetSwitches();
   windows.postMessage('');
   try {
-    await makeCall(getPropsReq({ logout: 'T', tz: Date.now() }, { module_name: 'logout' }));
+    const logout = getPropsReq({ logout: 'T', tz: Date.now() }, { module_name: 'logout' });
+    await ifRoom(makeCall(logout));
   } finally {
     await leave();
   }

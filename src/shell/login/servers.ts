@@ -34,12 +34,12 @@ export async function keepHome(login: string, home: string): Promise<void> {
 }
 
 /** The server whose values are in use. */
-const OPEN = 'openServer';
+const IN_USE = 'openServer';
 const ASIDE = 'aside ';
 
 /** What belongs to the device, whatever the server. */
 const SHARED: ReadonlySet<string> = new Set([
-  OPEN,
+  IN_USE,
   'homes',
   'lastPMO',
   'endpoint0',
@@ -49,17 +49,18 @@ const SHARED: ReadonlySet<string> = new Set([
   ...SETTINGS,
 ]);
 
-export async function openServer(server: string): Promise<void> {
+/** Puts the values of this home in the place of all others. */
+export async function useHome(home: string): Promise<void> {
   const moved = await transact(VALUES, 'readwrite', async (transaction) => {
     const values = transaction.objectStore('values');
-    const before = await values.get(OPEN);
-    if (before === server) return [];
-    await values.put(server, OPEN);
+    const before = await values.get(IN_USE);
+    if (before === home) return [];
+    await values.put(home, IN_USE);
     if (before === undefined) return [];
 
     // What comes back may be old: it is read anew.
     await transaction.objectStore('codes').clear();
-    const coming = `${ASIDE}${server} `;
+    const coming = `${ASIDE}${home} `;
     const [keys, texts] = await Promise.all([values.getAllKeys(), values.getAll()]);
     const moves = keys.flatMap((from, index) => {
       const text = texts[index]!;
