@@ -23,6 +23,7 @@ export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   const change = `${CHANGES[fsbmt] ?? (fsbmt || subTT)}${quote}`;
   const kind = RECORDS[subTT];
   if (!kind) return change;
+  if (call.creates) return `New ${kind}`;
   return `${change} for ${sr ? `${kind} ${String(sr)}` : `the ${kind} made on this phone`}`;
 }
 

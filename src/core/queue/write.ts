@@ -11,7 +11,6 @@ import {
   type RequestProps,
 } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
-
 import { record, text } from '../text/decode.ts';
 
 /** Where a write counts as unsent. */

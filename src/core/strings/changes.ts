@@ -18,4 +18,5 @@ export const CHANGES: Readonly<Record<string, string>> = {
 
 export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
+  NewWO: 'work order',
 };
