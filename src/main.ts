@@ -13,6 +13,7 @@ import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
 import { registerSync } from './sync/register.ts';
 import { registerTenants } from './tenants/register.ts';
+import { registerTimeCards } from './timecards/register.ts';
 import { keepCurrent } from './updates.ts';
 import { registerWorkOrders } from './workorders/register.ts';
 
@@ -33,5 +34,6 @@ registerForms();
 registerWorkOrders();
 registerTenants();
 registerCommunication();
+registerTimeCards();
 await startShell();
 started.resolve();

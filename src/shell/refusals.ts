@@ -18,9 +18,10 @@ const LONGEST_QUOTE = 60;
 /** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
 export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   if (!call) return 'A change that this phone can’t read any more';
-  const { sr, comment } = call.parameters;
+  const { sr, comment, labor_date: day } = call.parameters;
   const quote = comment ? ` “${shorten(String(comment).trim())}”` : '';
   const change = `${CHANGES[fsbmt] ?? (fsbmt || subTT)}${quote}`;
+  if (day) return `${change} for ${String(day)}`;
   const kind = RECORDS[subTT];
   if (!kind) return change;
   if (call.creates) return `New ${kind}`;

@@ -14,6 +14,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitCommentandClose: 'Closing',
   submitCommentandComplete: 'Completion',
   doDeleteMessage: 'Message read',
+  addTimeCardHours: 'Hours',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {

@@ -5,14 +5,13 @@
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { inWords } from '../../kit/failures.ts';
 import { onMinute } from '../../kit/minutes.ts';
-import { empty, failed, loading, unavailable } from '../../kit/views/states.ts';
+import { empty } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onUnsent } from '../unsent.ts';
 import { watch, type Watched } from '../watch.ts';
+import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
 
 export interface RowScene {
@@ -22,15 +21,11 @@ export interface RowScene {
   readonly unsent: ReadonlySet<string>;
 }
 
-export interface RecordList<Row> {
+export interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
   readonly id: string;
-  /** What it holds, in words: "work orders". */
-  readonly noun: string;
   /** Undefined while it has never been loaded. */
   readonly rows: Watched<readonly Row[] | undefined>;
-  /** Fetches it anew where that is due. */
-  readonly renew: () => Promise<unknown>;
   /** Filters and sort; they draw the list again when the user has chosen. */
   readonly controls?: (redraw: () => void) => unknown;
   /** The rows that the user wants to see, in their order. */
@@ -56,10 +51,9 @@ export async function showList<Row>(
 ): Promise<void> {
   let all: readonly Row[] | undefined;
   let unsent: ReadonlySet<string> = new Set();
-  let isLoading = true;
-  let trouble: string | undefined;
   /** Rows on screen at most. */
   let most = STEP;
+  const fetching = new Fetching(list, draw);
 
   function draw(): void {
     if (signal.aborted) return;
@@ -77,7 +71,7 @@ export async function showList<Row>(
         ${below(rows.length)}`,
       place,
     );
-    setLoading(isLoading && all !== undefined);
+    setLoading(fetching.isUnderWay && all !== undefined);
   }
 
   /** By the rows that they stand above. */
@@ -104,37 +98,12 @@ export async function showList<Row>(
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
     if (all) return empty({ title: none });
-    if (isLoading) return loading(`Loading ${list.noun}`);
-    return isOnline() || trouble
-      ? failed({
-          title: 'This list could not be loaded',
-          text: trouble ?? 'Nothing is lost. Please try again in a moment.',
-          action: { label: 'Try Again', run: renew },
-        })
-      : unavailable({
-          title: 'Not on this device yet',
-          text: `These ${list.noun} come with the next refresh that reaches the server.`,
-        });
+    return fetching.state;
   }
 
   function grow(): void {
     most += STEP;
     draw();
-  }
-
-  async function renew(): Promise<void> {
-    isLoading = true;
-    trouble = undefined;
-    draw();
-    try {
-      await list.renew();
-    } catch (error) {
-      trouble = inWords(error);
-      if (!trouble) throw error;
-    } finally {
-      isLoading = false;
-      draw();
-    }
   }
 
   onMinute(draw, signal);
@@ -147,5 +116,5 @@ export async function showList<Row>(
     draw();
   };
   await watch(list.rows, show, signal);
-  await keepFresh(renew, signal);
+  await keepFresh(fetching.renew, signal);
 }

@@ -1,0 +1,56 @@
+/** How a list on screen is being fetched, and what stands in its place while the device has none. */
+import type { TemplateResult } from 'lit-html';
+import { isOnline } from '../../core/requests/online.ts';
+import { inWords } from '../../kit/failures.ts';
+import { failed, loading, unavailable } from '../../kit/views/states.ts';
+
+export interface Fetched {
+  /** What it holds, in words: "work orders". */
+  readonly noun: string;
+  /** Fetches it anew where that is due. */
+  readonly renew: () => Promise<unknown>;
+}
+
+export class Fetching {
+  readonly #list: Fetched;
+  readonly #draw: () => void;
+  #trouble: string | undefined;
+  isUnderWay = true;
+
+  /** `draw` is called whenever something has changed here. */
+  constructor(list: Fetched, draw: () => void) {
+    this.#list = list;
+    this.#draw = draw;
+  }
+
+  readonly renew = async (): Promise<void> => {
+    this.isUnderWay = true;
+    this.#trouble = undefined;
+    this.#draw();
+    try {
+      await this.#list.renew();
+    } catch (error) {
+      this.#trouble = inWords(error);
+      if (!this.#trouble) throw error;
+    } finally {
+      this.isUnderWay = false;
+      this.#draw();
+    }
+  };
+
+  /** In the place of a list that was never loaded. */
+  get state(): TemplateResult {
+    const { noun } = this.#list;
+    if (this.isUnderWay) return loading(`Loading ${noun}`);
+    return isOnline() || this.#trouble
+      ? failed({
+          title: 'This list could not be loaded',
+          text: this.#trouble ?? 'Nothing is lost. Please try again in a moment.',
+          action: { label: 'Try Again', run: this.renew },
+        })
+      : unavailable({
+          title: 'Not on this device yet',
+          text: `These ${noun} come with the next refresh that reaches the server.`,
+        });
+  }
+}

@@ -1,0 +1,99 @@
+/** Where the user adds a kind of time to a day that not every day has, such as a vacation. */
+import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { TimeType } from '../../core/session/session-decode.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { duration } from '../../kit/controls/duration.ts';
+import { draft } from '../../kit/drafts.ts';
+import { goBackOne, holdBack, type Visit } from '../../kit/pages.ts';
+import { A_DAY, LONGEST_NOTE, type Entered } from '../day.ts';
+import markup from './add-other-time-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageAddOtherTime: {
+      /** To choose from. */
+      readonly types: readonly TimeType[];
+      /** Of the minutes to choose from. */
+      readonly step: number;
+      /** What the day has so far, in minutes. */
+      readonly reported: number;
+    };
+  }
+  interface Answers {
+    pageAddOtherTime: Entered & { readonly id: string };
+  }
+}
+
+const NOTHING = { id: '', minutes: 0, note: '' };
+
+export async function pageAddOtherTimeShown({
+  args: { types, step, reported },
+  answer,
+  signal,
+}: Visit<'pageAddOtherTime'>): Promise<void> {
+  bindEvent('btnCancelOtherTimeTCard', 'click', goBackOne);
+  const [fields, add] = [getDOM('addOtherTimeSection'), getDOM('btnSaveOtherTimeTCard')];
+
+  const typed = await draft('timecard_other', NOTHING, signal);
+  const chosen = () => types.find(({ id }) => id === typed.value.id) ?? types[0]!;
+  function enter(changes: Partial<typeof NOTHING>): void {
+    typed.change(changes);
+    draw();
+  }
+  function draw(): void {
+    const { minutes, note } = typed.value;
+    render(
+      html`${choice({
+        id: 'ddOtherTimeType',
+        label: 'TYPE',
+        rows: types,
+        chosen: chosen(),
+        choose: ({ id }) => enter({ id }),
+      })}
+      ${duration({
+        id: 'txtOtherTimeVal',
+        label: 'TIME',
+        minutes: minutes || undefined,
+        step,
+        change: (entered = 0) => enter({ minutes: entered }),
+      })}
+      ${
+        chosen().requireComment
+          ? html`<label class="field">
+              NOTE
+              <textarea
+                id="txtOtherTimeComment"
+                maxlength=${LONGEST_NOTE}
+                placeholder="Add comment here"
+                .value=${live(note)}
+                @input=${({ target }: Event) => {
+                  typed.change({ note: (target as HTMLTextAreaElement).value });
+                }}
+              ></textarea>
+            </label>`
+          : nothing
+      }`,
+      fields,
+    );
+  }
+  draw();
+
+  // Who cancels doesn't want it any more.
+  holdBack(async () => {
+    await typed.discard();
+    return true;
+  }, signal);
+  bindEvent(add, 'click', async () => {
+    const { minutes, note } = typed.value;
+    if (reported + minutes > A_DAY) return nalert(STRINGS.CANT_REPORT_MORE_24);
+    const { id, requireComment } = chosen();
+    await answer({ id, minutes, note: requireComment ? note : '' });
+    return typed.discard();
+  });
+}

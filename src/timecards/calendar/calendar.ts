@@ -1,0 +1,160 @@
+/**
+ * The day that is being filled in, and all that the user can do from there. What they type is a draft
+ * until it is saved; whichever way they leave the day, they are asked about it first.
+ */
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { formatDateQor } from '../../core/text/dates.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { ask } from '../../kit/pages.ts';
+import {
+  addable,
+  faultIn,
+  linesOf,
+  toDay,
+  totalOf,
+  type Entered,
+  type Line,
+  type Typed,
+} from '../day.ts';
+import { saveDay, submitWeek } from '../repository.ts';
+import type { TimeCard } from '../time-card.ts';
+import { judge, OPEN, type Verdict } from '../verdicts.ts';
+import { currentWeek, makeWeeks, type Week } from '../weeks.ts';
+
+/** Of one day at a time. */
+export interface TypedDay {
+  readonly date: string;
+  readonly lines: Typed;
+}
+
+export const NOTHING: TypedDay = { date: '', lines: {} };
+
+const CANCEL = 1;
+const OK = 2;
+
+export class Calendar {
+  readonly session = getPMO();
+  readonly weeks = makeWeeks(this.session, new Date());
+  /** Undefined while it has never been loaded. */
+  card: TimeCard | undefined;
+  week = currentWeek(this.weeks, new Date());
+  day = firstDay(this.week);
+
+  readonly #typed: Draft<TypedDay>;
+  readonly #redraw: () => void;
+  #verdicts: ReadonlyMap<Week, Verdict> = new Map();
+  #saving: Promise<void> | undefined;
+
+  constructor(typed: Draft<TypedDay>, redraw: () => void) {
+    this.#typed = typed;
+    this.#redraw = redraw;
+  }
+
+  /** Takes the time card as it is stored now. */
+  update(card: TimeCard | undefined): void {
+    const isFirst = !this.card;
+    this.card = card;
+    this.#verdicts = card ? judge(card, this.weeks) : new Map();
+    if (isFirst) this.#goToUnsaved();
+    this.#redraw();
+  }
+
+  verdictOn(week: Week): Verdict {
+    return this.#verdicts.get(week) ?? OPEN;
+  }
+
+  /** Of a day in the week on screen. */
+  linesOn(day: Date): readonly Line[] {
+    const date = formatDateQor(day);
+    const isTyped = this.#typed.value.date === date && !this.verdictOn(this.week).isLocked;
+    const typed = isTyped ? this.#typed.value.lines : {};
+    return linesOf(this.card?.get(date), this.session, typed);
+  }
+
+  get #isUnsaved(): boolean {
+    return this.linesOn(this.day).some(({ isUnsaved }) => isUnsaved);
+  }
+
+  /** Takes what was typed for a time type. */
+  enter(id: string, entered: Entered): void {
+    const date = formatDateQor(this.day);
+    const before = this.#typed.value.date === date ? this.#typed.value.lines : {};
+    this.#typed.change({ date, lines: { ...before, [id]: entered } });
+    if (!this.#isUnsaved) this.#typed.change(NOTHING);
+    this.#redraw();
+  }
+
+  /** The client may have ended while hours were typed somewhere. */
+  #goToUnsaved(): void {
+    const { date } = this.#typed.value;
+    for (const week of this.weeks) {
+      const day = week.days.find((one) => one && formatDateQor(one) === date);
+      if (day && !this.verdictOn(week).isLocked) [this.week, this.day] = [week, day];
+    }
+  }
+
+  async switchWeek(week: Week | undefined): Promise<void> {
+    if (week) await this.cellClicked(firstDay(week), week);
+    else await nalert(STRINGS.HISTORY_OOO);
+  }
+
+  async cellClicked(day: Date, week = this.week): Promise<void> {
+    if (day !== this.day && (await this.mayLeave())) [this.week, this.day] = [week, day];
+    // Also for a user who stays: the week that they had chosen goes back.
+    this.#redraw();
+  }
+
+  /** What isn't saved of the day is saved or dropped; false when the user stays there. */
+  async mayLeave(): Promise<boolean> {
+    await this.#saving?.catch(() => {});
+    if (!this.#isUnsaved) return true;
+    const answer = await confirm(STRINGS.SAVE_TIME_CARD, STRINGS.CANCEL_SAVE_BUTTONS);
+    if (answer === OK) return this.#save(saveDay);
+    if (answer === CANCEL) await this.#typed.discard();
+    return answer === CANCEL;
+  }
+
+  async saveTCard(): Promise<void> {
+    if (await this.#save(saveDay)) say('Card data is saved');
+  }
+
+  async submitTCard(): Promise<void> {
+    const answer = await confirm(STRINGS.SAVE_SUBMIT_TIME_CARD, STRINGS.CANCEL_OK_BUTTONS);
+    if (answer !== OK) return;
+    const { week } = this;
+    const isSubmitted = await this.#save((day, alongside) => submitWeek(day, week, alongside));
+    if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
+  }
+
+  /** False when the user has to mend something first, and was told what. */
+  async #save(save: typeof saveDay): Promise<boolean> {
+    const lines = this.linesOn(this.day);
+    const fault = faultIn(lines);
+    if (fault) {
+      await nalert(fault);
+      return false;
+    }
+    const typed = this.#typed;
+    const taken = typed.value;
+    const day = toDay(formatDateQor(this.day), lines);
+    this.#saving = save(day, [typed.removal]).then(() => typed.discard(taken));
+    await this.#saving;
+    this.#redraw();
+    return true;
+  }
+
+  async addOtherTime(): Promise<void> {
+    const lines = this.linesOn(this.day);
+    const other = await ask('pageAddOtherTime', {
+      types: addable(lines, this.session),
+      step: this.session.trackedTimeGranurality,
+      reported: totalOf(lines),
+    });
+    if (other) this.enter(other.id, other);
+  }
+}
+
+const firstDay = ({ days }: Week) => days.find((day) => day !== undefined)!;

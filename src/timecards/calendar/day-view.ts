@@ -1,0 +1,88 @@
+/** The day on screen: a line for each kind of time. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { formatDateShort } from '../../core/text/dates.ts';
+import { toHHMM } from '../../core/text/hours.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { duration } from '../../kit/controls/duration.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { badge } from '../../kit/views/rows.ts';
+import { addable, LONGEST_NOTE, totalOf, type Line } from '../day.ts';
+import { DAY_NAMES } from '../weeks.ts';
+import type { Calendar } from './calendar.ts';
+
+export function dayView(calendar: Calendar): TemplateResult {
+  const { day, session } = calendar;
+  const { isLocked } = calendar.verdictOn(calendar.week);
+  const lines = calendar.linesOn(day);
+  const canAdd = !isLocked && addable(lines, session).length > 0;
+  return html`<section class="reported" id="timeDetailsSection1" aria-labelledby="dateName">
+    <header>
+      <h2 id="dateName">${DAY_NAMES[day.getDay()]} ${formatDateShort(day)}</h2>
+      ${
+        lines.some(({ isUnsaved }) => isUnsaved)
+          ? badge({ label: 'Not saved yet', icon: 'edit', tone: 'warn' })
+          : nothing
+      }
+    </header>
+    <div id="timeSectionBlock">${lines.map((line) => lineView(calendar, line, isLocked))}</div>
+    <p id="totalTimeDay">Total Time for Day: ${toHHMM(totalOf(lines))} hrs</p>
+    <button id="btnAddOtherTCard" ?disabled=${!canAdd} @click=${tap(() => calendar.addOtherTime())}>
+      ${icon('add')} Add Other
+    </button>
+  </section>`;
+}
+
+/** A locked day shows a comment only where there is one. */
+function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateResult {
+  const { type, minutes, note } = line;
+  return html`<div class="line">
+    <span>${type.name}</span>
+    ${duration({
+      id: `tv${type.id}`,
+      label: type.name,
+      isPlain: true,
+      minutes: minutes || undefined,
+      step: calendar.session.trackedTimeGranurality,
+      ...(!isLocked && {
+        change: (entered = 0) => calendar.enter(type.id, { minutes: entered, note }),
+      }),
+    })}
+    ${
+      type.requireComment && (note || !isLocked)
+        ? html`<textarea
+            id="tc${type.id}"
+            rows="1"
+            maxlength=${LONGEST_NOTE}
+            placeholder="Add comment here"
+            aria-label="Comment for ${type.name}"
+            ?readonly=${isLocked}
+            .value=${live(note)}
+            @input=${({ target }: Event) => {
+              calendar.enter(type.id, { minutes, note: (target as HTMLTextAreaElement).value });
+            }}
+          ></textarea>`
+        : nothing
+    }
+  </div>`;
+}
+
+export function dayActions(calendar: Calendar): TemplateResult {
+  const { isLocked } = calendar.verdictOn(calendar.week);
+  const isDisabled = isLocked || calendar.linesOn(calendar.day).length === 0;
+  return html`<button
+      id="btnSubmitTCard"
+      ?disabled=${isDisabled}
+      @click=${tap(() => calendar.submitTCard())}
+    >
+      Save and Submit
+    </button>
+    <button
+      id="btnSaveTCard"
+      class="main"
+      ?disabled=${isDisabled}
+      @click=${tap(() => calendar.saveTCard())}
+    >
+      Save
+    </button>`;
+}

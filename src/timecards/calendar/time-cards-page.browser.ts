@@ -1,0 +1,262 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getCalls } from '../../core/queue/queue.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { registerTabs } from '../../kit/tabs.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
+import { timeCard } from '../repository.ts';
+
+registerPages({
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageTimeCards: () => import('./time-cards-page.ts'),
+  pageAddOtherTime: () => import('./add-other-time-page.ts'),
+});
+registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
+
+const type = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
+let userId = 100;
+const session = () => ({
+  userId: (userId += 1),
+  partyId: 55,
+  defaultTimeTypes: [type(1, 'Regular'), type(2, 'Overtime', { requireComment: true })],
+  otherTimeTypes: [type(7, 'Vacation')],
+  numDaysInWeek: 5,
+  startDay: 1,
+  trackedTimeGranurality: 15,
+});
+
+/** Wednesday. */
+const NOW = new Date('2024-03-13T10:00');
+const MONDAY = { date: '2024-03-11', list: [{ id: 1, code: 'R', name: 'Regular', hours: 8 }] };
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  return () => vi.useRealTimers();
+});
+
+/** The server has the card and takes no writes, unless it is another one. */
+async function open(client: Parameters<typeof startClient>[0] = {}, listTimeCards = [MONDAY]) {
+  const server = ({ subTT }: Asked) =>
+    subTT === 'GetTimeCardDataByDate' ? { listTimeCards, timestamp: 5 } : undefined;
+  const started = await startClient({ session: session(), server, ...client });
+  await resetTo('pageMenu');
+  await transition('pageTimeCards');
+  return started;
+}
+
+const find = (id: string) => document.getElementById(id) as HTMLInputElement;
+const shows = (id: string, text: string) =>
+  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
+const days = () => [...document.querySelectorAll<HTMLElement>('#weekTableTCrd button')];
+const hours = () => days().map(({ lastElementChild }) => lastElementChild!.textContent);
+
+function enter(id: string, value: string): void {
+  const field = find(id).matches('fieldset') ? find(id).querySelector('input')! : find(id);
+  field.value = value;
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+}
+
+/** What waits for the server: day, whether submitted, hours of each type. */
+async function told(): Promise<unknown[]> {
+  const calls = await getCalls();
+  return calls.map(({ url }) => {
+    const { searchParams } = new URL(url);
+    const [day, submitted, regular, overtime, vacation] = [
+      'labor_date',
+      'submitted',
+      'hours_1',
+      'hours_2',
+      'hours_7',
+    ].map((name) => searchParams.get(name));
+    return [day, submitted, regular, overtime, ...(vacation ? [vacation] : [])];
+  });
+}
+
+test('A day is typed, counted at once, and saved with what the server is told', async () => {
+  const { said } = await open();
+  await shows('dateName', 'Mon Mar 11');
+  expect(hours()).toEqual(['8:00', '0:00', '0:00', '0:00', '0:00']);
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  enter('tv1', '7');
+  enter('tv2', '1');
+  expect(hours()[1]).toBe('8:00');
+  expect(find('weekRepHrsTCrd').textContent).toBe('16:00 hours');
+
+  find('btnSaveTCard').click();
+  await vi.waitFor(() => expect(said).toEqual(['Comment for Overtime is required']));
+  expect(await told()).toEqual([]);
+  enter('tc2', ' Boiler ');
+  find('btnSaveTCard').click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  expect(find('timeDetailsSection1').innerText).not.toContain('Not saved yet');
+  expect(await told()).toEqual([['03/12/2024', '0', '7', '1']]);
+  const day = (await timeCard.read())!.get('2024-03-12')!;
+  expect(day.list.map(({ hours, note }) => [hours, note])).toEqual([
+    [7, ''],
+    [1, 'Boiler'],
+  ]);
+});
+
+const isAtMenu = () => expect(currentPage()).toBe('pageMenu');
+const isOn = (date: string) => expect(find('dateName').textContent).toBe(date);
+
+const WAYS_OUT: [string, () => unknown, () => void][] = [
+  ['Back', () => find('btnBackToMenuFromTimeCards').click(), isAtMenu],
+  ['the phone’s Back', () => history.back(), isAtMenu],
+  ['a tab', () => find('tabMenu').click(), isAtMenu],
+  ['another day', () => days()[2]!.click(), () => isOn('Wed Mar 13')],
+  ['the next week', () => find('nextWeekTCrd').click(), () => isOn('Mon Mar 18')],
+  [
+    'a week from the list',
+    () => {
+      find('ddWeekTCrd').value = '0';
+      find('ddWeekTCrd').dispatchEvent(new Event('change'));
+    },
+    () => isOn('Thu Feb 1'),
+  ],
+];
+
+test.each(WAYS_OUT)(
+  'Who leaves unsaved hours by %s is asked first',
+  async (_way, leave, hasLeft) => {
+    for (const [press, kept, stays] of [
+      [0, [], true],
+      [1, [], false],
+      [2, [['03/11/2024', '0', '4', '0']], false],
+    ] as const) {
+      const { said } = await open({ press: () => press });
+      await shows('dateName', 'Mon Mar 11');
+      enter('tv1', '4');
+      leave();
+      await vi.waitFor(() => expect(said).toEqual(['You have made changes in Time Card. Save?']));
+      if (stays) {
+        isOn('Mon Mar 11');
+        expect(hours()[0]).toBe('4:00');
+        await vi.waitFor(() => expect(find('ddWeekTCrd').value).not.toBe('0'));
+      } else await vi.waitFor(hasLeft);
+      expect(await told()).toEqual(kept);
+    }
+  },
+);
+
+test('Who has typed nothing new is not asked', async () => {
+  const { said } = await open();
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '7');
+  enter('tv1', '8');
+  find('tabMenu').click();
+  await vi.waitFor(isAtMenu);
+  expect(said).toEqual([]);
+});
+
+test('Other time is added to the day, as long as a day has room for it', async () => {
+  const { said } = await open();
+  await shows('dateName', 'Mon Mar 11');
+  find('btnAddOtherTCard').click();
+  await vi.waitFor(() => expect(find('ddOtherTimeType')).not.toBeNull());
+  enter('txtOtherTimeVal', '17');
+  find('btnSaveOtherTimeTCard').click();
+  await vi.waitFor(() => expect(said).toEqual(['You can not report more than 24 hours per day']));
+  await vi.waitFor(() => expect(find('btnSaveOtherTimeTCard').ariaBusy).toBeNull());
+  enter('txtOtherTimeVal', '2');
+  find('btnSaveOtherTimeTCard').click();
+  await shows('timeSectionBlock', 'Vacation');
+  expect(hours()[0]).toBe('10:00');
+  expect(find('btnAddOtherTCard').disabled).toBe(true);
+  find('btnSaveTCard').click();
+  await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '8', '0', '2']]));
+});
+
+test('A week is submitted whole, and can’t be changed until the approver sends it back', async () => {
+  const { said } = await open({ press: () => 2 }, [
+    MONDAY,
+    { date: '2024-03-12', list: [] },
+    { ...MONDAY, date: '2024-03-15' },
+    { ...MONDAY, date: '2024-03-16' },
+  ]);
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '6');
+  find('btnSubmitTCard').click();
+  await shows('cardStatus', 'Submitted');
+  expect(said).toEqual(['Save and Submit Time Card?']);
+  expect(await told()).toEqual([
+    ['03/11/2024', '0', '6', '0'],
+    ['03/11/2024', '1', '6', '0'],
+    ['03/15/2024', '1', '8', null],
+  ]);
+  for (const id of ['btnSaveTCard', 'btnSubmitTCard', 'btnAddOtherTCard']) {
+    expect(find(id).disabled, id).toBe(true);
+  }
+  expect(find('tv1').querySelector('input')!.readOnly).toBe(true);
+});
+
+test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
+  await useSmallDisk(300_000);
+  const note = 'x'.repeat(150_000);
+  const { said } = await open({ press: () => 2 }, [
+    { ...MONDAY, list: [{ ...MONDAY.list[0]!, note }] },
+  ] as never);
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '6');
+  find('btnSubmitTCard').click();
+  await vi.waitFor(() => expect(said.at(-1)).toContain('This device has no room left'));
+  expect(hours()[0]).toBe('6:00');
+  expect(find('timeDetailsSection1').innerText).toContain('Not saved yet');
+  expect(await told()).toEqual([]);
+  expect(find('btnSaveTCard').disabled).toBe(false);
+});
+
+test.each<[string, unknown]>([
+  ['answer', { listTimeCards: [MONDAY, { ...MONDAY, date: '2024-03-14' }] }],
+  ['failure', 500],
+])(
+  'A late %s takes back neither what was saved meanwhile nor what is being typed',
+  async (_case, late) => {
+    const database = crypto.randomUUID();
+    const user = session();
+    await open({ database, session: user });
+    await shows('dateName', 'Mon Mar 11');
+
+    const answer = Promise.withResolvers<unknown>();
+    const server = vi.fn(({ subTT }: Asked) =>
+      subTT === 'GetTimeCardDataByDate' ? answer.promise : undefined,
+    );
+    await open({ database, session: user, server });
+    await vi.waitFor(() => expect(server).toHaveBeenCalled());
+    enter('tv1', '4');
+    find('btnSaveTCard').click();
+    await shows('calendarTCrd', 'Waiting to be sent');
+    days()[1]!.click();
+    await vi.waitFor(() => isOn('Tue Mar 12'));
+    enter('tv1', '3');
+    answer.resolve(late);
+    await vi.waitFor(() => expect(find('tCardLoading').hidden).toBe(true));
+    expect(hours()).toEqual(['4:00', '3:00', '0:00', '0:00', '0:00']);
+    isOn('Tue Mar 12');
+  },
+);
+
+test('Hours that were being typed when the client was killed are where it opens again', async () => {
+  const database = crypto.randomUUID();
+  const user = session();
+  await open({ database, session: user });
+  await shows('dateName', 'Mon Mar 11');
+  find('nextWeekTCrd').click();
+  await shows('dateName', 'Mon Mar 18');
+  days()[3]!.click();
+  await shows('dateName', 'Thu Mar 21');
+  enter('tv1', '5');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await resetTo('pageMenu');
+
+  await open({ database, session: user });
+  await shows('dateName', 'Thu Mar 21');
+  expect(hours()[3]).toBe('5:00');
+});
+
+test('Without a time card on the device there is nothing to fill in, and the user hears why', async () => {
+  await open({ server: () => undefined });
+  await shows('calendarTCrd', 'Not on this device yet');
+  expect(find('btnSaveTCard')).toBeNull();
+});

@@ -1,0 +1,69 @@
+/** The week's time card, filled in day by day. */
+import { render } from 'lit-html';
+import { getDOM } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { currentPage, holdBack, holdElsewhere, type Place } from '../../kit/pages.ts';
+import { Fetching } from '../../records/list/fetching.ts';
+import { onUnsent } from '../../records/unsent.ts';
+import { watch } from '../../records/watch.ts';
+import { keepFresh } from '../../sync/engine/fresh.ts';
+import { renewTimeCard } from '../loaders.ts';
+import { keyOf, timeCard } from '../repository.ts';
+import { Calendar, NOTHING } from './calendar.ts';
+import { dayActions, dayView } from './day-view.ts';
+import markup from './time-cards-page.html?raw';
+import './time-cards-page.css';
+import { weekView } from './week-view.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTimeCards: void;
+  }
+}
+
+interface Host {
+  readonly content: HTMLElement;
+  readonly actions: HTMLElement;
+  readonly spinner: HTMLElement;
+}
+
+export function pageTimeCardsLoaded({ signal }: Place<'pageTimeCards'>): void {
+  const host = {
+    content: getDOM('calendarTCrd'),
+    actions: getDOM('timeDetailsSection2'),
+    spinner: getDOM('tCardLoading'),
+  };
+  void showCalendar(host, signal);
+}
+
+async function showCalendar({ content, actions, spinner }: Host, signal: AbortSignal) {
+  const calendar = new Calendar(await draft('timecard', NOTHING, signal), draw);
+  const fetching = new Fetching({ noun: 'time cards', renew: renewTimeCard }, draw);
+  let unsent: ReadonlySet<string> = new Set();
+
+  function draw(): void {
+    if (signal.aborted) return;
+    const isThere = calendar.card !== undefined;
+    spinner.hidden = !isThere || !fetching.isUnderWay;
+    actions.hidden = !isThere;
+    if (!isThere) {
+      render(fetching.state, content);
+      return;
+    }
+    const isUnsent = calendar.week.days.some((day) => day && unsent.has(keyOf(day)));
+    render([weekView(calendar, isUnsent), dayView(calendar)], content);
+    render(dayActions(calendar), actions);
+  }
+
+  const mayLeave = () => calendar.mayLeave();
+  holdBack(() => currentPage() !== 'pageTimeCards' || mayLeave(), signal);
+  holdElsewhere(mayLeave, signal);
+  void onUnsent((keys) => {
+    unsent = keys;
+    draw();
+  }, signal);
+  await watch(timeCard, (card) => calendar.update(card), signal);
+  await keepFresh(fetching.renew, signal);
+}

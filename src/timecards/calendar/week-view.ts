@@ -1,0 +1,83 @@
+/** The weeks to choose from; of the one on screen the approver's word, and its days with their hours. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { toHHMM } from '../../core/text/hours.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { badge, WAITING, type Tone } from '../../kit/views/rows.ts';
+import { totalOf } from '../day.ts';
+import type { Verdict } from '../verdicts.ts';
+import { DAY_NAMES } from '../weeks.ts';
+import type { Calendar } from './calendar.ts';
+
+/** `isUnsent` when some of its hours wait to be sent. */
+export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult {
+  const { weeks, week, session } = calendar;
+  const place = weeks.indexOf(week);
+  const verdict = calendar.verdictOn(week);
+  const minutes = week.days.map((day) => (day ? totalOf(calendar.linesOn(day)) : 0));
+  const total = minutes.reduce((sum, one) => sum + one);
+  return html`<section class="week" aria-labelledby="weekLabel">
+    <div class="weeks">
+      ${arrow('prevWeekTCrd', 'back', 'Previous week', () => calendar.switchWeek(weeks[place - 1]))}
+      ${choice({
+        id: 'ddWeekTCrd',
+        label: 'Week',
+        isPlain: true,
+        rows: weeks,
+        chosen: week,
+        textOf: (one) => (calendar.verdictOn(one).isRejected ? `${one.label} Rejected` : one.label),
+        choose: (one) => calendar.switchWeek(one),
+      })}
+      ${arrow('nextWeekTCrd', 'next', 'Next week', () => calendar.switchWeek(weeks[place + 1]))}
+    </div>
+    <p>
+      <span class="unseen" id="weekLabel">${week.label}</span>
+      <strong id="weekRepHrsTCrd">${toHHMM(total)} hours</strong>
+      ${wordOf(verdict)} ${isUnsent ? badge(WAITING) : nothing}
+    </p>
+    ${
+      verdict.reason && !verdict.isLocked
+        ? html`<p id="rejectionReason">${verdict.reason}</p>`
+        : nothing
+    }
+    <div class="days" id="weekTableTCrd">
+      ${week.days.map((day, column) => {
+        const name = DAY_NAMES[(session.startDay + column) % DAY_NAMES.length]!;
+        return day
+          ? cell(calendar, day, name, minutes[column]!)
+          : html`<span class="day">${name}</span>`;
+      })}
+    </div>
+  </section>`;
+}
+
+function arrow(id: string, sign: 'back' | 'next', label: string, go: () => unknown) {
+  return html`<button class="plain" id=${id} aria-label=${label} @click=${tap(go)}>
+    ${icon(sign)}
+  </button>`;
+}
+
+const TONES: Readonly<Record<string, Tone>> = { approved: 'good', rejected: 'bad' };
+
+/** As the approver has it. A week that nobody has looked at yet can't be changed either, and says why. */
+function wordOf({ isLocked, status }: Verdict) {
+  if (!isLocked && !status) return nothing;
+  const word = status.toLowerCase();
+  const label = word === 'approved_and_locked' ? 'LOCKED' : status || 'Submitted';
+  const tone = TONES[word];
+  return html`<span id="cardStatus">
+    ${badge({ label, ...(isLocked && { icon: 'lock' }), ...(tone && { tone }) })}
+  </span>`;
+}
+
+function cell(calendar: Calendar, day: Date, name: string, minutes: number): TemplateResult {
+  return html`<button
+    class="day"
+    aria-current=${day === calendar.day ? 'date' : nothing}
+    @click=${tap(() => calendar.cellClicked(day))}
+  >
+    <span>${name}</span><strong>${day.getDate()}</strong>
+    <span>${toHHMM(minutes).replace(/^0/, '')}</span>
+  </button>`;
+}

@@ -1,0 +1,93 @@
+/**
+ * A day as it is filled in: a line for each time type, with what was reported and, over it, what the
+ * user has typed. Nothing here is kept anywhere; saving makes a day of the time card from the lines.
+ */
+import type { Session } from '../core/session/session.ts';
+import type { TimeType } from '../core/session/session-decode.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { fromFloatHours, toFloatHours } from '../core/text/hours.ts';
+import type { TimeCardDay, TimeEntry } from './time-card.ts';
+
+type Types = Pick<Session, 'defaultTimeTypes' | 'otherTimeTypes'>;
+
+export interface Entered {
+  readonly minutes: number;
+  readonly note: string;
+}
+
+/** By the id of their time type: the lines that the user has changed or added. */
+export type Typed = Readonly<Record<string, Entered>>;
+
+export interface Line extends Entered {
+  readonly type: Omit<TimeType, 'isActive'>;
+  /** As it was reported before. */
+  readonly reported: TimeEntry | undefined;
+  readonly isUnsaved: boolean;
+}
+
+/** In minutes. */
+export const A_DAY = 24 * 60;
+/** In characters. */
+export const LONGEST_NOTE = 4000;
+
+/** The types of every day first; one that is no longer in use only where it was reported. */
+export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed): readonly Line[] {
+  const { defaultTimeTypes, otherTimeTypes } = types;
+  const entries = new Map(day?.list.map((entry) => [entry.id, entry]));
+  const usual = defaultTimeTypes.filter(({ id, isActive }) => isActive || entries.has(id));
+  const others = [...entries.values()]
+    .filter(({ id }) => !usual.some((type) => type.id === id))
+    .map(
+      ({ id, code, name }) =>
+        otherTimeTypes.find((type) => type.id === id) ?? { id, code, name, requireComment: false },
+    );
+  const added = otherTimeTypes.filter((type) => typed[type.id] && !entries.has(type.id));
+
+  return [...usual, ...others, ...added].map((type) => {
+    const reported = entries.get(type.id);
+    const before = { minutes: fromFloatHours(reported?.hours ?? 0), note: reported?.note ?? '' };
+    const now = typed[type.id] ?? before;
+    const isChanged = now.minutes !== before.minutes || now.note.trim() !== before.note.trim();
+    return { ...now, type, reported, isUnsaved: isChanged || added.includes(type as TimeType) };
+  });
+}
+
+/** Other time that can still be added to the day. */
+export function addable(lines: readonly Line[], { otherTimeTypes }: Types): readonly TimeType[] {
+  return otherTimeTypes.filter(
+    ({ id, isActive }) => isActive && !lines.some(({ type }) => type.id === id),
+  );
+}
+
+export function totalOf(lines: readonly Entered[]): number {
+  return lines.reduce((total, { minutes }) => total + minutes, 0);
+}
+
+/** What the user has to mend before the day can be saved. */
+export function faultIn(lines: readonly Line[]): string | undefined {
+  const silent = lines.find(
+    ({ type, minutes, note }) => type.requireComment && minutes > 0 && !note.trim(),
+  );
+  if (silent) return `Comment for ${silent.type.name} is required`;
+  return totalOf(lines) > A_DAY ? STRINGS.CANT_REPORT_MORE_24 : undefined;
+}
+
+/** As it is reported, not yet submitted. */
+export function toDay(date: string, lines: readonly Line[]): TimeCardDay {
+  return {
+    date,
+    list: lines.map(({ type: { id, code, name }, reported, minutes, note }) => ({
+      ...(reported ?? { id, code, name }),
+      hours: toFloatHours(minutes),
+      note: note.trim(),
+      is_submitted: false,
+      status: '',
+      reason: '',
+    })),
+  };
+}
+
+export function submitted(day: TimeCardDay): TimeCardDay {
+  const list = day.list.map((entry) => ({ ...entry, is_submitted: true, status: '', reason: '' }));
+  return { ...day, list };
+}

@@ -1,0 +1,26 @@
+/** Makes the time card known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { loadTCards } from './loaders.ts';
+
+export function registerTimeCards(): void {
+  registerPages({
+    pageTimeCards: () => import('./calendar/time-cards-page.ts'),
+    pageAddOtherTime: () => import('./calendar/add-other-time-page.ts'),
+  });
+  registerModule({
+    name: 'timecards',
+    allowed: ({ showTimeCards }) => showTimeCards,
+    tile: {
+      id: 'liTimeCards',
+      label: 'Time Cards',
+      icon: icon('timeCard'),
+      badge: 'timecards',
+      open: () => transition('pageTimeCards'),
+    },
+    loaders: { loadTCards },
+    refresh: { text: STRINGS.SYNC_T_CARDS, steps: ['loadTCards'] },
+  });
+}

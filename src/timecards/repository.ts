@@ -1,0 +1,94 @@
+/**
+ * The user's time card on the device, and the one road of its changes: the days and what the server
+ * is told of them are kept together or not at all.
+ */
+import { makeCall } from '../core/queue/queue.ts';
+import { getPropsReq, type Write } from '../core/queue/write.ts';
+import { getPMO } from '../core/session/session.ts';
+import type { Step, Steps } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { list } from '../core/text/decode.ts';
+import { formatDateQor, formatDtOnly } from '../core/text/dates.ts';
+import { submitted } from './day.ts';
+import { byDate, decodeDay, decodeTimeCard, type TimeCard, type TimeCardDay } from './time-card.ts';
+import type { Week } from './weeks.ts';
+
+/** As the server has sent it. */
+const sent = new Stored(() => `timeCardsList_${getPMO().id}`, decodeTimeCard, undefined);
+/** The days that have changed here since, so that a tap doesn't write two years of them. */
+const since = new Stored<readonly TimeCardDay[]>(
+  () => `${sent.key}_since`,
+  (json) => list(json, decodeDay),
+  [],
+);
+
+export const timeCard = {
+  get key(): string {
+    return sent.key;
+  },
+  /** Whatever changes here changes the time card. */
+  get keys(): readonly string[] {
+    return [sent.key, since.key];
+  },
+  /** Undefined while it has never been loaded. */
+  async read(): Promise<TimeCard | undefined> {
+    const [card, changed] = await Promise.all([sent.read(), since.read()]);
+    return card && new Map([...card, ...byDate(changed)]);
+  },
+  /** The steps that store the server's next one. */
+  keep(reply: string): Steps {
+    return [
+      [sent.key, reply],
+      [since.key, '[]'],
+    ];
+  },
+};
+
+/** Names a day to the queue, so that it can be marked while its hours wait to be sent. */
+export function keyOf(day: Date | string): string {
+  return `${timeCard.key}_${typeof day === 'string' ? day : formatDateQor(day)}`;
+}
+
+/** `alongside` is kept with it. */
+export async function saveDay(day: TimeCardDay, alongside: Steps): Promise<void> {
+  await makeCall([report(day, false)], [change([day]), ...alongside]);
+}
+
+/** Saves the day and submits its whole week, in one transaction. */
+export async function submitWeek(day: TimeCardDay, week: Week, alongside: Steps): Promise<void> {
+  const card = new Map(await timeCard.read()).set(day.date, day);
+  const reported = week.days
+    .flatMap((one) => (one && card.get(formatDateQor(one))) ?? [])
+    .filter(({ list }) => list.length > 0)
+    .map(submitted);
+  await makeCall(
+    [report(day, false), ...reported.map((one) => report(one, true))],
+    [change(reported), ...alongside],
+  );
+}
+
+function change(days: readonly TimeCardDay[]): Step {
+  const isChanged = ({ date }: TimeCardDay) => days.some((day) => day.date === date);
+  return since.step((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
+}
+
+function report({ date, list }: TimeCardDay, isSubmitted: boolean): Write {
+  const entries = list.flatMap(({ id, hours, note }): [string, string | number][] => [
+    [`hours_${id}`, hours],
+    [`cmt_${id}`, note.trim()],
+  ]);
+  return getPropsReq(
+    {
+      qorBT: 'OB',
+      json: 'T',
+      subTT: 'UpdateTimeCardData',
+      fsbmt: 'addTimeCardHours',
+      employee_id: getPMO().lprty,
+      labor_date: formatDtOnly(date),
+      submitted: isSubmitted ? 1 : 0,
+      tz: Date.now(),
+      ...Object.fromEntries(entries),
+    },
+    { module_name: 'timecards', about: keyOf(date) },
+  );
+}

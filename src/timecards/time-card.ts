@@ -1,0 +1,56 @@
+/** An employee's time card: what they have reported, day by day. */
+import { decimal, flag, id, list, record, text } from '../core/text/decode.ts';
+
+export interface TimeEntry {
+  /** Of its time type. */
+  readonly id: string;
+  readonly code: string;
+  readonly name: string;
+  /** Decimal hours. */
+  readonly hours: number;
+  readonly note: string;
+  readonly is_submitted: boolean;
+  /** The approver's word, '' while there is none: "submitted", "approved", "approved_and_locked", "rejected". */
+  readonly status: string;
+  /** Why it was rejected. */
+  readonly reason: string;
+}
+
+export interface TimeCardDay {
+  /** Such as 2024-03-04. */
+  readonly date: string;
+  readonly list: readonly TimeEntry[];
+}
+
+/** By date, in the order in which the server names them. */
+export type TimeCard = ReadonlyMap<string, TimeCardDay>;
+
+/** Undefined for what is no time card. */
+export function decodeTimeCard(reply: unknown): TimeCard | undefined {
+  const { listTimeCards } = record(reply);
+  return Array.isArray(listTimeCards) ? byDate(listTimeCards.map(decodeDay)) : undefined;
+}
+
+export function byDate(days: readonly TimeCardDay[]): TimeCard {
+  return new Map(days.map((day) => [day.date, day]));
+}
+
+export function decodeDay(value: unknown): TimeCardDay {
+  const fields = record(value);
+  return { date: text(fields['date']), list: list(fields['list'], decodeEntry) };
+}
+
+function decodeEntry(value: unknown): TimeEntry {
+  const fields = record(value);
+  return {
+    ...fields,
+    id: id(fields['id']),
+    code: text(fields['code']),
+    name: text(fields['name']),
+    hours: decimal(fields['hours']),
+    note: text(fields['note']),
+    is_submitted: flag(fields['is_submitted']),
+    status: text(fields['status']),
+    reason: text(fields['reason']),
+  };
+}
