@@ -84,8 +84,8 @@ test('a list that was asked for before a task was done does not bring it back', 
   expect(await ids()).toEqual(['2']);
 });
 
-test('a reply without a list does not replace a good one', async () => {
-  await startClient({ server: () => ({ success: true }) });
+test('a reply without any task does not replace a good list', async () => {
+  await startClient({ server: () => ({ success: true, data: [] }) });
   await commit([addMyTasksItem(task('1'))]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

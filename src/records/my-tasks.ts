@@ -73,7 +73,11 @@ const without = (tasks: Tasks | undefined, ...ids: readonly string[]) =>
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const reply = await run.read(request, 'Tasks.', decode);
+  const reply = await run.read(request, 'Tasks.', (fields) => {
+    const { data, hashcode } = fields;
+    // As with every list, none at all is believed only of a list that has a code.
+    return Array.isArray(data) && (data.length > 0 || hashcode) ? fields : undefined;
+  });
   await run.store([[stored.key, reply.text]]);
 }
 
