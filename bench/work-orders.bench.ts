@@ -34,7 +34,7 @@ export const bench: Bench = async ({ context }) => {
     await wait(page, '#btnBackToWorkOrders', '#btnMyWorkOrders');
     lists.push(await wait(page, '#btnMyWorkOrders', '#woli_0'));
     orders.push(await wait(page, '#woli_0', '#btnSubmitAcknowledge'));
-    taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive'));
+    taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive, #btnWoStartWork'));
     await wait(page, '#btnBackToWorkOrderList', '#woli_0');
     // Until the acknowledged one has left its place on top.
     await page.waitForTimeout(REST);
