@@ -110,7 +110,8 @@ test('a vendor completes a work order, and answers what is asked before that', a
   site,
 }) => {
   const user = 'vendor@example.com';
-  const order = underWay(site.organization, user, 'Lights Out', 1210);
+  const order = underWay(site.organization, user, 'Alarm or Detector', 1210);
+  order.form = formFor('Lights Out');
   await page.goto('/');
   const screens = await logIn(page, user);
   await screens.openList('My Work Orders');
@@ -122,7 +123,10 @@ test('a vendor completes a work order, and answers what is asked before that', a
   await answer(page, 'Please fill in Lamps replaced');
   await page.getByLabel('Lamps replaced').fill('4');
   await screens.tap('Save');
+  await page.getByRole('radio', { name: 'Yes' }).check();
+  await screens.tap('Save');
   await expect(screens.row(order)).toHaveCount(0);
   await expect.poll(() => order.status).toBe('Completed');
   expect(order.form!.questions).toMatchObject([{ savedValue: '4' }]);
+  expect(order.questions).toMatchObject([{ options: [{ selected: true }, { selected: false }] }]);
 });

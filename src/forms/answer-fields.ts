@@ -8,6 +8,7 @@ import { nalert } from '../core/strings/alerts.ts';
 import { choice } from '../kit/controls/choice.ts';
 import type { Draft } from '../kit/drafts.ts';
 import { fact } from '../kit/views/facts.ts';
+import './answers.css';
 import { answersTo, answerTo, sayAnswer, type Answers, type Question } from './question.ts';
 
 export function answerFields(
@@ -104,8 +105,12 @@ function choicesOf(
 
 export function answersInWords(questions: readonly Question[]): TemplateResult {
   const shown = questions.filter(({ kind }) => kind !== 'hidden');
-  return html`<dl class="facts">
-    ${shown.map((question) => fact(question.label, sayAnswer(question) || '—'))}
+  return html`<dl class="facts answers">
+    ${shown.map((question) =>
+      question.kind === 'caption'
+        ? html`<div><dt>${question.label}</dt></div>`
+        : fact(question.label, sayAnswer(question) || '—'),
+    )}
   </dl>`;
 }
 

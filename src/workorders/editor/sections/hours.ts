@@ -17,9 +17,15 @@ import type { Editor, Scene } from '../section.ts';
 export async function hoursSection({ draftKey, signal, save, redraw }: Editor) {
   const typed = await draft(endDrafts(draftKey).hours, { hours: '' }, signal);
 
+  /** Says so, and shows the field, which may be far from the button. */
+  async function refuse(): Promise<void> {
+    await nalert(STRINGS.ENTER_VALID_HOURS);
+    document.getElementById('txtHours')?.focus();
+  }
+
   async function saveHours({ record }: Scene): Promise<void> {
     const taken = typed.value;
-    if (!validateHours(taken.hours)) return nalert(STRINGS.ENTER_VALID_HOURS);
+    if (!validateHours(taken.hours)) return refuse();
     const write = { ...addHours(taken.hours, record.status), pending: STRINGS.SAVE_PENDING };
     await save(write, [typed.removal]);
     await typed.discard(taken);
@@ -34,7 +40,7 @@ export async function hoursSection({ draftKey, signal, save, redraw }: Editor) {
     } else if (validateHours(hours)) {
       await transition('pageSaveCompleteWOSummary', { order, draftKey, hours });
     } else {
-      await nalert(STRINGS.ENTER_VALID_HOURS);
+      await refuse();
     }
   }
 
