@@ -108,6 +108,7 @@ test('what is half typed is still there after Back and a reload, and arrives as 
   await page.getByText('Add Comment').first().click();
   await field.fill(text);
   await page.goBack();
+  await expect(field).toBeHidden();
   await page.reload();
   const screens = await open(page, 0, organization);
   await expect(field).toHaveValue(text);
