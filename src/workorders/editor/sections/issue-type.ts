@@ -41,6 +41,12 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     await findTemplate();
   }
 
+  /** Null also when the office has made the same change meanwhile. */
+  function newType({ categoryIssueId }: WorkOrder): string | null {
+    const { issueType } = chosen.value;
+    return issueType === categoryIssueId ? null : issueType;
+  }
+
   function fields({ record: order, building }: Scene) {
     const types = typesOf(order, building);
     const type = types.find(({ id }) => id === (chosen.value.issueType ?? order.categoryIssueId));
@@ -67,7 +73,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
         choose: ({ id }) =>
           choose({ category: null, issueType: id === order.categoryIssueId ? null : id }),
       }),
-      template
+      template && newType(order)
         ? html`<h4>${STRINGS.ADDIT_INFO}</h4>
             ${answerFields(questionsOf(propose(template)), entered)}`
         : nothing,
@@ -76,7 +82,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
 
   /** The writes that save it with the details; undefined when the user has to mend something first. */
   async function take({ record: order, building }: Scene, details: string) {
-    const { issueType } = chosen.value;
+    const issueType = newType(order);
     if (issueType === null) return [saveDetails(details)];
     const type = typesOf(order, building).find(({ id }) => id === issueType);
     if (!type) {
