@@ -3,12 +3,12 @@
  * here: it is kept with the value that came with it, and goes with any other change of that value.
  */
 import { VERSION } from '../constants.ts';
-import { transact } from './database.ts';
+import { getMany, transact } from './database.ts';
 
 /** In the order of the keys; undefined where the value has none, or another version of the client stored it. */
 export async function getCodes(keys: readonly string[]): Promise<(string | undefined)[]> {
   const kept = await transact(['codes'], 'readonly', (transaction) =>
-    Promise.all(keys.map((key) => transaction.objectStore('codes').get(key))),
+    getMany(transaction.objectStore('codes'), keys),
   );
   return kept.map((text) => (text?.startsWith(OWN) ? text.slice(OWN.length) : undefined));
 }

@@ -2,7 +2,8 @@
  * The tables of the client's database. They share it so that a queued call, the record it changes
  * and that record's list row are kept together or not at all.
  */
-import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
+import { unwrap, wrap } from 'idb';
+import type { DBSchema, IDBPObjectStore, IDBPTransaction, StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import type { Durability, Sealed } from '../../device/services.ts';
 
@@ -115,4 +116,33 @@ export async function transact<N extends StoreNames<Tables>, M extends 'readonly
     (transaction) => work(transaction as unknown as Transaction<N, M>),
     durability,
   ])) as T;
+}
+
+/** Texts of one table. */
+type Texts = Pick<IDBPObjectStore<Tables, ['values'], 'values'>, 'name'>;
+
+/**
+ * The texts under these keys, in their order. A transaction ends its requests one after the other, so
+ * only the last is listened to: thousands cost little more than their texts.
+ */
+export async function getMany(
+  table: Texts,
+  keys: readonly string[],
+): Promise<(string | undefined)[]> {
+  const plain = unwrap(table as unknown as IDBPObjectStore);
+  const requests = keys.map((key) => plain.get(key) as IDBRequest<string | undefined>);
+  await (requests.length > 0 && wrap(requests.at(-1)!));
+  return requests.map(({ result }) => result);
+}
+
+/** Stores texts, and removes those that are undefined. What fails undoes the transaction. */
+export function putMany(
+  table: Texts,
+  entries: readonly (readonly [key: string, text: string | undefined])[],
+): void {
+  const plain = unwrap(table as unknown as IDBPObjectStore);
+  for (const [key, text] of entries) {
+    if (text === undefined) plain.delete(key);
+    else plain.put(text, key);
+  }
 }

@@ -3,7 +3,7 @@
  * what is stored at that moment: none is lost, whichever tab it comes from.
  */
 import type { StoreNames } from 'idb';
-import { transact, type Tables, type Transaction } from './database.ts';
+import { getMany, putMany, transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from '../listeners.ts';
 import { keptCode } from './codes.ts';
 
@@ -25,7 +25,7 @@ export async function getKV(key: string, fallback = ''): Promise<string> {
 
 export function getKVs(keys: readonly string[]): Promise<(string | undefined)[]> {
   return transact(['values'], 'readonly', (transaction) =>
-    Promise.all(keys.map((key) => transaction.objectStore('values').get(key))),
+    getMany(transaction.objectStore('values'), keys),
   );
 }
 
@@ -61,7 +61,7 @@ export async function applySteps<N extends StoreNames<Tables>>(
   const values = transaction.objectStore('values');
   const codes = transaction.objectStore('codes');
   const keys = [...new Set(steps.map(([key]) => key))];
-  const texts = await Promise.all(keys.map((key) => values.get(key)));
+  const texts = await getMany(values, keys);
   const stored = new Map(keys.map((key, place) => [key, texts[place]]));
 
   const now = new Map(stored);
@@ -73,17 +73,13 @@ export async function applySteps<N extends StoreNames<Tables>>(
     if (after !== before || code !== undefined) coded.set(key, keptCode(code));
   }
   const changed = keys.filter((key) => now.get(key) !== stored.get(key));
-  await Promise.all([
-    ...changed.map((key) => {
-      const text = now.get(key);
-      return text === undefined ? values.delete(key) : values.put(text, key);
-    }),
-    ...Array.from(coded, ([key, code]) => {
-      if (code !== undefined) return codes.put(code, key);
-      // Where nothing was stored there was no code.
-      return stored.get(key) === undefined ? undefined : codes.delete(key);
-    }),
-  ]);
+  // Where nothing was stored there was no code.
+  const recoded = [...coded].filter(([key, code]) => (code ?? stored.get(key)) !== undefined);
+  putMany(
+    values,
+    changed.map((key) => [key, now.get(key)]),
+  );
+  putMany(codes, recoded);
   return changed;
 }
 
