@@ -34,10 +34,11 @@ test('a tenant’s people and papers come with the tenant, and go once the serve
   ]);
   expect(JSON.parse(await getKV(tenantKey('tenantContacts', '7', '11')))).toEqual(contacts);
   const all = await rosterKeys('11');
-  expect((await getKVs(all)).filter(Boolean)).toHaveLength(9);
+  // The roster, and what there is of each: people and notes.
+  expect((await getKVs(all)).filter(Boolean)).toHaveLength(5);
 
   tenants = [8];
   await load();
   expect((await getKVs(tenantKeys('7', '11'))).filter(Boolean)).toEqual([]);
-  expect((await getKVs(all)).filter(Boolean)).toHaveLength(5);
+  expect((await getKVs(all)).filter(Boolean)).toHaveLength(3);
 });

@@ -7,9 +7,9 @@ import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.t
 import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
-import { remove } from '../core/store/store.ts';
+import { remove, type Step, type Steps } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { readRoster, rosterKey, tenantKey, tenantKeys, type TenantPart } from './repository.ts';
+import { rosterKey, rosterKeys, tenantKey, type TenantPart } from './repository.ts';
 
 const ask = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetTenantCenter', ...parameters }, 'OBMBPM');
@@ -29,19 +29,28 @@ const SHOWN = [
 const PARTS: readonly {
   readonly part: TenantPart;
   readonly shows: readonly string[];
-  readonly take: (tenant: Fields) => unknown;
+  /** The tenant's lists, and how they are kept. */
+  readonly lists: readonly string[];
+  readonly keep: (lists: readonly (readonly Fields[])[]) => unknown;
 }[] = [
   {
     part: 'tenantWO',
     shows: ['Alerts', 'WorkOrders'],
-    take: ({ workOrders = [] }) => ({ data: workOrders }),
+    lists: ['workOrders'],
+    keep: ([data]) => ({ data }),
   },
-  { part: 'tenantContacts', shows: ['Contacts'], take: ({ contacts = [] }) => contacts },
-  { part: 'tenantNotes', shows: ['Notes'], take: ({ notes = [] }) => notes },
+  {
+    part: 'tenantContacts',
+    shows: ['Contacts'],
+    lists: ['contacts'],
+    keep: ([contacts]) => contacts,
+  },
+  { part: 'tenantNotes', shows: ['Notes'], lists: ['notes'], keep: ([notes]) => notes },
   {
     part: 'tenantDocuments',
     shows: ['Cois', 'Leases', 'Docs'],
-    take: ({ cois = [], leases = [], documents = [] }) => ({ cois, leases, documents }),
+    lists: ['cois', 'leases', 'documents'],
+    keep: ([cois, leases, documents]) => ({ cois, leases, documents }),
   },
 ];
 
@@ -74,26 +83,25 @@ function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   }));
 }
 
-/** One building whole, in one transaction: whoever has left it goes. */
+/** One building whole, in one transaction: what was there goes, unless it comes again. */
 const ROSTERS: RecordSource<Roster> = {
   doing: 'Loading tenant data for building',
   recordKey: rosterKey,
   async load({ id: buildingId, tenants }, run) {
     const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
-    const listed = new Set(tenants.map((tenant) => id(record(tenant)['id'])));
-    const gone = (await readRoster(buildingId)).filter((tenant) => !listed.has(tenant.id));
     const steps = [
+      ...remove(await rosterKeys(buildingId)),
       [rosterKey(buildingId), JSON.stringify(tenants)],
       ...details,
-      ...remove(gone.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
     ] as const;
     return (isNewer) => steps.filter(([key]) => !isNewer(key));
   },
 };
 
-async function readDetails(run: Run, buildingId: string) {
-  const steps: [key: string, value: string][] = [];
-  for (const { part, shows, take } of PARTS) {
+/** What there is of each tenant; most have no open work order, and many no notes. */
+async function readDetails(run: Run, buildingId: string): Promise<Steps> {
+  const steps: Step[] = [];
+  for (const { part, shows, lists, keep } of PARTS) {
     const left = SHOWN.filter((name) => !shows.includes(name));
     const { value: rosters } = await run.read(
       ask({
@@ -104,8 +112,9 @@ async function readDetails(run: Run, buildingId: string) {
       rostersIn,
     );
     for (const tenant of (rosters[0]?.tenants ?? []).map(record)) {
-      const key = tenantKey(part, id(tenant['id']), buildingId);
-      steps.push([key, JSON.stringify(take(tenant))]);
+      const read = lists.map((name) => list(tenant[name], record));
+      if (read.every((rows) => rows.length === 0)) continue;
+      steps.push([tenantKey(part, id(tenant['id']), buildingId), JSON.stringify(keep(read))]);
     }
   }
   return steps;

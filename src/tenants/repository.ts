@@ -15,7 +15,7 @@ export function tenantKey(part: TenantPart, tenantId: string, buildingId: string
   return `${part}_${tenantId}_${buildingId}_${getPMO().id}`;
 }
 
-/** Whatever is kept of a tenant beside the row in the roster. */
+/** Whatever may be kept of a tenant beside the row in the roster. */
 export function tenantKeys(tenantId: string, buildingId: string): readonly string[] {
   return PARTS.map((part) => tenantKey(part, tenantId, buildingId));
 }
