@@ -137,6 +137,35 @@ test('a work order given to somebody else stays readable, and leaves the own lis
   await expect(screens.row(order)).toHaveCount(0);
 });
 
+test('what the user looks at is new again as soon as there is a network', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { organization } = site;
+  await page.goto('/');
+  const screens = await logIn(page, TECH);
+  const order = organization.workOrdersOf(TECH).find(({ critical }) => !critical)!;
+  await screens.openList('My Work Orders');
+  const loseNetwork = async () => {
+    const noticed = page.waitForEvent('requestfailed');
+    await context.setOffline(true);
+    await noticed;
+  };
+  await loseNetwork();
+  organization.changeWorkOrder(order.id, (one) => (one.critical = true));
+  await expect(screens.row(order)).not.toContainText('Critical');
+  await context.setOffline(false);
+  await expect(screens.row(order)).toContainText('Critical');
+
+  await screens.row(order).click();
+  await expect(screens.summary).toBeVisible();
+  await loseNetwork();
+  organization.changeWorkOrder(order.id, (one) => (one.details = 'On the roof, too'));
+  await context.setOffline(false);
+  await expect(screens.summary).toContainText('On the roof, too');
+});
+
 test('a load that runs while changes wait takes none of them back', async ({ page, site }) => {
   const { organization } = site;
   await page.goto('/');

@@ -31,8 +31,8 @@ export function synchronize(): void {
   onSession(follow, here);
   here.addEventListener('abort', close);
   follow();
-  // Who waits for the network listens to it; somebody has to look.
-  keepAsking(() => isOnline() || getIsOnline(true), here);
+  // Whoever wants to know when the network comes back listens to it; somebody has to look.
+  keepAsking(() => (isOnline() && navigator.onLine) || getIsOnline(true), here);
 }
 
 /** Opens the network for as long as the work takes. */
