@@ -25,6 +25,15 @@ test('windows that start at once for the first time share one key', async () => 
   ]);
 });
 
+test('a secret whose key is lost counts as absent', async () => {
+  await start().Vault.setSecret('password', 'demo');
+  const { DataStorage } = webServices({ database: name, tables: { device: {} } });
+  await DataStorage.transact(['device'], 'readwrite', (transaction) =>
+    transaction.objectStore('device').clear!(),
+  );
+  expect(await start().Vault.getSecret('password')).toBe('');
+});
+
 test('a changed text is refused', async () => {
   const { Vault } = start();
   const sealed = await Vault.seal('text');

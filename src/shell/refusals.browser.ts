@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { hasCalls, makeCall } from '../core/queue/queue.ts';
+import { getPropsReq } from '../core/queue/write.ts';
+import { stay } from '../core/session/stay.ts';
+import { startClient } from '../testing/client.ts';
+import { tellRefusals } from './refusals.ts';
+
+afterEach(() => void vi.restoreAllMocks());
+
+const comment = (parameters: object) =>
+  getPropsReq(
+    { subTT: 'UpdateWO', fsbmt: 'submitComment', comment: 'Valve shut', ...parameters },
+    { module_name: 'workorders' },
+  );
+
+test('a change that is too large for the server is named, once', async () => {
+  const { said } = await startClient({ server: ({ sr }) => (sr === '1' ? {} : 413) });
+  tellRefusals(stay());
+  await makeCall(comment({ sr: 17 }));
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  await hasCalls();
+  await hasCalls();
+  expect(said).toEqual([
+    expect.stringMatching(/Limit too low\.\nComment “Valve shut” for work order 17\n/),
+  ]);
+});
+
+test('what was refused while nobody looked is told at the next start, with the server’s words', async () => {
+  const NO = { success: false, message: ['It is closed.'] };
+  const database = crypto.randomUUID();
+  await startClient({ database, server: ({ sr }) => (sr === '1' ? {} : NO) });
+  const now = Date.now();
+  await makeCall(comment({ extMappingJSON: '[]' }));
+  await hasCalls();
+  vi.spyOn(Date, 'now').mockReturnValue(now + 60_000);
+  expect(await hasCalls()).toBe(false);
+
+  const { said } = await startClient({ database });
+  tellRefusals(stay());
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toContain('for the work order made on this phone: It is closed.');
+});
