@@ -10,6 +10,7 @@ import { listFormTemplates } from './calls/forms.ts';
 import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
+import { createMaterial } from './calls/material.ts';
 import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
 import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
@@ -25,7 +26,11 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     WOList: listWorkOrders,
     QuickSizes: countWorkOrders,
     NewWO: createWorkOrder,
-    UpdateWO: changeWorkOrder,
+    UpdateWO: (asked) =>
+      asked.parameters.get('fsbmt') === 'submitCreateMaterial'
+        ? createMaterial(asked)
+        : changeWorkOrder(asked),
+    submitCosts: changeWorkOrder,
     GetUpdates: listUpdates,
     GetBuildingUpdates: listBuildingChanges,
     GetBuildingList: listBuildings,

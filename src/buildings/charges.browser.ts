@@ -64,6 +64,11 @@ test('the organization’s charges go before the building’s own, and a tenant�
   expect(await offered('40', '8')).toEqual(await offered('40'));
 });
 
-test('without charges the building’s own rates and materials stay', async () => {
-  expect(await offered('41', '7')).toEqual([['Own rate'], ['Own markup'], ['Own hinge'], []]);
+test('without charges the building’s own rates, materials and markups stay', async () => {
+  expect(await offered('41', '7')).toEqual([
+    ['Own rate'],
+    ['Own markup'],
+    ['Own hinge'],
+    ['Own material markup'],
+  ]);
 });

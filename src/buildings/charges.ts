@@ -45,7 +45,10 @@ function listsFor(charges: Charges, building: Building, tenantId: string) {
       charges.materials.length > 0
         ? [...charges.materials, ...building.addedMaterials]
         : building.materials,
-    materialsMarkup: [NO_MATERIAL_MARKUP, ...materialMarkups],
+    materialsMarkup:
+      materialMarkups.length > 0
+        ? [NO_MATERIAL_MARKUP, ...materialMarkups]
+        : building.materialsMarkup,
   };
 }
 

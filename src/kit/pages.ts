@@ -211,6 +211,7 @@ export async function goBackOne(): Promise<boolean> {
  * Of several the latest is asked first.
  */
 export function holdBack(question: Question, signal: AbortSignal): void {
+  if (signal.aborted) return;
   questions = [question, ...questions];
   offerSteps();
   signal.addEventListener('abort', () => {
@@ -221,6 +222,7 @@ export function holdBack(question: Question, signal: AbortSignal): void {
 
 /** The same for the ways that lead elsewhere, such as the tabs; pages that lie above are held, too. */
 export function holdElsewhere(question: Question, signal: AbortSignal): void {
+  if (signal.aborted) return;
   questionsElsewhere = [question, ...questionsElsewhere];
   signal.addEventListener('abort', () => {
     questionsElsewhere = questionsElsewhere.filter((other) => other !== question);

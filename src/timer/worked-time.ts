@@ -6,8 +6,9 @@ import { html, nothing } from 'lit-html';
 import type { Building } from '../buildings/building.ts';
 import { duration } from '../kit/controls/duration.ts';
 import type { Draft } from '../kit/drafts.ts';
-import { billableTick, chargeFields } from '../records/labor/charge-fields.ts';
-import { AS_PROPOSED, chargeOf, type ChosenCharge } from '../records/labor/charge.ts';
+import { billableTick } from '../records/charges/billing-fields.ts';
+import { chargeFields } from '../records/charges/charge-fields.ts';
+import { AS_PROPOSED, chargeOf, type ChosenCharge } from '../records/charges/charge.ts';
 import type { WorkedTime } from '../records/labor/labor.ts';
 import { billableSeconds, type Clock } from './clock.ts';
 

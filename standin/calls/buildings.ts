@@ -2,7 +2,8 @@
 import { mayEnter, type Data } from '../data/data.ts';
 import { INCIDENT_TYPES } from '../data/form-templates.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
-import { LABOR_MARKUPS, MATERIAL_MARKUPS, MATERIALS } from '../data/charges.ts';
+import { LABOR_MARKUPS, MATERIAL_MARKUPS } from '../data/charges.ts';
+import { booksJobs } from '../data/job-costs.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
@@ -126,7 +127,7 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     laborRates: building.laborRates,
     defaultLaborRate: 31,
     laborMarkups: LABOR_MARKUPS,
-    materials: MATERIALS,
+    materials: building.materials,
     materialsMarkup: MATERIAL_MARKUPS,
     showBillableFlag: true,
     billableFlagDefault: id % 3 !== 0,
@@ -137,8 +138,8 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     getPromptForOptionDisp: id % 5 === 0 ? 'Comment' : 'Work Summary',
     hasWOMobileClose: true,
     hasPMMobileComplete: true,
-    jobCosting: false,
-    allowMaterialCreate: false,
+    jobCosting: booksJobs(building),
+    allowMaterialCreate: id % 2 === 0,
     noMobileAutoAssign: false,
     hasInspectionsModule: sentFlag(id, true),
     hasImpairmentModule: sentFlag(id, true),

@@ -1,5 +1,7 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
 import type { Data } from '../data/data.ts';
+import { MATERIAL_CATEGORIES } from '../data/charges.ts';
+import { JOB_COST_LISTS } from '../data/job-costs.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
 import type { User } from '../data/records.ts';
@@ -25,6 +27,8 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     vendorEmployee: isVendor ? 'true' : false,
     superVendor: false,
     vendorWOCreate: 'true',
+    materialCategories: MATERIAL_CATEGORIES,
+    ...JOB_COST_LISTS,
     quickReplyList: QUICK_REPLIES.map((value) => ({ value })),
 
     showWO: true,

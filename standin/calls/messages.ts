@@ -1,6 +1,6 @@
-/** A user's messages about work orders, and that they have read one. */
+/** Messages about work orders: a user's own, that they have read one, and that they send one. */
 import type { Data } from '../data/data.ts';
-import type { Message, User } from '../data/records.ts';
+import type { Message, User, WorkOrder } from '../data/records.ts';
 import { refuse, type Asked } from './route.ts';
 import { sentFlag, sentId, sentTime } from './wire.ts';
 
@@ -28,4 +28,21 @@ export function readMessage({ data, user, parameters }: Asked): object {
   if (!message) return refuse('This message does not exist.');
   message.isSeen = true;
   return {};
+}
+
+/** Who can log in finds it among their messages; the others get an e-mail or a text. */
+export function sendMessage(order: WorkOrder, asked: Asked): [string, string] | undefined {
+  const { data, user, parameters, at } = asked;
+  const subject = parameters.get('comment') ?? '';
+  const ids = [...parameters]
+    .filter(([name]) => /^pid_\d+$/.test(name))
+    .map(([, id]) => Number(id));
+  const people = [order.contact, ...data.assignees].filter(({ id }) => ids.includes(id));
+  const told = [...people.map(({ name }) => name), parameters.get('misc_email')].filter(Boolean);
+  if (!subject || told.length === 0) return undefined;
+  for (const to of data.users.filter(({ party }) => people.includes(party))) {
+    const id = ++data.lastId;
+    data.messages.push({ id, to, order, subject, from: user.party.name, at, isSeen: false });
+  }
+  return [`Message "${subject}"`, `Sent to ${told.join(', ')}`];
 }

@@ -2,6 +2,7 @@
 import { nextCode } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import type { Tenant, WorkOrder } from '../data/records.ts';
+import { NO_COST } from '../data/job-costs.ts';
 import { formFor } from '../data/work-order-forms.ts';
 import { refuse, type Asked } from './route.ts';
 import { changeReply, findAssignee, positionIn } from './work-order-changes.ts';
@@ -44,6 +45,7 @@ export function createWorkOrder(asked: Asked): object {
     questions: [],
     workSummary: '',
     hours: 0,
+    jobCost: NO_COST,
     history: [{ details: 'Work order created', at, by: user.party.name }],
     documents: [],
   };

@@ -7,12 +7,21 @@ import type { Party, Status, WorkOrder } from '../data/records.ts';
 import { FLAGS } from './buildings.ts';
 import { fillForm, takeAnswers } from './answers.ts';
 import { addDocument } from './documents.ts';
+import { addCoding, deleteCoding, saveCosts } from './job-costs.ts';
+import { useMaterial } from './material.ts';
+import { sendMessage } from './messages.ts';
 import { refuse, type Asked } from './route.ts';
 import { sentId } from './wire.ts';
 import { findWorkOrder, isOpen } from './work-orders.ts';
 
-/** Changes the record and answers the line for its history; nothing when the change makes no sense. */
-type Action = (order: WorkOrder, asked: Asked) => string | undefined;
+/**
+ * Changes the record and answers the line for its history, with whom it was told; nothing when the
+ * change makes no sense.
+ */
+type Action = (
+  order: WorkOrder,
+  asked: Asked,
+) => string | readonly [details: string, notifications: string] | undefined;
 
 const ACTIONS = new Map(
   Object.entries<Action>({
@@ -57,10 +66,17 @@ const ACTIONS = new Map(
       return 'Details changed';
     },
     submitReassignTask(order, { data, parameters }) {
-      const assignee = findAssignee(data, parameters.get('prm_assign_to'));
-      if (!assignee) return undefined;
+      const id = parameters.get('prm_assign_to');
+      const assignee = findAssignee(data, id);
+      if (!assignee && id !== '0') return undefined;
       assign(order, assignee);
-      return `Task reassigned to ${assignee.name}`;
+      const { name } = assignee ?? { name: 'nobody' };
+      const ways = ['email', 'text', 'fax'].filter((way) => parameters.get(way) === 'true');
+      const comment = parameters.get('comment')?.trim();
+      return [
+        `Task reassigned to ${name}${comment ? ` ${quote(comment)}` : ''}`,
+        ways.length > 0 ? `${name} was told by ${ways.join(', ')}` : '',
+      ];
     },
     submitHours(order, { parameters }) {
       takeStatus(order, parameters);
@@ -84,6 +100,11 @@ const ACTIONS = new Map(
       const rate = rates.find(({ id }) => id === Number(parameters.get('lrate')));
       return `Added Labor: ${hours} hours of labor (${rate?.name ?? 'no rate'})`;
     },
+    submitAddMaterial: useMaterial,
+    submitCosts: saveCosts,
+    submitAddCoding: addCoding,
+    submitDeleteCodings: deleteCoding,
+    submitSendMessage: sendMessage,
     closeTask: finish,
     submitCommentandComplete: finish,
     submitCommentandClose: finish,
@@ -110,9 +131,10 @@ export function changeWorkOrder(asked: Asked): object {
   const order = findWorkOrder(asked);
   if (!order) return refuse('This work order does not exist.');
   const action = ACTIONS.get(asked.parameters.get('fsbmt') ?? '');
-  const details = action?.(order, asked);
-  if (details === undefined) return refuse('This change can not be made.');
-  order.history.unshift({ details, at: asked.at, by: asked.user.party.name });
+  const line = action?.(order, asked);
+  if (line === undefined) return refuse('This change can not be made.');
+  const [details, notifications = ''] = typeof line === 'string' ? [line] : line;
+  order.history.unshift({ details, notifications, at: asked.at, by: asked.user.party.name });
   order.code = nextCode(asked.data);
   return changeReply(order);
 }

@@ -1,5 +1,6 @@
 /** Reading work orders: the lists a user may see, and one record whole. */
 import { mayEnter, type Data } from '../data/data.ts';
+import { booksJobs } from '../data/job-costs.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import type { User, WorkOrder } from '../data/records.ts';
 import { documentRecord } from './documents.ts';
@@ -167,15 +168,16 @@ function workOrderRecord(order: WorkOrder): object {
     estimateIssue: false,
     estimateOpen: false,
     workSummary: order.workSummary,
+    ...(booksJobs(building) && { jobCostData: order.jobCost }),
     ...(order.form ? { formData: { ...order.form, editable: sentFlag(order.id, true) } } : {}),
     questions: order.questions,
     explLatitude: stampedPosition?.latitude ?? '',
     explLongetude: stampedPosition?.longitude ?? '',
     implLatitude: photoPosition?.latitude ?? '',
     implLongetude: photoPosition?.longitude ?? '',
-    history: order.history.map(({ details, at, by }) => ({
+    history: order.history.map(({ details, notifications = '', at, by }) => ({
       details,
-      notifications: '',
+      notifications,
       dateCreated: sentTime(at),
       createdBy: by,
     })),

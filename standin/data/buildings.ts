@@ -1,5 +1,5 @@
 /** Makes buildings with their floors, suites, rooms, tenants and the tenants' people. */
-import { LABOR_RATES } from './charges.ts';
+import { LABOR_RATES, MATERIALS } from './charges.ts';
 import { LOCATIONS } from './issue-types.ts';
 import { BUILDING_NAMES, CITIES, COMPANY_KINDS, LAST_NAMES, STREETS } from './names.ts';
 import { makePerson } from './people.ts';
@@ -83,5 +83,6 @@ export function makeBuilding(
     suites: [...commonAreas, ...offices],
     tenants,
     laborRates: LABOR_RATES,
+    materials: MATERIALS,
   };
 }

@@ -50,8 +50,18 @@ const STOCK: Record<string, readonly (readonly [name: string, cost: number])[]> 
   ],
 };
 
-export const MATERIALS: readonly (Rate & { categoryId: number; categoryName: string })[] =
-  Object.entries(STOCK).flatMap(([categoryName, materials], index) =>
+export interface Material extends Rate {
+  readonly categoryId: number;
+  readonly categoryName: string;
+}
+
+export const MATERIAL_CATEGORIES = Object.keys(STOCK).map((name, index) => ({
+  id: index + 1,
+  name,
+}));
+
+export const MATERIALS: readonly Material[] = Object.entries(STOCK).flatMap(
+  ([categoryName, materials], index) =>
     materials.map(([name, cost], place) => ({
       id: 500 + index * 10 + place,
       name,
@@ -60,7 +70,7 @@ export const MATERIALS: readonly (Rate & { categoryId: number; categoryName: str
       cost,
       defaultMarkup: cost > 100 ? 62 : 61,
     })),
-  );
+);
 
 /** What the tenant of this id pays by contract, in the place of what others pay. */
 export function termsOf(id: number) {

@@ -1,6 +1,7 @@
 /** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
-import type { Rate } from './charges.ts';
+import type { Material, Rate } from './charges.ts';
 import type { IssueType } from './issue-types.ts';
+import type { JobCost } from './job-costs.ts';
 import type { WorkOrderForm } from './work-order-forms.ts';
 
 export interface Party {
@@ -87,6 +88,7 @@ export interface Building {
   readonly suites: readonly Suite[];
   tenants: readonly Tenant[];
   laborRates: readonly Rate[];
+  materials: readonly Material[];
 }
 
 export type Status =
@@ -103,6 +105,8 @@ export interface HistoryEntry {
   readonly details: string;
   readonly at: number;
   readonly by: string;
+  /** Who was told of it. */
+  readonly notifications?: string;
 }
 
 export interface Attachment {
@@ -171,6 +175,7 @@ export interface WorkOrder {
   questions: readonly Question[];
   workSummary: string;
   hours: number;
+  jobCost: JobCost;
   readonly history: HistoryEntry[];
   readonly documents: Attachment[];
 }

@@ -10,6 +10,13 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitForm: 'Form',
   submitUpdateForm: 'Answers',
   submitHours: 'Hours',
+  submitAddLabor: 'Labor',
+  submitAddMaterial: 'Material',
+  submitReassignTask: 'Assignment',
+  submitSendMessage: 'Message',
+  submitCosts: 'Costs',
+  submitAddCoding: 'Coding',
+  submitDeleteCodings: 'Removed coding',
   closeTask: 'Closing',
   submitCommentandClose: 'Closing',
   submitCommentandComplete: 'Completion',
@@ -20,4 +27,5 @@ export const CHANGES: Readonly<Record<string, string>> = {
 export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
   NewWO: 'work order',
+  submitCosts: 'work order',
 };

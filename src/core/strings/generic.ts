@@ -128,6 +128,8 @@ export const GENERIC = {
   PENDING2: '" pending',
   TASK_REASSIGNED: 'Task reassigned to ',
   PREV_DATA_LOST: 'Your form data has not been saved. Continue?',
+  ENTER_QANTITY: 'Please enter a quantity',
+  SELECT_MATERIAL: 'Please select a material',
   MATERIAL_ADDED_SUCCESS: 'New material has successfully been added.',
   SIGNATURE_REQUIRED: 'Signature approval is required',
   SIGNATURE_IS_REQUIRED: 'Signature is required.',

@@ -35,7 +35,7 @@ export interface RecordScreen<T extends Editable, Known> {
   readonly kind: EditableKind<T> & Source<T>;
   readonly know: (record: T) => Promise<Known>;
   /** Where `know` reads what may change while the record is open: it is asked again then. */
-  readonly knownFrom?: () => readonly string[];
+  readonly knownFrom?: (record: T) => readonly string[];
   readonly title: (record: T) => unknown;
   /** From top to bottom. */
   readonly sections: readonly MakeSection<T, Known>[];
@@ -132,6 +132,7 @@ export async function editRecord<T extends Editable, Known>(
       offerReload();
     });
   }
-  await follow({ ...kind, also: screen.knownFrom }, id, show, signal);
+  const also = () => (latest && screen.knownFrom?.(latest)) ?? [];
+  await follow({ ...kind, also }, id, show, signal);
   offerReload();
 }

@@ -13,7 +13,7 @@ export interface Source<T> {
   /** Reads it anew from the server, unless what is stored is newer. */
   readonly renew: (id: string, signal: AbortSignal) => Promise<unknown>;
   /** What else changes what is shown of it. */
-  readonly also?: (() => readonly string[]) | undefined;
+  readonly also?: () => readonly string[];
 }
 
 /**

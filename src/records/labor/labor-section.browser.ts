@@ -1,9 +1,7 @@
-import { render } from 'lit-html';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { decodeBuilding } from '../../buildings/building.ts';
-import { getPMO } from '../../core/session/session.ts';
 import { startClient } from '../../testing/client.ts';
-import type { Editable, Write } from '../save.ts';
+import { enter, find, press, showSection } from '../../testing/section.ts';
 import { laborSection } from './labor-section.ts';
 
 const IDS = {
@@ -25,48 +23,19 @@ const PAYERS = [
   { id: '5', name: 'Larkin' },
 ];
 
-/** Shows the section; answers what it saves and what the user is told. */
 async function open(building: object = {}, payers: typeof PAYERS = []) {
   const { said } = await startClient({ session: { partyId: 7501 } });
-  const saved: unknown[] = [];
-  const holder = document.createElement('div');
-  document.body.replaceChildren(holder);
-  const scene = {
-    record: { serviceRequestId: '17', externalMapping: '', buildingId: '40' },
-    building: decodeBuilding({ ...LISTS, ...building }),
-    payers,
-    session: getPMO(),
-    now: 0,
-    isUnsent: false,
+  const known = { building: decodeBuilding({ ...LISTS, ...building }), payers };
+  return {
+    said,
+    ...(await showSection(
+      laborSection(IDS, () => true),
+      known,
+    )),
   };
-  const make = laborSection<Editable, Pick<typeof scene, 'building' | 'payers'>>(IDS, () => true);
-  const leave = new AbortController();
-  onTestFinished(() => leave.abort());
-  const draw = await make({
-    signal: leave.signal,
-    draftKey: 'wo_17',
-    redraw: () => render(draw(scene), holder),
-    async save(write) {
-      const { parameters, pending } = write as Write<Editable>;
-      saved.push({ ...parameters, pending });
-    },
-  });
-  render(draw(scene), holder);
-  return { said, saved };
 }
 
-const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-
-function enter(id: string, value: string): void {
-  find(id)!.value = value;
-  for (const type of ['input', 'change']) find(id)!.dispatchEvent(new Event(type));
-}
-
-/** Done once the client has done what was asked for. */
-async function add(): Promise<void> {
-  find('add')!.click();
-  await vi.waitFor(() => expect(find('add')!.hasAttribute('aria-busy')).toBe(false));
-}
+const add = () => press('add');
 
 test('Hours go out as typed, at the charge that is shown', async () => {
   const { saved } = await open();

@@ -4,17 +4,15 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
 import type { HistoryEntry } from '../history.ts';
 import type { Editable, Write } from '../save.ts';
-import { chargeParameters, type Charge } from './charge.ts';
+import type { Billing } from '../charges/billing-fields.ts';
+import { chargeParameters, type Charge } from '../charges/charge.ts';
 
 const ADDED = 'Added Labor';
 
-interface Labor {
+interface Labor extends Pick<Billing, 'note' | 'billTo'> {
   /** As typed. */
   readonly hours: string;
-  readonly note: string;
   readonly charge: Charge;
-  /** Who pays, where the building asks for it. */
-  readonly billTo: string | undefined;
 }
 
 export function addLabor({ hours, note, charge, billTo }: Labor) {

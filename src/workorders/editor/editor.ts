@@ -1,10 +1,11 @@
 /** What the screen of a work order is made of. */
 import { html } from 'lit-html';
+import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
 import { commit } from '../../core/store/store.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
-import { payersOf } from '../../records/labor/payers.ts';
+import { payersOf } from '../../records/charges/payers.ts';
 import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
@@ -15,6 +16,7 @@ import { commentSection } from './sections/add-comment.ts';
 import { detailsSection } from './sections/details.ts';
 import { hoursSection } from './sections/hours.ts';
 import { laborByHand } from './sections/labor.ts';
+import { materials } from './sections/materials.ts';
 import { nextStep } from './sections/next-step.ts';
 import { customQuestions, formData } from './sections/questions.ts';
 import { summary } from './sections/summary.ts';
@@ -38,7 +40,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     if (order.isHeld && timer.clock?.status === 'running') void commit(pause(timer.clock.id));
     return { building, timer, payers: await payersOf(building) };
   },
-  knownFrom: clockKeys,
+  knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId)],
   title: ({ buildingName, suite, floor, location }) =>
     html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,
   sections: [
@@ -48,6 +50,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     hoursSection,
     commentSection,
     laborByHand,
+    materials,
     formData,
     customQuestions,
     detailsSection,

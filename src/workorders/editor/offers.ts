@@ -24,6 +24,7 @@ export interface Offers {
   readonly timer: boolean;
   readonly comment: boolean;
   readonly labor: boolean;
+  readonly material: boolean;
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
@@ -88,6 +89,7 @@ export function offersOf({
     timer: clock ? clock.status !== 'commited' : offersClock,
     comment: isUnderWay,
     labor: isShared && !awaitsArrival && !awaitsTime,
+    material: isShared && !awaitsArrival,
     status: isShared,
     editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,

@@ -3,6 +3,7 @@
  * proposes them; what the user has chosen goes before.
  */
 import type { Building, Markup } from '../../buildings/building.ts';
+import { byName } from '../../core/text/by-name.ts';
 
 export type Rate = Building['laborRates'][number];
 
@@ -26,31 +27,41 @@ export const AS_PROPOSED: ChosenCharge = { isBillable: null, rate: null, markup:
 export function chargesOf(building: Building | undefined) {
   const { laborRates = [], laborMarkups = [] } = building ?? {};
   const [none, ...markups] = laborMarkups;
-  const byName = markups.toSorted((a, b) =>
-    a.name.localeCompare(b.name, undefined, { sensitivity: 'base' }),
-  );
-  return { rates: laborRates, markups: none ? [none, ...byName] : [] };
+  return { rates: laborRates, markups: none ? [none, ...markups.toSorted(byName)] : [] };
 }
 
 export function chargeOf(chosen: ChosenCharge, building: Building | undefined): Charge {
   const { rates, markups } = chargesOf(building);
-  const rate = find(rates, chosen.rate ?? building?.defaultLaborRate);
+  const rate = findCharge(rates, chosen.rate ?? building?.defaultLaborRate);
   return {
-    isBillable: chosen.isBillable ?? building?.billableFlagDefault ?? true,
+    isBillable: isBilled(chosen, building),
     rate,
-    markup: find(markups, chosen.markup ?? rate?.defaultMarkup),
+    markup: findCharge(markups, chosen.markup ?? rate?.defaultMarkup),
   };
 }
 
+export function isBilled(
+  { isBillable }: Pick<ChosenCharge, 'isBillable'>,
+  building: Building | undefined,
+): boolean {
+  return isBillable ?? building?.billableFlagDefault ?? true;
+}
+
 /** A tenant's own terms are found by what they replace, too. What is no longer offered counts as not chosen. */
-function find<Row extends Markup>(rows: readonly Row[], id: string | undefined): Row | undefined {
+export function findCharge<Row extends Markup>(
+  rows: readonly Row[],
+  id: string | undefined,
+): Row | undefined {
   return rows.find((row) => row.id === id || (id && row.defaultId === id)) ?? rows[0];
 }
 
-/** A rate brings its markup along; one that has none leaves the markup as it was. */
 export function chooseRate(rate: Rate, { markup }: Charge): Partial<ChosenCharge> {
-  const hasMarkup = rate.defaultMarkup !== '0';
-  return { rate: rate.id, markup: hasMarkup ? rate.defaultMarkup : (markup?.id ?? null) };
+  return { rate: rate.id, markup: markupWith(rate, markup?.id ?? null) };
+}
+
+/** A rate or a material brings its markup along; one that has none leaves the markup as it was. */
+export function markupWith({ defaultMarkup }: Rate, chosen: string | null): string | null {
+  return defaultMarkup === '0' ? chosen : defaultMarkup;
 }
 
 /** As the server is told. */

@@ -1,6 +1,5 @@
 /** Where the user chooses what their work is charged at. */
-import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
+import { nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { chargeOf, chargesOf, chooseRate, type ChosenCharge } from './charge.ts';
@@ -44,24 +43,4 @@ export function chargeFields(
         })
       : nothing,
   ];
-}
-
-export function billableTick(
-  id: string,
-  chosen: Chosen,
-  building: Building | undefined,
-  redraw: () => void,
-) {
-  return html`<label class="tick">
-    <input
-      type="checkbox"
-      id=${id}
-      .checked=${live(chargeOf(chosen.value, building).isBillable)}
-      @change=${({ target }: Event) => {
-        chosen.change({ isBillable: (target as HTMLInputElement).checked });
-        redraw();
-      }}
-    />
-    Billable
-  </label>`;
 }

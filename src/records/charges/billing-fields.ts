@@ -1,0 +1,111 @@
+/** What is noted on labor or material, whether it is billed, and to whom. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { Building } from '../../buildings/building.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Named } from '../../core/text/decode.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { isBilled, type ChosenCharge } from './charge.ts';
+
+export interface BillingIds {
+  readonly note: string;
+  readonly isBillable: string;
+  readonly billTo: string;
+}
+
+export interface Billed {
+  /** Undefined while the device doesn't have it. */
+  readonly building: Building | undefined;
+  /** Who can be billed; none where nobody has to be named. */
+  readonly payers: readonly Named[];
+}
+
+export interface Billing extends Pick<ChosenCharge, 'isBillable'> {
+  readonly note: string;
+  /** Who pays, where the building asks for it. */
+  readonly billTo: string | undefined;
+}
+
+/** The part of a draft that the fields write. */
+interface Chosen<T> {
+  readonly value: T;
+  change(fields: Partial<T>): void;
+}
+
+const LONGEST_NOTE = 140;
+
+export const NO_BILLING: Billing = { note: '', isBillable: null, billTo: undefined };
+
+export function billingFields(
+  ids: BillingIds,
+  typed: Chosen<Billing>,
+  { building, payers }: Billed,
+  redraw: () => void,
+) {
+  const { note, billTo } = typed.value;
+  return html`<label class="field">
+      NOTE
+      <textarea
+        id=${ids.note}
+        rows="3"
+        maxlength=${LONGEST_NOTE}
+        .value=${live(note)}
+        @input=${({ target }: Event) =>
+          typed.change({ note: (target as HTMLTextAreaElement).value })}
+      ></textarea>
+    </label>
+    ${hidesBillable(building) ? nothing : billableTick(ids.isBillable, typed, building, redraw)}
+    ${
+      payers.length > 0
+        ? choice({
+            id: ids.billTo,
+            label: 'BILL TO',
+            rows: payers,
+            chosen: payers.find(({ id }) => id === billTo),
+            choose({ id }) {
+              typed.change({ billTo: id });
+              redraw();
+            },
+            isRequired: true,
+          })
+        : nothing
+    }`;
+}
+
+export function billableTick(
+  id: string,
+  chosen: Chosen<Pick<ChosenCharge, 'isBillable'>>,
+  building: Building | undefined,
+  redraw: () => void,
+) {
+  return html`<label class="tick">
+    <input
+      type="checkbox"
+      id=${id}
+      .checked=${live(isBilled(chosen.value, building))}
+      @change=${({ target }: Event) => {
+        chosen.change({ isBillable: (target as HTMLInputElement).checked });
+        redraw();
+      }}
+    />
+    Billable
+  </label>`;
+}
+
+/** As it is shown; undefined when the user has to name somebody first, and was told so. */
+export async function takeBilling(
+  { note, isBillable, billTo }: Billing,
+  { building, payers }: Billed,
+): Promise<Billing | undefined> {
+  // One that can't be billed any more isn't shown either.
+  const payer = payers.find(({ id }) => id === billTo) ?? payers[0];
+  if (payer?.id === '0') {
+    await nalert(STRINGS.SELECT_BILL_TO);
+    return undefined;
+  }
+  return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };
+}
+
+/** There the building alone decides what is billed. */
+const hidesBillable = (building: Building | undefined) => building?.showBillableFlag === false;

@@ -1,0 +1,82 @@
+/**
+ * Creates a material in a building. The server does it at once or not at all; the device then offers
+ * it until the building itself brings it along.
+ */
+import { material, type Material } from '../../buildings/building.ts';
+import { keepMaterial } from '../../buildings/added-materials.ts';
+import { CONST } from '../../core/constants.ts';
+import { encode, getCallUrl } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { messageOf, unwrap } from '../../core/requests/reply.ts';
+import { makeUpdateRequest } from '../../core/reads/reads.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { record } from '../../core/text/decode.ts';
+
+/** By whose records the server knows the call. */
+export type CreatesMaterial = 'UpdateWO' | 'UpdateIns';
+
+/** As typed. */
+export interface NewMaterial {
+  readonly category: string;
+  readonly name: string;
+  readonly cost: string;
+  readonly markup: string;
+  readonly isTaxable: boolean;
+}
+
+/** Why it can't be created like this. */
+export function faultIn({ category, name, cost }: NewMaterial): string | undefined {
+  if (!category || category === '0') return STRINGS.MATERIAL_CATEGORY_REQUIRED;
+  if (!name.trim()) return STRINGS.MATERIAL_NAME_REQUIRED;
+  if (!cost.trim()) return STRINGS.MATERIAL_COST_REQUIRED;
+  return Number.isFinite(Number(cost)) ? undefined : STRINGS.MATERIAL_COST_INVALID;
+}
+
+/** Above all numbers that the queue gives to its calls. */
+const FIRST_NUMBER = 90_000_000;
+const NUMBERS = 9_999_999;
+
+/** What was sent last: when its answer was lost, it goes out again under the same number and is created once. */
+let last = { data: '', number: 0 };
+
+/** Answers the new material, or in words why there is none. */
+export async function createMaterial(
+  { category, name, cost, markup, isTaxable }: NewMaterial,
+  { buildingId, createdBy }: { readonly buildingId: string; readonly createdBy: CreatesMaterial },
+): Promise<Material | string> {
+  const data = encode({
+    qorBT: 'OB',
+    json: 'T',
+    subTT: createdBy,
+    fsbmt: 'submitCreateMaterial',
+    id_site: buildingId,
+    categoryid: category,
+    name: name.trim(),
+    unitCost: Number(cost),
+    qortrrate: isTaxable ? 1 : 0,
+    qormrrate: markup,
+  });
+  if (data !== last.data) {
+    last = { data, number: FIRST_NUMBER + Math.floor(Math.random() * NUMBERS) };
+  }
+  const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: last.number })}`);
+  if (reply === undefined) return STRINGS.MATERIAL_NO_CREATE;
+  const { material: made } = record(decodeJSON(unwrap(reply)));
+  if (!made) return messageOf(reply) || STRINGS.BAD_RESPONSE;
+  if (!(await keepMaterial(buildingId, made))) return STRINGS.BUILDING_CACHE_CORRUPTED;
+  last = { data: '', number: 0 };
+  return material(made);
+}
+
+/** Undefined without a network. */
+async function send(data: string): Promise<string | undefined> {
+  const url = getCallUrl('OBMB');
+  try {
+    return await makeUpdateRequest({ method: 'POST', url, data, timeout: CONST.HALF_MINUTE });
+  } catch (error) {
+    const isAway = error instanceof RequestFailure && ['offline', 'timeout'].includes(error.reason);
+    if (isAway) return undefined;
+    throw error;
+  }
+}

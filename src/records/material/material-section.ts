@@ -1,0 +1,152 @@
+/** Material that the user has used on a record. One that the building doesn't know yet is created on the way. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { Material } from '../../buildings/building.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { ask } from '../../kit/pages.ts';
+import {
+  billingFields,
+  NO_BILLING,
+  takeBilling,
+  type Billed,
+  type BillingIds,
+} from '../charges/billing-fields.ts';
+import { findCharge, isBilled, markupWith } from '../charges/charge.ts';
+import type { Editor, Scene } from '../editor/section.ts';
+import type { Editable } from '../save.ts';
+import type { CreatesMaterial } from './create-material.ts';
+import { addMaterial, categoriesOf, CREATE_NEW, isQuantity, materialsOf } from './material.ts';
+
+interface Ids extends BillingIds {
+  readonly section: string;
+  readonly category: string;
+  readonly material: string;
+  readonly quantity: string;
+  readonly markup: string;
+  readonly add: string;
+}
+
+const NOTHING_CHOSEN = { category: '0', material: '0', markup: null as string | null };
+const NO_MATERIAL = { ...NOTHING_CHOSEN, ...NO_BILLING, quantity: '1' };
+
+export function materialSection<T extends Editable, K extends Billed>(
+  ids: Ids,
+  isOffered: (scene: Scene<T, K>) => boolean,
+  createdBy: CreatesMaterial,
+) {
+  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+    const typed = await draft(`${draftKey}_material`, NO_MATERIAL, signal);
+    const startsOpen = typed.isUnsaved;
+
+    function shown({ building }: Scene<T, K>) {
+      const { category, material, markup } = typed.value;
+      const categories = categoriesOf(building);
+      // A category that is gone hides nothing.
+      const chosen = categories.find(({ id }) => id === category) ?? categories[0]!;
+      const materials = materialsOf(building, chosen.id);
+      const markups = building?.materialsMarkup ?? [];
+      return {
+        categories,
+        category: chosen,
+        materials,
+        material: materials.find(({ id }) => id === material) ?? materials[0]!,
+        markups,
+        markup: findCharge(markups, markup ?? undefined),
+      };
+    }
+
+    function use(material: Material): void {
+      const markup = markupWith(material, typed.value.markup);
+      typed.change({ material: material.id, markup });
+      redraw();
+    }
+
+    async function choose(chosen: Material, { building }: Scene<T, K>): Promise<void> {
+      if (chosen !== CREATE_NEW) return use(chosen);
+      typed.change(NOTHING_CHOSEN);
+      redraw();
+      const { buildingId, materialsMarkup: markups } = building!;
+      const created = await ask('pageAddMaterial', { buildingId, markups, createdBy });
+      if (created) use(created);
+    }
+
+    async function add(scene: Scene<T, K>): Promise<void> {
+      const taken = typed.value;
+      const { quantity } = taken;
+      const { material, markup } = shown(scene);
+      if (!isQuantity(quantity)) return nalert(STRINGS.ENTER_QANTITY);
+      if (material.id === '0') return nalert(STRINGS.SELECT_MATERIAL);
+      const billing = await takeBilling(taken, scene);
+      if (!billing) return;
+      const isBillable = isBilled(billing, scene.building);
+      const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
+      await save(write, [typed.removal]);
+      await typed.discard(taken);
+      redraw();
+      say('Material saved');
+    }
+
+    return (scene: Scene<T, K>) => {
+      if (!isOffered(scene)) return nothing;
+      const { categories, category, materials, material, markups, markup } = shown(scene);
+      return html`<details id=${ids.section} ?open=${startsOpen}>
+        <summary><h3>Add Material</h3></summary>
+        <div class="fields">
+          ${
+            categories.length > 2
+              ? choice({
+                  id: ids.category,
+                  label: 'CATEGORY',
+                  rows: categories,
+                  chosen: category,
+                  choose({ id }) {
+                    typed.change({ category: id, material: '0' });
+                    redraw();
+                  },
+                })
+              : nothing
+          }
+          ${choice({
+            id: ids.material,
+            label: 'MATERIAL',
+            rows: materials,
+            chosen: material,
+            choose: (one) => choose(one, scene),
+          })}
+          <label class="field">
+            QUANTITY
+            <input
+              id=${ids.quantity}
+              inputmode="decimal"
+              autocomplete="off"
+              .value=${live(typed.value.quantity)}
+              @input=${({ target }: Event) =>
+                typed.change({ quantity: (target as HTMLInputElement).value })}
+            />
+          </label>
+          ${
+            markups.length > 1
+              ? choice({
+                  id: ids.markup,
+                  label: 'MARKUP',
+                  rows: markups,
+                  chosen: markup,
+                  choose({ id }) {
+                    typed.change({ markup: id });
+                    redraw();
+                  },
+                })
+              : nothing
+          }
+          ${billingFields(ids, typed, scene, redraw)}
+          <button id=${ids.add} @click=${tap(() => add(scene))}>Add Material</button>
+        </div>
+      </details>`;
+    };
+  };
+}

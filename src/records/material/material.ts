@@ -1,0 +1,59 @@
+/** Material used on a record: what there is to choose from, and what the server is told of it. */
+import { material, type Building, type Markup, type Material } from '../../buildings/building.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { byName } from '../../core/text/by-name.ts';
+import type { Named } from '../../core/text/decode.ts';
+import type { Billing } from '../charges/billing-fields.ts';
+
+const NONE = material({ id: 0, name: '-- Select --' });
+export const CREATE_NEW = material({ id: -1, name: '-- Create New --' });
+
+/** The kinds of material that the building has, after the row for all of them. */
+export function categoriesOf(building: Building | undefined): readonly Named[] {
+  const names = new Map<string, string>();
+  for (const { categoryId, categoryName } of building?.materials ?? []) {
+    if (Number(categoryId) > 0 && !names.has(categoryId)) names.set(categoryId, categoryName);
+  }
+  return [NONE, ...Array.from(names, ([id, name]) => ({ id, name })).toSorted(byName)];
+}
+
+/** Those of one category, or all, after the rows for none and for a new one. */
+export function materialsOf(
+  building: Building | undefined,
+  categoryId: string,
+): readonly Material[] {
+  const all = building?.materials ?? [];
+  const some = categoryId === '0' ? all : all.filter((one) => one.categoryId === categoryId);
+  return [NONE, ...(building?.allowMaterialCreate ? [CREATE_NEW] : []), ...some.toSorted(byName)];
+}
+
+/** Whole pieces at least; what was taken too much is given back as less than none. */
+export function isQuantity(text: string): boolean {
+  const quantity = Number(text);
+  return Number.isFinite(quantity) && Math.trunc(quantity) !== 0;
+}
+
+interface Used extends Pick<Billing, 'note' | 'billTo'> {
+  readonly material: Material;
+  /** As typed. */
+  readonly quantity: string;
+  readonly markup: Markup | undefined;
+  readonly isBillable: boolean;
+}
+
+export function addMaterial({ material: used, quantity, markup, isBillable, note, billTo }: Used) {
+  return {
+    parameters: {
+      fsbmt: 'submitAddMaterial',
+      billable: isBillable || '',
+      pdqty: quantity,
+      pdcost: used.cost,
+      mcat: used.categoryId,
+      pdm: used.id,
+      chrg: markup?.id ?? '0',
+      note,
+      ...(billTo && { billing_to_org_id: billTo }),
+    },
+    pending: `${used.name} x ${quantity}${STRINGS.PENDING}`,
+  };
+}

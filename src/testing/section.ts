@@ -1,0 +1,63 @@
+/**
+ * For tests of one section of a record's screen: it is drawn by itself, and what it saves is noted.
+ *
+ *     const { saved } = await showSection(materialSection(IDS, () => true, 'UpdateWO'), { building, payers });
+ *     enter('quantity', '2');
+ *     await press('add');
+ */
+import { nothing, render } from 'lit-html';
+import { expect, onTestFinished, vi } from 'vitest';
+import { getPMO } from '../core/session/session.ts';
+import type { MakeSection, Scene } from '../records/editor/section.ts';
+import type { Editable, Write } from '../records/save.ts';
+
+const RECORD: Editable = { serviceRequestId: '17', externalMapping: '', buildingId: '40' };
+
+/** Until the test ends. Answers the parameters and the pending lines of what is saved. */
+export async function showSection<T extends Editable, Known>(
+  make: MakeSection<T, Known>,
+  known: Known,
+  record: Partial<T> = {},
+) {
+  const saved: object[] = [];
+  const holder = document.createElement('div');
+  document.body.replaceChildren(holder);
+  const scene = {
+    ...known,
+    record: { ...RECORD, ...record },
+    session: getPMO(),
+    now: 0,
+    isUnsent: false,
+  } as Scene<T, Known>;
+  const leave = new AbortController();
+  onTestFinished(() => leave.abort());
+  const section = await make({
+    signal: leave.signal,
+    draftKey: 'wo_17',
+    redraw,
+    async save(writes) {
+      for (const { parameters, pending } of [writes].flat() as Write<T>[]) {
+        saved.push({ ...parameters, pending });
+      }
+    },
+  });
+  function redraw(): void {
+    const places = typeof section === 'function' ? { content: section } : section;
+    render([places.content?.(scene) ?? nothing, places.next?.(scene) ?? nothing], holder);
+  }
+  redraw();
+  return { saved };
+}
+
+export const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
+
+export function enter(id: string, value: string): void {
+  find(id)!.value = value;
+  for (const type of ['input', 'change']) find(id)!.dispatchEvent(new Event(type));
+}
+
+/** Done once the client has done what was asked for. */
+export async function press(id: string): Promise<void> {
+  find(id)!.click();
+  await vi.waitFor(() => expect(find(id)?.hasAttribute('aria-busy') ?? false).toBe(false));
+}
