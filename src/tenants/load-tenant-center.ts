@@ -3,12 +3,11 @@
  * orders, people, notes and papers. It has no change codes, so a load that the user waits for reads
  * it whole and no other does.
  */
-import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.ts';
-import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { remove, type Step, type Steps } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
+import type { Run } from '../sync/engine/run.ts';
 import { rosterKey, rosterKeys, tenantKey, type TenantPart } from './repository.ts';
 
 const ask = (parameters: Parameters) =>
@@ -54,8 +53,9 @@ const PARTS: readonly {
   },
 ];
 
-interface Roster extends Row {
-  readonly tenants: readonly unknown[];
+interface Roster {
+  readonly id: string;
+  readonly tenants: readonly Fields[];
 }
 
 export async function loadTenants(run: Run): Promise<void> {
@@ -64,54 +64,43 @@ export async function loadTenants(run: Run): Promise<void> {
   // The organization keeps none.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
-  const due = buildings.map(
-    (building) =>
-      rosters.find((one) => one.id === building.id) ?? { ...NO_ROSTER, id: building.id },
-  );
-  await loadRecords(run, due, ROSTERS);
+  await run.each('Loading tenant data for building', buildings, async ({ id: buildingId }) => {
+    const { tenants = [] } = rosters.find((one) => one.id === buildingId) ?? {};
+    const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
+    // What was there goes, unless it comes again.
+    const steps: Steps = [
+      ...remove(await rosterKeys(buildingId)),
+      [rosterKey(buildingId), JSON.stringify(tenants)],
+      ...details,
+    ];
+    await run.store((isNewer) => steps.filter(([key]) => !isNewer(key)));
+  });
 }
-
-const NO_ROSTER = { code: '', tenants: [] };
 
 function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   const { buildings } = record(contactManager);
   if (!Array.isArray(buildings)) return undefined;
   return list(buildings, (building) => ({
-    ...NO_ROSTER,
     id: id(record(building)['id']),
     tenants: list(record(building)['tenants'], record),
   }));
 }
-
-/** One building whole, in one transaction: what was there goes, unless it comes again. */
-const ROSTERS: RecordSource<Roster> = {
-  doing: 'Loading tenant data for building',
-  recordKey: rosterKey,
-  async load({ id: buildingId, tenants }, run) {
-    const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
-    const steps = [
-      ...remove(await rosterKeys(buildingId)),
-      [rosterKey(buildingId), JSON.stringify(tenants)],
-      ...details,
-    ] as const;
-    return (isNewer) => steps.filter(([key]) => !isNewer(key));
-  },
-};
 
 /** What there is of each tenant; most have no open work order, and many no notes. */
 async function readDetails(run: Run, buildingId: string): Promise<Steps> {
   const steps: Step[] = [];
   for (const { part, shows, lists, keep } of PARTS) {
     const left = SHOWN.filter((name) => !shows.includes(name));
-    const { value: rosters } = await run.read(
+    const { value: tenants } = await run.read(
       ask({
         ...Object.fromEntries(left.map((name) => [`show${name}`, 0])),
         id_site: buildingId,
       }),
       `Tenants for Building ${buildingId}`,
-      rostersIn,
+      // A reply without the building says nothing of its tenants.
+      (fields) => rostersIn(fields)?.[0]?.tenants,
     );
-    for (const tenant of (rosters[0]?.tenants ?? []).map(record)) {
+    for (const tenant of tenants) {
       const read = lists.map((name) => list(tenant[name], record));
       if (read.every((rows) => rows.length === 0)) continue;
       steps.push([tenantKey(part, id(tenant['id']), buildingId), JSON.stringify(keep(read))]);
