@@ -35,6 +35,7 @@ export async function showSection<T extends Editable, Known>(
     signal: leave.signal,
     draftKey: 'wo_17',
     redraw,
+    leave: async () => {},
     async save(writes) {
       for (const { parameters, pending } of [writes].flat() as Write<T>[]) {
         saved.push({ ...parameters, pending });

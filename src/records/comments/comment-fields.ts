@@ -16,12 +16,15 @@ export interface CommentDraft {
 export const NO_COMMENT: CommentDraft = { quickReply: '', text: '', isInternal: null };
 
 /** The ids of the fields and of what holds them. */
-interface Ids {
-  readonly quickReply: string;
-  readonly quickReplyHolder: string;
+export interface TextIds {
   readonly text: string;
   readonly isInternal: string;
   readonly isInternalHolder: string;
+}
+
+interface Ids extends TextIds {
+  readonly quickReply: string;
+  readonly quickReplyHolder: string;
 }
 
 /** What the organization and the building want of comments on this record. */
@@ -45,9 +48,9 @@ const NO_REPLY = 'Select Quick Reply (Optional)';
 export function commentFields(
   ids: Ids,
   draft: Draft<CommentDraft>,
-  { quickReplies, keepInternal, isRequired }: CommentRules,
+  rules: CommentRules,
 ): TemplateResult {
-  const { quickReply, text, isInternal } = draft.value;
+  const { quickReplies } = rules;
   return html`
     ${
       quickReplies.length > 0
@@ -56,13 +59,25 @@ export function commentFields(
               id: ids.quickReply,
               label: 'QUICK REPLY',
               rows: ['', ...quickReplies],
-              chosen: quickReply,
+              chosen: draft.value.quickReply,
               textOf: (reply) => reply || NO_REPLY,
               choose: (reply) => draft.change({ quickReply: reply }),
             })}
           </div>`
         : nothing
     }
+    ${textFields(ids, draft, rules)}
+  `;
+}
+
+/** The same where there are no quick replies. */
+export function textFields(
+  ids: TextIds,
+  draft: Pick<Draft<CommentDraft>, 'value' | 'change'>,
+  { keepInternal, isRequired }: Omit<CommentRules, 'quickReplies'>,
+): TemplateResult {
+  const { text, isInternal } = draft.value;
+  return html`
     <label class="field">
       <span>
         COMMENT

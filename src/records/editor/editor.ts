@@ -7,6 +7,7 @@ import { html, nothing, render } from 'lit-html';
 import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
+import { goBackBy } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
@@ -63,6 +64,7 @@ export async function editRecord<T extends Editable, Known>(
       draftKey: `${name}_${lastingId(record)}`,
       save: (writes, alongside) => save(kind, shown!.record, writes, alongside),
       redraw,
+      leave: async () => !signal.aborted && goBackBy(1),
     };
     return Promise.all(
       screen.sections.map(async (section) => {

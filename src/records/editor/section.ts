@@ -41,6 +41,8 @@ export interface Editor<T extends Editable> {
   readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Steps) => Promise<void>;
   /** For a section whose own state has changed. */
   readonly redraw: () => void;
+  /** Goes back to where the record was opened from; who has left already stays where they are. */
+  readonly leave: () => Promise<unknown>;
 }
 
 export type MakeSection<T extends Editable, Known> = (

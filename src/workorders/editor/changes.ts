@@ -7,6 +7,7 @@ import type { Named } from '../../core/text/decode.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
+import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type { Write } from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
@@ -83,6 +84,26 @@ export const resolveHold = (
   }),
   pending: STRINGS.RESOLVED_HOLD_PENDNIG,
 });
+
+/** Whoever gets it acknowledges it anew; the user does so by taking it. */
+export function reassign(assignment: Assignment, order: WorkOrder, session: Session): Change[] {
+  const { assignee } = assignment;
+  const isMine = assignee.id === session.lprty;
+  const given: Change = {
+    parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
+    change: (before) => ({
+      ...before,
+      assignToSelected: assignee.id,
+      assignedTo: assignee.name,
+      ...(!isMine && { hasAcknowledged: false, acknowledged: '' }),
+    }),
+    pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
+  };
+  const acknowledges = isMine && session.mustAcknowledge && !order.hasAcknowledged;
+  return acknowledges
+    ? [given, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
+    : [given];
+}
 
 export const setFlag = (flag: Named, isCritical: boolean): Change => ({
   parameters: {

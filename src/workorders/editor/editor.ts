@@ -13,6 +13,7 @@ import { WORK_ORDERS } from '../saving.ts';
 import type { WorkOrder } from '../work-order.ts';
 import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
+import { assignment } from './sections/assignment.ts';
 import { detailsSection } from './sections/details.ts';
 import { hoursSection } from './sections/hours.ts';
 import { laborByHand } from './sections/labor.ts';
@@ -49,6 +50,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     nextStep,
     hoursSection,
     commentSection,
+    assignment,
     laborByHand,
     materials,
     formData,

@@ -10,6 +10,7 @@ const strict = { partyId: ME, isShowAcknowledge: true, isShowArrival: true, work
 const fresh = { assignToSelected: ME, status: 'Open', isResourceRequest: false };
 const acknowledged = { ...fresh, hasAcknowledged: true };
 const arrived = { ...acknowledged, hasArrived: true };
+const dispatcher = { canAssign: true };
 
 /** `status` is that of the work clock, where the building has one. */
 function offers(order: object, rules: object = {}, building: object = {}, status?: Status) {
@@ -93,6 +94,21 @@ test.each([
 });
 
 const vendor = { vendorEmployee: 'true' };
+
+test.each<[string, object, object, Status | undefined, { assign: boolean; take: boolean }]>([
+  ['nobody’s', { status: 'New' }, {}, undefined, { assign: false, take: true }],
+  ['another’s', { assignToSelected: 9 }, {}, undefined, { assign: false, take: true }],
+  ['their own', arrived, {}, undefined, { assign: false, take: false }],
+  ['scheduled', { status: 'Scheduled' }, {}, undefined, { assign: false, take: false }],
+  ['nobody’s', { status: 'New' }, dispatcher, undefined, { assign: true, take: false }],
+  ['their own', arrived, dispatcher, undefined, { assign: true, take: false }],
+  ['their own', arrived, dispatcher, 'start', { assign: true, take: false }],
+  ['their own', arrived, dispatcher, 'stopped', { assign: false, take: false }],
+  ['their own', arrived, dispatcher, 'commited', { assign: true, take: false }],
+  ['scheduled', { status: 'Scheduled' }, dispatcher, undefined, { assign: false, take: false }],
+])('Who can get a work order that is %s: %j %j %s', (_state, order, rules, status, expected) => {
+  expect(offers(order, rules, {}, status)).toMatchObject(expected);
+});
 
 test.each<[string, object, object, object, boolean]>([
   ['its building allows it', arrived, {}, { hasWOMobileClose: true }, true],

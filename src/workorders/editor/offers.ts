@@ -25,6 +25,10 @@ export interface Offers {
   readonly comment: boolean;
   readonly labor: boolean;
   readonly material: boolean;
+  /** Giving it to whomever the user chooses. */
+  readonly assign: boolean;
+  /** Taking it, for those who may not choose. */
+  readonly take: boolean;
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
@@ -53,6 +57,7 @@ export function offersOf({
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
   const awaitsArrival = session.mustArrive && !order.hasArrived;
   const isWorkable = isMine && !isOpenEstimate;
+  const isScheduled = order.status === 'Scheduled';
   const hasEnded = ENDED.includes(order.status);
   const tracksTime = building?.hasMobileTimeTracking ?? false;
   /** Hours come from the clock first, then by hand. */
@@ -72,7 +77,7 @@ export function offersOf({
   }
 
   function nextStep(): NextStep {
-    if (order.status === 'Scheduled') return 'scheduled';
+    if (isScheduled) return 'scheduled';
     if (hasEnded || !isWorkable) return undefined;
     if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
     if (!awaitsArrival) return undefined;
@@ -90,8 +95,11 @@ export function offersOf({
     comment: isUnderWay,
     labor: isShared && !awaitsArrival && !awaitsTime,
     material: isShared && !awaitsArrival,
+    // Whoever has counted time on it commits that first.
+    assign: session.canAssign && !isScheduled && !(isMine && clock && awaitsTime),
+    take: !session.canAssign && !isScheduled && !isMine,
     status: isShared,
-    editDetails: order.status !== 'Scheduled' && session.workOrderEdit && !order.isResourceRequest,
+    editDetails: !isScheduled && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,
     answers: isMine && !awaitsAcknowledgement,
     hours: isUnderWay && !hasEnded,

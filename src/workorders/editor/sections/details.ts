@@ -20,10 +20,11 @@ import { dialled } from './phone-number.ts';
 /** In characters. */
 const LONGEST_DETAILS = 4000;
 
-export async function detailsSection({ draftKey, signal, save, redraw }: Editor) {
+export async function detailsSection(editor: Editor) {
+  const { draftKey, signal, save, redraw } = editor;
   /** Null while the text is as the record has it. */
   const typed = await draft(`${draftKey}_details`, { text: null as string | null }, signal);
-  const issueType = await issueTypeFields({ draftKey, signal, save, redraw });
+  const issueType = await issueTypeFields(editor);
   let showsAddress = false;
 
   async function saveTyped(scene: Scene): Promise<void> {

@@ -1,0 +1,125 @@
+/** Where a record is given to somebody of its building, with a word to them. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { Building } from '../../buildings/building.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { takeComment, textFields, type TextIds } from '../comments/comment-fields.ts';
+import type { Editor, Scene } from '../editor/section.ts';
+import type { Editable, Write } from '../save.ts';
+import { NOT_CHOSEN, SILENTLY, waysTo, type Assignment, type Ways } from './assignment.ts';
+
+interface Ids extends TextIds {
+  readonly section: string;
+  readonly assignee: string;
+  readonly ways: Readonly<Record<keyof Ways, string>>;
+  readonly assign: string;
+}
+
+interface Assignable extends Editable {
+  /** By name; blank for nobody. */
+  readonly assignedTo: string;
+}
+
+interface Known {
+  /** Undefined while the device doesn't have it. */
+  readonly building: Building | undefined;
+}
+
+interface Reassigning<T extends Editable, K> {
+  /** Whether it is offered; open where that is what the user has come for. */
+  readonly offer: (scene: Scene<T, K>) => 'open' | 'closed' | undefined;
+  /** What the server is told, and what is kept with it. */
+  readonly changes: (
+    assignment: Assignment,
+    scene: Scene<T, K>,
+  ) => readonly [writes: readonly Write<T>[], alongside: Steps];
+}
+
+const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
+const WAYS = Object.keys(LABELS) as (keyof Ways)[];
+
+export function reassignSection<T extends Assignable, K extends Known>(
+  ids: Ids,
+  { offer, changes }: Reassigning<T, K>,
+) {
+  return async ({ draftKey, signal, save, redraw, leave }: Editor<T>) => {
+    const typed = await draft(`${draftKey}_assignment`, NOT_CHOSEN, signal);
+    const startsOpen = typed.isUnsaved;
+
+    function rulesOf(building: Building | undefined) {
+      const keepInternal = building?.keepInternal ?? { supported: false, default: false };
+      return { quickReplies: [], keepInternal, isRequired: false };
+    }
+
+    /** Users find themselves proposed. */
+    function shown({ building, session }: Scene<T, K>) {
+      const assignees = building?.assignees ?? [];
+      const id = typed.value.assignee ?? session.lprty;
+      const assignee = assignees.find((one) => one.id === id) ?? assignees[0];
+      return { assignees, assignee, ways: typed.value.ways ?? (assignee && waysTo(assignee)) };
+    }
+
+    async function assign(scene: Scene<T, K>): Promise<void> {
+      const taken = typed.value;
+      const { assignee, ways = SILENTLY } = shown(scene);
+      const comment = await takeComment(taken, rulesOf(scene.building));
+      if (!assignee || !comment) return;
+      const [writes, alongside] = changes({ ...comment, assignee, ways }, scene);
+      await save(writes, [...alongside, typed.removal]);
+      await typed.discard(taken);
+      say(`Assigned to ${assignee.name}`);
+      await leave();
+    }
+
+    function fields(scene: Scene<T, K>, title: string) {
+      const { assignees, assignee, ways = SILENTLY } = shown(scene);
+      if (!assignee) return html`<p>This building has nobody to choose from.</p>`;
+      return html`${choice({
+          id: ids.assignee,
+          label: 'ASSIGN TO',
+          rows: assignees,
+          chosen: assignee,
+          choose({ id }) {
+            typed.change({ assignee: id, ways: null });
+            redraw();
+          },
+        })}
+        ${textFields(ids, typed, rulesOf(scene.building))}
+        <fieldset class="choices">
+          <legend>NOTIFY BY</legend>
+          ${WAYS.map(
+            (way) =>
+              html`<label>
+                <input
+                  type="checkbox"
+                  id=${ids.ways[way]}
+                  .checked=${live(ways[way])}
+                  @change=${({ target }: Event) => {
+                    typed.change({
+                      ways: { ...ways, [way]: (target as HTMLInputElement).checked },
+                    });
+                    redraw();
+                  }}
+                />
+                ${LABELS[way]}
+              </label>`,
+          )}
+        </fieldset>
+        <button id=${ids.assign} @click=${tap(() => assign(scene))}>${title}</button>`;
+    }
+
+    return (scene: Scene<T, K>) => {
+      const offered = offer(scene);
+      if (!offered) return nothing;
+      const title = scene.record.assignedTo.trim() ? 'Reassign Task' : 'Assign Task';
+      return html`<details id=${ids.section} ?open=${startsOpen || offered === 'open'}>
+        <summary><h3>${title}</h3></summary>
+        <div class="fields">${fields(scene, title)}</div>
+      </details>`;
+    };
+  };
+}

@@ -1,0 +1,120 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { getCalls } from '../../../core/queue/queue.ts';
+import { getPMO } from '../../../core/session/session.ts';
+import { commit, setKV } from '../../../core/store/store.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { startClient } from '../../../testing/client.ts';
+import { enter, find, press } from '../../../testing/section.ts';
+import { myTasks } from '../../../records/my-tasks.ts';
+import { registerWorkOrders } from '../../register.ts';
+import { myWorkOrders, unassignedWorkOrders, workOrders } from '../../repository.ts';
+
+const ME = 7501;
+const ORDER = {
+  serviceRequestId: 17,
+  fcode: 1,
+  categoryIssue: 'Leak',
+  buildingId: 40,
+  buildingName: 'Harbor Square',
+  status: 'New',
+  details: 'Water below the sink',
+  dateCreated: '2024-03-04 08:00:00',
+};
+const PEOPLE = [
+  { id: 0, name: '-- Unassigned --' },
+  { id: ME, name: 'Marcus Hale', canEmail: true },
+  { id: 7600, name: 'Ines Soto', canEmail: true },
+  { id: 7601, name: 'Otto Reed', canEmail: false },
+];
+
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+registerWorkOrders();
+
+beforeEach(() => resetTo('pageMenu'));
+
+/** Opens the work order on a phone without a network, where it is in the list of its assignee. */
+async function open(session: object, { assignToSelected = 0, assignees = PEOPLE } = {}) {
+  const rules = { partyId: ME, name: 'Marcus Hale', isShowAcknowledge: true, showWO: true };
+  await startClient({ session: { ...rules, ...session } });
+  onTestFinished(async () => {
+    await resetTo('pageMenu');
+  });
+  const order = { ...ORDER, assignToSelected };
+  const [here, there] = assignToSelected
+    ? [myWorkOrders, unassignedWorkOrders]
+    : [unassignedWorkOrders, myWorkOrders];
+  await commit([
+    [getBuildingTag('40'), JSON.stringify({ data: [{ buildingId: 40, assignees }] })],
+    [workOrders.key('17'), JSON.stringify({ data: [order] })],
+    [here.key, JSON.stringify({ data: [order] })],
+    [there.key, JSON.stringify({ data: [] })],
+  ]);
+  await setKV(`myTasks${getPMO().id}`, JSON.stringify({ data: [] }));
+  await transition('pageWOEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('liMainInfoTop')).not.toBeNull());
+}
+
+async function lists() {
+  const [mine, unassigned] = await Promise.all([myWorkOrders.ids(), unassignedWorkOrders.ids()]);
+  return { mine, unassigned, tasks: (await myTasks.read())!.length };
+}
+
+const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
+
+test('who gives a work order to another chooses them, and it is off every list of the user’s', async () => {
+  await open({ canAssign: true }, { assignToSelected: ME });
+  expect(find('liAssign')!.innerText).toContain('Assign Task');
+  expect([find('ddAssignTo')!.value, find('chkNotifyEmail')!.checked]).toEqual(['1', true]);
+  find('chkNotifySMS')!.click();
+  enter('ddAssignTo', '3');
+  expect(['chkNotifyEmail', 'chkNotifySMS'].map((id) => find(id)!.checked)).toEqual([false, false]);
+  find('chkNotifyFax')!.click();
+  enter('txtAssignComment', 'Please today');
+  await press('btnAssign');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(await lists()).toEqual({ mine: [], unassigned: [], tasks: 0 });
+  expect(await workOrders.read('17')).toMatchObject({ assignedTo: 'Otto Reed' });
+  const [call, ...others] = await told();
+  expect(call).toMatchObject({
+    fsbmt: 'submitReassignTask',
+    prm_assign_to: '7601',
+    comment: 'Please today',
+    commentPMO: false,
+    prm_include_orig: true,
+    fax: true,
+  });
+  expect(call).not.toHaveProperty('email');
+  expect(others).toEqual([]);
+});
+
+test.each([
+  ['who may choose', { canAssign: true }, 'btnAssign'],
+  ['who may not', {}, 'btnAssignToMe'],
+])(
+  '%s takes a work order, acknowledges it with that, and has it on their lists',
+  async (...all) => {
+    const [, session, button] = all;
+    await open(session);
+    await press(button);
+    await vi.waitFor(async () =>
+      expect(await lists()).toEqual({ mine: ['17'], unassigned: [], tasks: 1 }),
+    );
+    expect(await told()).toMatchObject([
+      { fsbmt: 'submitReassignTask', prm_assign_to: String(ME) },
+      { fsbmt: 'acknowledgeTask' },
+    ]);
+    const { history, hasAcknowledged } = (await workOrders.read('17'))!;
+    expect(hasAcknowledged).toBe(true);
+    expect(history.map(({ details }) => details)).toEqual([
+      'Acknowledged pending',
+      'Task reassigned to Marcus Hale pending',
+    ]);
+  },
+);
+
+test('where nobody can be chosen the screen says so', async () => {
+  await open({ canAssign: true }, { assignees: [] });
+  expect(find('liAssign')!.innerText).toContain('nobody to choose from');
+  expect(find('btnAssign')).toBeNull();
+});

@@ -1,0 +1,70 @@
+/** Gives a work order to somebody else, or lets the user take it. My Tasks follows at once. */
+import { html, nothing } from 'lit-html';
+import type { Steps } from '../../../core/store/store.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { say } from '../../../kit/news.ts';
+import { addMyTasksItem, removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { SILENTLY, type Assignment } from '../../../records/reassign/assignment.ts';
+import { reassignSection } from '../../../records/reassign/reassign-section.ts';
+import { isOpen } from '../../work-order.ts';
+import { reassign } from '../changes.ts';
+import { offersOf } from '../offers.ts';
+import type { Editor, Known, Scene } from '../section.ts';
+
+const IDS = {
+  section: 'liAssign',
+  assignee: 'ddAssignTo',
+  text: 'txtAssignComment',
+  isInternal: 'chkInternalOnlyComment',
+  isInternalHolder: 'keepInternalWrapComment',
+  ways: { email: 'chkNotifyEmail', text: 'chkNotifySMS', fax: 'chkNotifyFax' },
+  assign: 'btnAssign',
+};
+
+function changes(assignment: Assignment, { record: order, session }: Scene) {
+  const isMine = assignment.assignee.id === session.lprty;
+  const task = isMine && isOpen(order) ? addMyTasksItem(taskOf(order)) : removeMyTasksItem(order);
+  return [reassign(assignment, order, session), [task] as Steps] as const;
+}
+
+function taskOf({
+  serviceRequestId,
+  buildingName,
+  buildingId,
+  dateCreated,
+  details,
+}: Scene['record']) {
+  const objectType = 'Work Order' as const;
+  const taskDescription = details;
+  return { serviceRequestId, objectType, buildingName, buildingId, dateCreated, taskDescription };
+}
+
+const byChoice = reassignSection<Scene['record'], Known>(IDS, {
+  offer(scene) {
+    if (!offersOf(scene).assign) return undefined;
+    return scene.record.assignToSelected === scene.session.lprty ? 'closed' : 'open';
+  },
+  changes,
+});
+
+export async function assignment(editor: Editor) {
+  async function take(scene: Scene): Promise<void> {
+    const { lprty: id, username: name, syncMode } = scene.session;
+    const mine = { assignee: { id, name }, ways: SILENTLY, comment: '', isInternal: false };
+    await editor.save(...changes(mine, scene));
+    say('Assigned to you');
+    if (syncMode === 'ON-DEMAND') await editor.leave();
+  }
+
+  return {
+    content: await byChoice(editor),
+    next(scene: Scene) {
+      if (!offersOf(scene).take) return nothing;
+      return html`<div id="divAssignMeOnly" tabindex="-1">
+        <button id="btnAssignToMe" class="main" @click=${tap(() => take(scene))}>
+          Assign To Me
+        </button>
+      </div>`;
+    },
+  };
+}
