@@ -11,7 +11,7 @@ import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import type { Fresh, Row } from '../sync/engine/lists.ts';
 import { isPlaceholder } from './reference.ts';
-import type { Identified, StoredList } from './stored-list.ts';
+import type { Change, Identified, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Identified, R extends Identified> {
   readonly key: (id: string) => string;
@@ -66,19 +66,18 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
    */
   async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Steps> {
     const now = await currentId(id);
-    let before: T | undefined;
-    let after: T | undefined;
+    let changed: Change<T> | undefined;
     return [
       [
         kind.key(now),
         (reply) => {
-          before = decode(reply) ?? shown;
-          after = before && change(before);
-          return after ? encode(after) : reply;
+          const before = decode(reply) ?? shown;
+          changed = before && { before, after: change(before) };
+          return changed ? encode(changed.after) : reply;
         },
       ],
-      [documentsKey(now), (kept) => (after ? encodeDocuments(after) : kept)],
-      ...kind.lists.map((one) => one.follow(() => (after ? { before, after } : undefined))),
+      [documentsKey(now), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
+      ...kind.lists.map((one) => one.follow(() => changed)),
     ];
   }
 
@@ -95,16 +94,16 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
 
   function store(fresh: T, reply: string, code: string, isAlone: boolean): Group {
     const { serviceRequestId: id, externalMapping } = fresh;
-    let before: T | undefined;
+    let change: Change<T> | undefined;
     const take = (stored: string | undefined) => {
-      before = decode(stored);
+      const isNews = stored !== reply && (isAlone || stored !== undefined);
+      if (isNews) change = { before: decode(stored), after: fresh };
       return reply;
     };
-    const change = () => (before || isAlone ? { before, after: fresh } : undefined);
     const steps: Steps = [
       [kind.key(id), take, code],
       [documentsKey(id), encodeDocuments(fresh)],
-      ...kind.lists.map((one) => one.follow(change, !isAlone)),
+      ...kind.lists.map((one) => one.follow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
     ];
     return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : steps);

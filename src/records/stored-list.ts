@@ -17,6 +17,12 @@ export interface Identified {
   readonly fcode: string;
 }
 
+/** `before` is undefined for a record that is new here. */
+export interface Change<T> {
+  readonly before: T | undefined;
+  readonly after: T;
+}
+
 interface Rows<T, R> {
   readonly key: () => string;
   readonly decodeRow: (row: unknown) => R;
@@ -45,7 +51,10 @@ export function storedList<T extends Identified, R extends Identified>({
     key,
     (json) => {
       const { data } = record(json);
-      return Array.isArray(data) ? list(data, decodeRow) : undefined;
+      if (!Array.isArray(data)) return undefined;
+      const rows = list(data, decodeRow).map((row) => [row.serviceRequestId, row] as const);
+      // Each once, and none that nobody could open.
+      return [...new Map(rows.filter(([id]) => id !== '')).values()];
     },
     undefined,
   );
@@ -98,10 +107,7 @@ export function storedList<T extends Identified, R extends Identified>({
      * The step that follows a changed record: its row is put in or taken out when that is what has
      * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
      */
-    follow(
-      change: () => { readonly before: T | undefined; readonly after: T } | undefined,
-      onlyMoves = false,
-    ): Step {
+    follow(change: () => Change<T> | undefined, onlyMoves = false): Step {
       return since.step((kept) => {
         const now = change();
         if (!now) return kept;

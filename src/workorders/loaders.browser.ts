@@ -30,6 +30,8 @@ let isLost: (id: number) => boolean;
 /** Whether the server takes writes. */
 let isOpen: boolean;
 let during: () => Promise<unknown>;
+/** In the place of a list. */
+let odd: unknown;
 
 beforeEach(async () => {
   orders = new Map();
@@ -38,13 +40,15 @@ beforeEach(async () => {
   isLost = () => false;
   isOpen = true;
   during = async () => {};
+  odd = undefined;
   await startClient({ session: { showWO: true, partyId: ME }, server: answer });
 });
 
-async function answer({ utoken, ids_only: isList, qt, sr }: Asked): Promise<object | undefined> {
+async function answer({ utoken, ids_only: isList, qt, sr }: Asked): Promise<unknown> {
   if (utoken) return isOpen ? {} : undefined;
   const record = (id: number) => ({ serviceRequestId: id, fcode: orders.get(id)!.code });
   if (isList) {
+    if (odd) return odd;
     const party = qt === 'qtua' ? NOBODY : ME;
     const ids = [...orders.keys()].filter((id) => orders.get(id)!.assignToSelected === party);
     const rows = ids.map(record);
@@ -89,6 +93,19 @@ test('of a changed list only the changed work order is read; a full resync reads
   reads = [];
   await load('resync');
   expect(reads).toHaveLength(40);
+});
+
+test.each([
+  ['an empty list without a code', { success: true, data: [] }],
+  ['a list of blanks', { hashcode: 'b', data: [{}, null] }],
+  ['no list', { hashcode: 'b' }],
+  ['a page', '<html>Back soon</html>'],
+])('%s takes no work order from the device', async (_, reply) => {
+  await load();
+  odd = reply;
+  await expect(load('poll')).rejects.toMatchObject({ reason: 'unreadable' });
+  expect(await myWorkOrders.read()).toHaveLength(40);
+  expect(await workOrders.read('101')).toBeDefined();
 });
 
 test('a new version of the client reads anew what the last has stored', async () => {

@@ -77,7 +77,9 @@ async function readOrder(
     `Work Order ${id}.`,
     decodeOrders,
   );
-  return [value[0], text];
+  // Only what was asked for is kept under its name.
+  const isIt = (one: WorkOrder) => [one.serviceRequestId, one.externalMapping].includes(id);
+  return [value.find(isIt), text];
 }
 
 function getWorkOrder(id: string): RequestProps {

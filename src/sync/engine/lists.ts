@@ -72,12 +72,10 @@ function decodeList<R extends Row>(
   decodeRow: (row: unknown) => R,
 ): Fresh<R> | undefined {
   if (!Array.isArray(data)) return undefined;
-  return {
-    rows: list(data, decodeRow),
-    code: text(hashcode),
-    timestamp: text(timestamp),
-    reply: '',
-  };
+  const rows = list(data, decodeRow).filter(({ id }) => id !== '');
+  // A list of nothing but blanks is no empty one.
+  if (rows.length === 0 && data.length > 0) return undefined;
+  return { rows, code: text(hashcode), timestamp: text(timestamp), reply: '' };
 }
 
 export async function loadChanged<R extends Row>(
