@@ -16,7 +16,7 @@ const status = (page: Page) => page.locator('#currentlyLoading');
 
 /** Goes on from the loading page into the menu, past the news of the version. */
 async function goOn(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Continue' }).click({ timeout: 60_000 });
+  await page.getByRole('button', { name: 'Continue' }).click({ timeout: 0 });
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.locator('#menuTiles')).toBeVisible();
 }
@@ -94,6 +94,26 @@ test.describe('with 500 work orders', () => {
   });
 });
 
+test('a work order that the server never gives keeps nobody out, and comes as soon as it does', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const [order] = organization.workOrdersOf(ON_DEMAND);
+  const isIt = ({ parameters }: { parameters: URLSearchParams }) =>
+    parameters.get('sr') === String(order!.id);
+  const restore = organization.fail(isIt, { status: 500 });
+  await page.goto('/');
+  await logIn(page, ON_DEMAND);
+  await goOn(page);
+  expect(await stored(page, `wo_504_${order!.id}`)).toEqual([]);
+
+  restore();
+  const before = organization.journal.length;
+  await refresh(page);
+  expect(readRecords(organization, before)).toEqual([`WOList ${order!.id}`]);
+});
+
 test('a refresh that fails half-way says so, and the next one reads the rest', async ({
   page,
   site,
@@ -129,6 +149,12 @@ test.describe('with some hundred records', () => {
     await page.goto('/');
     await logIn(page, TECH);
     await expect(page.getByText('No connection to the server')).toBeVisible();
+    // Nobody waits for the disk while a load goes on.
+    const answered = readRecords(organization).length;
+    const isRecord = (key: string) => !key.endsWith('_documents');
+    await expect
+      .poll(async () => (await stored(page, 'wo_501_')).filter(isRecord).length)
+      .toBe(answered);
 
     await page.reload();
     await expect(page.getByText('No connection to the server')).toBeVisible();

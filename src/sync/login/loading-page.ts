@@ -47,6 +47,8 @@ export async function pageLoadingShown({
   let timer: ReturnType<typeof setTimeout> | undefined;
   const draw = () => {
     timer = undefined;
+    // What is under way may still say so after the user has left.
+    if (signal.aborted) return;
     getDOM('loadingTopText').textContent = view.title;
     render(view.isOffline ? waiting(leave) : working(view), getDOM('loadingProgress'));
   };
