@@ -2,6 +2,7 @@
 import { createServer } from 'node:http';
 import { createOrganization } from './organization.ts';
 import { createPushSender } from './push.ts';
+import { withTiles } from './tiles.ts';
 import { builtClient, configured, liveClient, openSite } from './web.ts';
 
 const port = Number(process.env['PORT'] || 8080);
@@ -12,7 +13,7 @@ const push = createPushSender();
 try {
   const { address } = await openSite(
     createOrganization({ push }),
-    configured(client, { pushKey: push.publicKey }),
+    withTiles(configured(client, { pushKey: push.publicKey, mapTiles: '/tiles/{z}/{x}/{y}.svg' })),
     port,
     server,
   );

@@ -132,7 +132,7 @@ export function contentSecurityPolicy(hosts: readonly string[] = []): string {
     "form-action 'self'",
     "frame-ancestors 'none'",
     "require-trusted-types-for 'script'",
-    'trusted-types lit-html markup worker console',
+    'trusted-types lit-html markup worker remote',
   ].join('; ');
 }
 

@@ -144,9 +144,21 @@ export interface Mail {
   compose(message: MailMessage): Promise<void>;
 }
 
+export interface Coordinates {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+export interface Location {
+  /** Tells where the device is, as exactly as it can and whenever that changes, until the signal ends. */
+  follow(tell: (now: Coordinates | undefined) => void, signal: AbortSignal): void;
+}
+
 export interface Links {
   /** Opens an http, https, mailto, tel or sms address outside the client; false when it is none of these. */
   open(address: string): Promise<boolean>;
+  /** Leads there with the app that the device has for it. */
+  navigate(to: Coordinates): Promise<void>;
   /** Shows a file in the system's viewer; false when the device can't. */
   launchApp(file: File): Promise<boolean>;
 }
@@ -216,6 +228,7 @@ export interface Services {
   Dialogs: Dialogs;
   Mail: Mail;
   Links: Links;
+  Location: Location;
   Network: Network;
   Device: Device;
   Push: Push;

@@ -12,7 +12,7 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Bucket } from '../core/queue/write.ts';
+import { getPropsReq, type Bucket, type Enclosure } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
@@ -48,6 +48,8 @@ export interface Write<T extends Editable> {
   readonly parameters: Parameters;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
+  /** A photo or a signature that goes along. */
+  readonly enclosed?: Enclosure;
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
   /** The line of the history until the server has its own; for records that have a history. */
@@ -66,7 +68,7 @@ export async function save<T extends Editable>(
 ): Promise<void> {
   const at = new Date();
   const all: readonly Write<T>[] = Array.isArray(writes) ? writes : [writes];
-  const calls = all.map(({ parameters, references = [] }) =>
+  const calls = all.map(({ parameters, references = [], enclosed }) =>
     getPropsReq(
       {
         ...parameters,
@@ -75,7 +77,11 @@ export async function save<T extends Editable>(
         id_site: record.buildingId,
         tz: at.getTime(),
       },
-      { module_name: kind.bucket(record), about: kind.key(record.serviceRequestId) },
+      {
+        module_name: kind.bucket(record),
+        about: kind.key(record.serviceRequestId),
+        ...(enclosed && { enclosed }),
+      },
     ),
   );
   const steps = await kind.change(record, (stored) =>

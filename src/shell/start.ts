@@ -18,6 +18,7 @@ export async function startShell(): Promise<void> {
   registerPages({
     pageLogin: () => import('./login/login-page.ts'),
     pageMenu: () => import('./menu/menu-page.ts'),
+    pageBrowseMap: () => import('./map/browse-map-page.ts'),
     pageMyTasks: () => import('./inbox/my-tasks-page.ts'),
     pageMyMessages: () => import('./inbox/my-messages-page.ts'),
     pageSettings: () => import('./settings/settings-page.ts'),

@@ -100,7 +100,10 @@ async function forgetMemory(): Promise<void> {
 function readRequest(url: string, { body, headers }: RequestInit): Asked {
   const form = body instanceof FormData ? [...body] : new URLSearchParams(body as string);
   const QTOK = new Headers(headers).get('QTOK') ?? '';
-  return { QTOK, ...Object.fromEntries([...new URL(url).searchParams, ...form]) } as Asked;
+  return {
+    QTOK,
+    ...Object.fromEntries([...new URL(url, location.href).searchParams, ...form]),
+  } as Asked;
 }
 
 /** A response made by hand has no address. */

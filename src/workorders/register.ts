@@ -12,6 +12,7 @@ export function registerWorkOrders(): void {
     pageWorkOrders: () => import('./menu/work-orders-page.ts'),
     pageWOList: () => import('./list/wo-list-page.ts'),
     pageWOEdit: () => import('./editor/wo-edit-page.ts'),
+    pageAddSignature: () => import('./editor/signature/add-signature-page.ts'),
     pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),
     pageCloseTaskSummary: () => import('./editor/closing/close-task-summary-page.ts'),
     pageSaveCompleteWOSummary: () => import('./editor/closing/save-complete-wo-summary-page.ts'),

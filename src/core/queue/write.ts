@@ -29,7 +29,7 @@ export const BUCKETS = [
 export type Bucket = (typeof BUCKETS)[number];
 
 /** What a write brings along besides its parameters. */
-type Enclosure =
+export type Enclosure =
   /** A photo, by its address on this device. */
   | { readonly photo: string }
   /** A PNG picture in Base64. */

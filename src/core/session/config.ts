@@ -23,10 +23,13 @@ export interface Config {
   readonly supportPhone: string;
   /** The address of the privacy page for organizations that name none. */
   readonly privacyPolicy: string;
+  /** The agent's address may have the key in it, as {key}. */
   readonly analytics: RemoteScript & { readonly key: string };
   readonly remoteConsole: RemoteScript;
   /** Where the client is rated in the store that it comes from; '' where there is none. */
   readonly storePages: Readonly<Record<DeviceFacts['platform'], string>>;
+  /** The address of a map's tiles, with {z}, {x} and {y} in it; '' for no map. */
+  readonly mapTiles: string;
   /** The public key that push messages are subscribed with. */
   readonly pushKey: string;
 }
@@ -65,6 +68,7 @@ function decode(json: unknown): Config {
       android: text(storePages['android']),
       browser: '',
     },
+    mapTiles: text(fields['mapTiles']),
     pushKey: text(fields['pushKey']),
   };
 }

@@ -37,6 +37,10 @@ export const WORK_ORDERS = {
   GEO_STAMP_ADDED: 'Geolocation stamp added ',
   GEO_STAMP_CLEARED: 'Geolocation cleared ',
 
+  // Where a work order is.
+  NO_GEO_RECORD: 'Geolocation record is not available',
+  NO_GPS: 'GPS signal is not available',
+
   // A work order can't be shown, or not as it is.
   REQ_WO_NOT_FOUND: 'The work order you requested could not be found.',
   CANNOT_REQUEST_WO: 'The work order you requested could not be found.',

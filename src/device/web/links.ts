@@ -1,6 +1,7 @@
 /** Opens what lies outside the client: pages, other apps and the viewers of files. */
 import type { Links } from '../services.ts';
 import { addressOf, download, follow, share } from './hand-over.ts';
+import { phoneOf } from './phone.ts';
 
 const PAGES = ['http:', 'https:'];
 const APPS = ['mailto:', 'tel:', 'sms:'];
@@ -18,6 +19,12 @@ export const webLinks: Links = {
     if (!APPS.includes(scheme)) return false;
     follow(address);
     return true;
+  },
+  async navigate({ latitude, longitude }) {
+    const place = `${latitude},${longitude}`;
+    const { platform } = phoneOf(navigator.userAgent, navigator.maxTouchPoints);
+    // The standard's address for places is not known everywhere.
+    follow(platform === 'ios' ? `maps:?daddr=${place}` : `geo:${place}?q=${place}`);
   },
   async launchApp(file) {
     // On an iPhone's home screen no other window can load the client's files; the share sheet shows them.

@@ -5,6 +5,7 @@ import { webCamera } from './camera/camera.ts';
 import { webDialogs } from './dialogs.ts';
 import { FILES_TABLE, webFiles } from './storage/files.ts';
 import { webLinks } from './links.ts';
+import { webLocation } from './location.ts';
 import { webMail } from './mail.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
@@ -28,6 +29,7 @@ export function webServices(options: { database: string; tables: TableDescriptio
     Dialogs: webDialogs(),
     Mail: webMail,
     Links: webLinks,
+    Location: webLocation,
     Network: webNetwork,
     Device: webDevice(database),
     Push: webPush,

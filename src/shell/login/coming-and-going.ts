@@ -4,6 +4,7 @@
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
+import { identifyUser } from '../analytics.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
@@ -96,6 +97,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   keepSubscribed(askForAcceptance, signal);
   await resetTo('pageMenu');
   void keepFilesAtHand(signal);
+  void identifyUser(signal);
 }
 
 /** Ends the stay on this device and, as soon as it can be told, on the server. */

@@ -4,10 +4,9 @@
  */
 import { config } from '../../core/session/config.ts';
 import { exec } from '../../device/bridge.ts';
+import { runScript } from '../remote-script.ts';
 
 const ID = 'remoteConsole';
-let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
-
 export async function showRemoteConsole(isOn: boolean): Promise<void> {
   const shown = document.getElementById(ID);
   if (!isOn) {
@@ -18,18 +17,10 @@ export async function showRemoteConsole(isOn: boolean): Promise<void> {
     return;
   }
   const { script, digest } = config().remoteConsole;
-  if (shown || !script.startsWith('https://') || !digest) return;
-
-  const element = document.createElement('script');
-  element.id = ID;
-  element.integrity = digest;
-  element.crossOrigin = 'anonymous';
-  document.head.append(element);
+  if (!script.startsWith('https://') || !digest) return;
   // The console finds this device by its id.
   const { uid } = await exec('Device', 'facts', []);
-  const address = `${script}?${uid}`;
-  policy ??= window.trustedTypes?.createPolicy('console', {
-    createScriptURL: (url: string) => url,
-  });
-  element.src = (policy?.createScriptURL(address) ?? address) as string;
+  if (document.getElementById(ID)) return;
+  // Without a network there is nobody who could look on.
+  runScript(ID, { script: `${script}?${uid}`, digest }).catch(() => {});
 }

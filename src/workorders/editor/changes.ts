@@ -4,10 +4,12 @@
  */
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
-import type { Session } from '../../core/session/session.ts';
+import { getPMO, type Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import type { Coordinates } from '../../device/services.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
+import { isPlaceholder } from '../../records/reference.ts';
 import type { Write } from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
@@ -15,6 +17,7 @@ import type { Answers } from '../../forms/question.ts';
 import { attach, type Template } from '../../forms/templates.ts';
 import { formParameters, formWithAnswers, NO_FORM } from '../../forms/work-order-form.ts';
 import { endOf, type Way } from './closing/rules.ts';
+import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
 type Change = Write<WorkOrder>;
@@ -117,6 +120,76 @@ export const setFlag = (flag: Named, isCritical: boolean): Change => ({
 });
 
 /** With another type of issue come other questions: those of the last one go, with their answers. */
+/** The picture goes with the write itself, whatever becomes of the order until it is sent. */
+export const addSignature = (
+  { png, firstName, lastName }: Signature,
+  { serviceRequestId: id }: WorkOrder,
+): Change => {
+  const notes = `Signed by ${firstName} ${lastName}`;
+  const filename = `${isPlaceholder(id) ? '' : id}${Date.now()}.png`;
+  return {
+    parameters: {
+      md: 'e',
+      submitAttach: 'true',
+      fsbmt: 'AddDocument',
+      dotyp: 'SERVICE_REQUEST',
+      phototyp: 'T',
+      qorBT: 'I',
+      dfiletype: 'b64',
+      doid: `${id}${Math.floor(Math.random() * 1000)}`,
+      usrcmt: notes,
+      dtitle: 'Signature taken on mobile',
+      b64name: filename,
+      isSignature: '1',
+      signatureNameFirst: firstName,
+      signatureNameLast: lastName,
+    },
+    enclosed: { signature: png },
+    change: (order, at) => ({
+      ...order,
+      documents: [
+        {
+          uniqueDocumentId: '',
+          notes,
+          filename,
+          isPhoto: false,
+          isSignature: true,
+          datapair: ['image/png;base64', png],
+          link: '',
+          smallPhoto: '',
+          thumbPhoto: '',
+          createdBy: getPMO().username,
+          dateAdded: dateToQor(at),
+        },
+        ...order.documents,
+      ],
+    }),
+    pending: STRINGS.SIGNATURE_PENDING,
+  };
+};
+
+/** Where the user stands now, for good. */
+export const stampPosition = ({ latitude, longitude }: Coordinates): Change => {
+  const stamp = { explLatitude: String(latitude), explLongetude: String(longitude) };
+  return {
+    parameters: { fsbmt: 'submitAddExplGeolocation', ...stamp },
+    change: (order) => ({ ...order, ...stamp }),
+    pending: `${STRINGS.GEO_STAMP_ADDED}[${latitude},${longitude}]`,
+  };
+};
+
+export const clearPosition = (): Change => ({
+  parameters: { fsbmt: 'deleteExplGeolocation' },
+  change: (order) => ({
+    ...order,
+    explLatitude: '',
+    explLongetude: '',
+    implLatitude: '',
+    implLongetude: '',
+  }),
+  pending: STRINGS.GEO_STAMP_CLEARED,
+});
+
 export const saveDetails = (details: string, issueType?: Named): Change => ({
   parameters: {
     fsbmt: 'submitSaveDetails',

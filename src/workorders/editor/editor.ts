@@ -15,11 +15,13 @@ import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
 import { detailsSection } from './sections/details.ts';
+import { geolocation } from './sections/geolocation.ts';
 import { hoursSection } from './sections/hours.ts';
 import { laborByHand } from './sections/labor.ts';
 import { materials } from './sections/materials.ts';
 import { nextStep } from './sections/next-step.ts';
 import { customQuestions, formData } from './sections/questions.ts';
+import { signature } from './sections/signature.ts';
 import { summary } from './sections/summary.ts';
 import { statusSection } from './sections/update-status.ts';
 import { workClock } from './sections/work-clock.ts';
@@ -51,12 +53,14 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     hoursSection,
     commentSection,
     assignment,
+    signature,
     laborByHand,
     materials,
     formData,
     customQuestions,
     detailsSection,
     statusSection,
+    geolocation,
     () => history,
   ],
   reload: reloadWorkOrders,

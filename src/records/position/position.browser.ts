@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getCalls } from '../../core/queue/queue.ts';
+import { provide } from '../../device/bridge.ts';
+import type { Coordinates } from '../../device/services.ts';
+import { startClient } from '../../testing/client.ts';
+import { agreeToPosition } from './agreement.ts';
+import { currentPosition, followPosition, lastPosition } from './position.ts';
+
+const HERE = { latitude: 45.5, longitude: -122.6 };
+let asked: { tell: (now: Coordinates | undefined) => void; signal: AbortSignal }[];
+let visit: AbortController;
+
+beforeEach(async () => {
+  asked = [];
+  visit = new AbortController();
+  await startClient();
+  provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
+  return () => visit.abort();
+});
+
+const press = (id: string) =>
+  vi.waitFor(() => document.querySelector<HTMLElement>(`#geolocation-agreement #${id}`)!.click());
+
+test('Nothing reads the position before the user has agreed, which is asked and told once', async () => {
+  const told = vi.fn();
+  followPosition(told, visit.signal);
+  const refused = agreeToPosition();
+  await press('btn-disagree-geolocation-agreement');
+  expect(await refused).toBe(false);
+  expect(asked).toHaveLength(0);
+
+  const agreed = agreeToPosition();
+  await press('btn-agree-geolocation-agreement');
+  expect(await agreed).toBe(true);
+  expect(await agreeToPosition()).toBe(true);
+  expect(await getCalls()).toMatchObject([{ fsbmt: 'DeviceAgreement' }]);
+  const position = currentPosition(visit.signal);
+  asked[0]!.tell(HERE);
+  expect(await position).toEqual(HERE);
+  expect(told).toHaveBeenCalledWith(HERE);
+});
+
+test('The device is asked once for all screens, and no longer than the last of them wants', async () => {
+  await startClient({ session: { hasGeolocationAgreement: true } });
+  provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
+  const other = new AbortController();
+  followPosition(() => {}, visit.signal);
+  followPosition(() => {}, other.signal);
+  expect(asked).toHaveLength(1);
+  asked[0]!.tell(HERE);
+  visit.abort();
+  expect(lastPosition()).toEqual(HERE);
+  other.abort();
+  expect(asked[0]!.signal.aborted).toBe(true);
+  expect(lastPosition()).toBeUndefined();
+});

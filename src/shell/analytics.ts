@@ -1,0 +1,34 @@
+/**
+ * Usage analytics, for organizations that want them. Nothing of the agent is loaded before the login
+ * has said so, and it is told of no user whose organization doesn't.
+ */
+import { config } from '../core/session/config.ts';
+import { getPMO } from '../core/session/session.ts';
+import { runScript } from './remote-script.ts';
+
+interface Agent {
+  initialize(who: { visitor: object; account: object }): void;
+}
+
+let loading: Promise<void> | undefined;
+
+/** Without a network the next log-in tries again. */
+export async function identifyUser(signal: AbortSignal): Promise<void> {
+  const { script, digest, key } = config().analytics;
+  const { sendAnalytics, analytics } = getPMO();
+  if (!sendAnalytics || !script.startsWith('https://')) return;
+  loading ??= runScript('analytics', { script: script.replace('{key}', key), digest });
+  try {
+    await loading;
+  } catch {
+    loading = undefined;
+    return;
+  }
+  if (signal.aborted) return;
+  const { width: screen_width, height: screen_height } = screen;
+  const agent = (globalThis as { pendo?: Agent }).pendo;
+  agent?.initialize({
+    visitor: { ...analytics.visitor, screen_width, screen_height },
+    account: analytics.account,
+  });
+}

@@ -1,0 +1,87 @@
+/** Where the work order is: stamped by the user, or taken from its first photo. */
+import { html } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { exec } from '../../../device/bridge.ts';
+import type { Coordinates } from '../../../device/services.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { say } from '../../../kit/news.ts';
+import { transition } from '../../../kit/pages.ts';
+import { agreeToPosition } from '../../../records/position/agreement.ts';
+import { currentPosition, followPosition } from '../../../records/position/position.ts';
+import type { WorkOrder } from '../../work-order.ts';
+import { clearPosition, stampPosition } from '../changes.ts';
+import type { Editor, Scene } from '../section.ts';
+
+export function geolocation({ save, signal, redraw }: Editor) {
+  /** The device has been asked and can't tell. */
+  let hasNoSignal = false;
+  followPosition((now) => {
+    if (hasNoSignal === !now) return;
+    hasNoSignal = !now;
+    redraw();
+  }, signal);
+
+  async function stamp(): Promise<void> {
+    if (!(await agreeToPosition())) return;
+    const now = await currentPosition(signal);
+    if (!now) return nalert(STRINGS.NO_GPS);
+    await save(stampPosition(now));
+    say('Position stamped');
+  }
+
+  async function showMap(order: WorkOrder): Promise<void> {
+    if (!(await agreeToPosition())) return;
+    const { buildingName, suite, floor, location } = order;
+    const place = [suite, floor, location].filter(Boolean).join(' : ');
+    await transition('pageBrowseMap', {
+      header: `${buildingName}\n${place}`,
+      position: positionOf(order),
+    });
+  }
+
+  async function navigate(order: WorkOrder): Promise<void> {
+    if (!(await agreeToPosition())) return;
+    const position = positionOf(order);
+    if (position) await exec('Links', 'navigate', [position]);
+    else await nalert(STRINGS.NO_GEO_RECORD);
+  }
+
+  return ({ record: order }: Scene) => {
+    const position = positionOf(order);
+    const where = position
+      ? `Latitude: ${position.latitude}\nLongitude: ${position.longitude}`
+      : STRINGS.NO_GEO_RECORD;
+    return html`<details id="liGeolocationWOEdit">
+      <summary><h3>Geolocation</h3></summary>
+      <div class="fields">
+        <p class="lines" id="txtGeoStampWOEdit">
+          ${hasNoSignal ? `${STRINGS.NO_GPS}\n${where}` : where}
+        </p>
+        <div class="pair">
+          <button id="btnStampGeolocationWOEdit" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
+            Stamp Geolocation
+          </button>
+          <button
+            id="btnClearGeolocationWOEdit"
+            ?disabled=${!position}
+            @click=${tap(() => save(clearPosition()))}
+          >
+            Clear
+          </button>
+          <button id="btnShowMap" @click=${tap(() => showMap(order))}>Show Map</button>
+          <button id="btnLaunchMaps" @click=${tap(() => navigate(order))}>Start Navigation</button>
+        </div>
+      </div>
+    </details>`;
+  };
+}
+
+/** What the user has stamped goes before what a photo has told. */
+function positionOf(order: WorkOrder): Coordinates | undefined {
+  const { explLatitude, explLongetude, implLatitude, implLongetude } = order;
+  const [latitude, longitude] = explLatitude
+    ? [explLatitude, explLongetude]
+    : [implLatitude, implLongetude];
+  return latitude ? { latitude: Number(latitude), longitude: Number(longitude) } : undefined;
+}

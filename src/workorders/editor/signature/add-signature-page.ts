@@ -1,0 +1,52 @@
+/** Where somebody on site signs for the work. */
+import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import type { Place } from '../../../kit/pages.ts';
+import markup from './add-signature-page.html?raw';
+import { signaturePad } from './signature-pad.ts';
+import './add-signature-page.css';
+
+export { markup };
+
+export interface Signature {
+  /** A PNG picture in Base64. */
+  readonly png: string;
+  readonly firstName: string;
+  readonly lastName: string;
+}
+
+declare module '../../../kit/pages.ts' {
+  interface Pages {
+    pageAddSignature: { readonly title: string };
+  }
+  interface Answers {
+    pageAddSignature: Signature;
+  }
+}
+
+export function pageAddSignatureLoaded({
+  page,
+  args,
+  answer,
+  signal,
+}: Place<'pageAddSignature'>): void {
+  getDOM('addSigTitle').textContent = args.title;
+  const [clear, first, last] = [
+    getDOM('btnClearSignature', HTMLButtonElement),
+    getDOM('txtSigFirstName', HTMLInputElement),
+    getDOM('txtSigLastName', HTMLInputElement),
+  ];
+  const showClear = () => {
+    clear.disabled = pad.isEmpty();
+  };
+  const pad = signaturePad(page.querySelector('canvas')!, showClear, signal);
+  bindEvent(clear, 'click', pad.clear);
+  bindEvent('btnSaveSignature', 'click', async () => {
+    const [firstName, lastName] = [first.value, last.value];
+    if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
+    if (!firstName.trim()) return nalert(STRINGS.FIRSTNAME_IS_REQUIRED);
+    if (!lastName.trim()) return nalert(STRINGS.LASTNAME_IS_REQUIRED);
+    await answer({ png: pad.png(), firstName, lastName });
+  });
+}

@@ -1,0 +1,87 @@
+/** A canvas that somebody signs with a finger. The strokes are kept as lines, so that turning the phone loses none. */
+
+interface Stroke {
+  /** The size of the canvas that it was drawn on: on another one it is shown as large as fits. */
+  readonly width: number;
+  readonly height: number;
+  /** From the middle of the canvas. */
+  readonly points: { readonly x: number; readonly y: number }[];
+}
+
+export interface SignaturePad {
+  readonly isEmpty: () => boolean;
+  readonly clear: () => void;
+  /** The picture in Base64. */
+  readonly png: () => string;
+}
+
+/** `changed` is told after each stroke. */
+export function signaturePad(
+  canvas: HTMLCanvasElement,
+  changed: () => void,
+  signal: AbortSignal,
+): SignaturePad {
+  const pen = canvas.getContext('2d')!;
+  let strokes: Stroke[] = [];
+  let stroke: Stroke | undefined;
+
+  function draw(): void {
+    const { width, height } = canvas;
+    pen.fillStyle = 'white';
+    pen.fillRect(0, 0, width, height);
+    pen.lineWidth = 3 * devicePixelRatio;
+    pen.lineCap = 'round';
+    pen.lineJoin = 'round';
+    for (const { points, ...drawn } of strokes) {
+      const scale = Math.min(width / drawn.width, height / drawn.height);
+      pen.beginPath();
+      // A dot is a line to its own start.
+      for (const { x, y } of [points[0]!, ...points]) {
+        pen.lineTo(width / 2 + x * scale, height / 2 + y * scale);
+      }
+      pen.stroke();
+    }
+  }
+
+  function take({ offsetX, offsetY }: PointerEvent): void {
+    if (!stroke) return;
+    stroke.points.push({ x: offsetX - stroke.width / 2, y: offsetY - stroke.height / 2 });
+    draw();
+  }
+
+  function lift(): void {
+    if (!stroke) return;
+    stroke = undefined;
+    changed();
+  }
+
+  Object.assign(canvas, {
+    onpointerdown(event: PointerEvent) {
+      canvas.setPointerCapture(event.pointerId);
+      stroke = { width: canvas.clientWidth, height: canvas.clientHeight, points: [] };
+      strokes.push(stroke);
+      take(event);
+    },
+    onpointermove: take,
+    onpointerup: lift,
+    onpointercancel: lift,
+  });
+
+  const resized = new ResizeObserver(() => {
+    canvas.width = canvas.clientWidth * devicePixelRatio;
+    canvas.height = canvas.clientHeight * devicePixelRatio;
+    draw();
+  });
+  resized.observe(canvas);
+  signal.addEventListener('abort', () => resized.disconnect());
+
+  return {
+    isEmpty: () => strokes.length === 0,
+    clear() {
+      strokes = [];
+      draw();
+      changed();
+    },
+    png: () => canvas.toDataURL('image/png').replace(/^.*,/, ''),
+  };
+}
