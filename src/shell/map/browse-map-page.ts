@@ -6,7 +6,7 @@ import type { Coordinates } from '../../device/services.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { followPosition } from '../../records/position/position.ts';
+import { followPosition, lastPosition } from '../../records/position/position.ts';
 import markup from './browse-map-page.html?raw';
 import { mapView, type Marker } from './map-view.ts';
 import './browse-map-page.css';
@@ -47,7 +47,7 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
       words,
     );
   }
-  draw(undefined);
+  draw(lastPosition());
   followPosition(draw, signal);
   const resized = new ResizeObserver(() => map?.draw());
   resized.observe(canvas);

@@ -1,7 +1,6 @@
 /** A map that is moved with one finger and zoomed with two, the wheel or its buttons. */
 import { html, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { styleMap } from 'lit-html/directives/style-map.js';
 import type { Coordinates } from '../../device/services.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { NEAREST, project, TILE, unproject, zoomFor, type Point } from './projection.ts';
@@ -29,18 +28,19 @@ export function mapView(place: HTMLElement, tiles: string) {
     const { width, height } = place.getBoundingClientRect();
     const middle = project(center, zoom);
     const corner = { x: middle.x - width / 2, y: middle.y - height / 2 };
+    // Set as a property: the security policy allows no style in markup.
     const at = ({ x, y }: Point) =>
-      styleMap({ translate: `${Math.round(x - corner.x)}px ${Math.round(y - corner.y)}px` });
+      `translate: ${Math.round(x - corner.x)}px ${Math.round(y - corner.y)}px`;
     render(
       html`${repeat(
           tilesIn(corner, width, height, zoom),
           ({ address }) => address,
           ({ address, x, y }) =>
-            html`<img alt="" draggable="false" src=${address} style=${at({ x, y })} />`,
+            html`<img alt="" draggable="false" src=${address} .style=${at({ x, y })} />`,
         )}
         ${markers.map(
           (marker) =>
-            html`<span class="marker" id=${marker.id} style=${at(project(marker.at, zoom))}>
+            html`<span class="marker" id=${marker.id} .style=${at(project(marker.at, zoom))}>
               ${icon('pin')}<span>${marker.title}</span>
             </span>`,
         )}

@@ -55,9 +55,11 @@ export function geolocation({ save, signal, redraw }: Editor) {
     return html`<details id="liGeolocationWOEdit">
       <summary><h3>Geolocation</h3></summary>
       <div class="fields">
-        <p class="lines" id="txtGeoStampWOEdit">
-          ${hasNoSignal ? `${STRINGS.NO_GPS}\n${where}` : where}
-        </p>
+        <p
+          class="lines"
+          id="txtGeoStampWOEdit"
+          .textContent=${hasNoSignal ? `${STRINGS.NO_GPS}\n${where}` : where}
+        ></p>
         <div class="pair">
           <button id="btnStampGeolocationWOEdit" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
             Stamp Geolocation
