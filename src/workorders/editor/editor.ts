@@ -19,6 +19,7 @@ import { geolocation } from './sections/geolocation.ts';
 import { hoursSection } from './sections/hours.ts';
 import { laborByHand } from './sections/labor.ts';
 import { materials } from './sections/materials.ts';
+import { message } from './sections/message.ts';
 import { nextStep } from './sections/next-step.ts';
 import { customQuestions, formData } from './sections/questions.ts';
 import { signature } from './sections/signature.ts';
@@ -59,6 +60,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     formData,
     customQuestions,
     detailsSection,
+    message,
     statusSection,
     geolocation,
     () => history,

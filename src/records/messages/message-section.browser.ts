@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { decodeBuilding } from '../../buildings/building.ts';
+import { startClient } from '../../testing/client.ts';
+import { enter, find, press, showSection } from '../../testing/section.ts';
+import { messageSection } from './message-section.ts';
+import type { WithContact } from './recipients.ts';
+
+const PEOPLE = [
+  { id: 0, name: '-- Unassigned --', isMessageable: true, type: 'employee' },
+  { id: 7, name: 'Moore, Ann', isMessageable: 'true', type: 'employee' },
+  { id: 8, name: 'Élodie', isMessageable: true, type: 'vendor' },
+  { id: 9, name: 'Silent Sam', isMessageable: false, type: 'employee' },
+];
+const CONTACT = {
+  contactId: '55',
+  contact: 'Baker, Tom',
+  contactType: 'Occupant',
+  isContactMessageable: true,
+};
+
+async function open(assignees: object[] = PEOPLE, contact: Partial<WithContact> = CONTACT) {
+  await startClient();
+  const section = messageSection({ section: 'liSendMsg', pane: 'msg' });
+  const shown = await showSection(section, { building: decodeBuilding({ assignees }) }, contact);
+  for (const part of document.querySelectorAll('details')) part.open = true;
+  await expect.poll(() => find('msgPeople')).not.toBeNull();
+  return shown;
+}
+
+const names = () =>
+  Array.from(find('msgPeople')!.querySelectorAll('label'), (label) => label.innerText.trim());
+const tick = (name: string) =>
+  Array.from(find('msgPeople')!.querySelectorAll('label'))
+    .find((label) => label.innerText.includes(name))!
+    .click();
+const chosen = () =>
+  find('msgChosen')
+    ?.innerText.split('\n')
+    .map((name) => name.trim());
+
+test('who is chosen stays so, whatever is searched for next, and gets the message', async () => {
+  const { saved } = await open();
+  expect(names()).toEqual(['Tom Baker', 'Élodie', 'Ann Moore']);
+  tick('Ann');
+  enter('msgFilter', ' élo ');
+  expect(names()).toEqual(['Élodie']);
+  tick('Élodie');
+  enter('msgFilter', '');
+  enter('msgType', '3');
+  expect(names()).toEqual(['Tom Baker']);
+  expect(chosen()).toEqual(['Élodie', 'Moore, Ann']);
+  find('msgSMS')!.click();
+  enter('msgText', ' Back at 2 ');
+  await press('msgSend');
+  expect(saved).toEqual([
+    {
+      fsbmt: 'submitSendMessage',
+      comment: 'Back at 2',
+      misc_email: '',
+      pid_0: '8',
+      email_0: '1',
+      text_0: '1',
+      pid_1: '7',
+      email_1: '1',
+      text_1: '1',
+      pending: 'Message Back at 2 pending',
+    },
+  ]);
+  expect([find('msgText')!.value, chosen()]).toEqual(['', undefined]);
+});
+
+test('it can be sent only with a text, and to somebody', async () => {
+  const { saved } = await open();
+  const isReady = () => !find('msgSend')!.matches(':disabled');
+  enter('msgText', 'Back at 2');
+  expect(isReady()).toBe(false);
+  tick('Ann');
+  expect(isReady()).toBe(true);
+  await press('msgClear');
+  expect(isReady()).toBe(false);
+  enter('msgText', 'Back at 3');
+  find('msgEmail')!.click();
+  expect(isReady()).toBe(false);
+  enter('msgAddresses', "ann@x.example; nobody 'bob@x.example'");
+  expect(find('msgAddresses')!.value).toBe('ann@x.example,bob@x.example');
+  expect(find('msg')!.innerText).toContain('Left out, no email address: nobody');
+  expect(isReady()).toBe(true);
+  await press('msgSend');
+  expect(saved).toEqual([
+    {
+      fsbmt: 'submitSendMessage',
+      comment: 'Back at 3',
+      misc_email: 'ann@x.example,bob@x.example',
+      pending: 'Message Back at 3 pending',
+    },
+  ]);
+});
+
+test.each([
+  ['an employee', { ...CONTACT, contactType: 'employee' }],
+  ['somebody who takes no messages', { ...CONTACT, isContactMessageable: false }],
+])('a record about %s has no contact to write to', async (_, contact) => {
+  await open(PEOPLE, contact);
+  expect(names()).toEqual(['Élodie', 'Ann Moore']);
+});

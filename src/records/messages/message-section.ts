@@ -1,0 +1,178 @@
+/** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import type { Building } from '../../buildings/building.ts';
+import { validateEmail } from '../../core/text/validators.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { icon } from '../../kit/views/icons.ts';
+import type { Editor, Scene } from '../editor/section.ts';
+import { canBeSent, sendMessage, type Message } from './message.ts';
+import { peoplePicker } from './people-picker.ts';
+import { addressesIn, recipientsOf, type Recipient, type WithContact } from './recipients.ts';
+import './message-section.css';
+
+interface Known {
+  /** Undefined while the device doesn't have it. */
+  readonly building: Building | undefined;
+}
+
+/** In characters. */
+const LONGEST = 4000;
+
+const NO_MESSAGE = {
+  text: '',
+  addresses: '',
+  people: [] as readonly string[],
+  byEmail: true,
+  bySMS: false,
+};
+
+/** All ids begin with that of the pane. */
+export function messageSection<T extends WithContact, K extends Known>(ids: {
+  readonly section: string;
+  readonly pane: string;
+}) {
+  const id = (name: string) => `${ids.pane}${name}`;
+
+  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+    const typed = await draft(`${draftKey}_message`, NO_MESSAGE, signal);
+    const startsOpen = typed.isUnsaved;
+    const hasAddresses = typed.value.addresses !== '';
+    const pick = peoplePicker(id, toggle, redraw);
+    let leftOut: readonly string[] = [];
+
+    function messageTo(people: readonly Recipient[]): Message {
+      return {
+        ...typed.value,
+        people: people.map((one) => one.id),
+        addresses: addressesIn(typed.value.addresses).filter(validateEmail),
+      };
+    }
+
+    const chosenOf = (people: readonly Recipient[]) =>
+      people.filter((one) => typed.value.people.includes(one.id));
+
+    function change(fields: Partial<typeof NO_MESSAGE>): void {
+      typed.change(fields);
+      redraw();
+    }
+
+    function toggle(one: string): void {
+      const { people } = typed.value;
+      const others = people.filter((other) => other !== one);
+      change({ people: others.length < people.length ? others : [...people, one] });
+    }
+
+    /** Only addresses stay in the field; the user sees what was none. */
+    function tidy(): void {
+      const parts = addressesIn(typed.value.addresses);
+      leftOut = parts.filter((part) => !validateEmail(part));
+      change({ addresses: parts.filter(validateEmail).join(',') });
+    }
+
+    async function send(people: readonly Recipient[]): Promise<void> {
+      const taken = typed.value;
+      const message = messageTo(chosenOf(people));
+      if (!canBeSent(message)) return;
+      await save(sendMessage(message), [typed.removal]);
+      await typed.discard(taken);
+      leftOut = [];
+      redraw();
+      say('Message saved');
+    }
+
+    return ({ record, building }: Scene<T, K>) => {
+      const people = recipientsOf(building, record);
+      const chosen = chosenOf(people);
+      const { text, addresses, byEmail, bySMS } = typed.value;
+      const isReady = canBeSent(messageTo(chosen));
+      /** Nothing but the button depends on what is typed. */
+      function type(fields: Partial<typeof NO_MESSAGE>): void {
+        typed.change(fields);
+        if (canBeSent(messageTo(chosen)) !== isReady) redraw();
+      }
+      return html`<details id=${ids.section} ?open=${startsOpen}>
+        <summary><h3>Send Message</h3></summary>
+        <div class="fields" id=${ids.pane}>
+          <strong>RECIPIENTS</strong>
+          ${pick(people, typed.value.people)}
+          <details ?open=${hasAddresses}>
+            <summary><h3>Add Email Addresses</h3></summary>
+            <div class="fields">
+              <textarea
+                id=${id('Addresses')}
+                aria-label="Email addresses"
+                inputmode="email"
+                autocapitalize="none"
+                rows="4"
+                maxlength=${LONGEST}
+                placeholder="Add email addresses separated by commas"
+                .value=${live(addresses)}
+                @input=${({ target }: Event) =>
+                  type({ addresses: (target as HTMLTextAreaElement).value })}
+                @change=${tidy}
+              ></textarea>
+              ${
+                leftOut.length > 0
+                  ? html`<p class="fault" role="alert">
+                      ${icon('warning')} Left out, no email address: ${leftOut.join(' ')}
+                    </p>`
+                  : nothing
+              }
+            </div>
+          </details>
+          ${
+            chosen.length > 0
+              ? html`<ul class="chosen" id=${id('Chosen')}>
+                  ${chosen.map(
+                    (one) =>
+                      html`<li>
+                        <button aria-label="Remove ${one.name}" @click=${() => toggle(one.id)}>
+                          ${one.name} ${icon('close')}
+                        </button>
+                      </li>`,
+                  )}
+                </ul>`
+              : nothing
+          }
+          <fieldset class="choices">
+            <legend>DELIVERY OPTIONS</legend>
+            ${way('Email', byEmail, (isChosen) => change({ byEmail: isChosen }))}
+            ${way('SMS', bySMS, (isChosen) => change({ bySMS: isChosen }))}
+          </fieldset>
+          <label class="field">
+            COMPOSE MESSAGE
+            <textarea
+              id=${id('Text')}
+              rows="5"
+              maxlength=${LONGEST}
+              placeholder="Enter message here"
+              .value=${live(text)}
+              @input=${({ target }: Event) => type({ text: (target as HTMLTextAreaElement).value })}
+            ></textarea>
+          </label>
+          <div class="pair">
+            <button id=${id('Clear')} @click=${() => change({ text: '' })}>Clear</button>
+            <button id=${id('Send')} ?disabled=${!isReady} @click=${tap(() => send(people))}>
+              Send Message
+            </button>
+          </div>
+        </div>
+      </details>`;
+    };
+
+    function way(name: string, isChosen: boolean, choose: (isChosen: boolean) => void) {
+      return html`<label>
+        <input
+          type="checkbox"
+          id=${id(name)}
+          .checked=${live(isChosen)}
+          @change=${({ target }: Event) => choose((target as HTMLInputElement).checked)}
+        />
+        ${name}
+      </label>`;
+    }
+  };
+}

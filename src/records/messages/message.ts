@@ -1,0 +1,36 @@
+/** A message about a record, as the server is told. */
+import { STRINGS } from '../../core/strings/strings.ts';
+
+export interface Message {
+  readonly text: string;
+  /** By their ids. */
+  readonly people: readonly string[];
+  /** Of people whom the organization doesn't know. */
+  readonly addresses: readonly string[];
+  readonly byEmail: boolean;
+  readonly bySMS: boolean;
+}
+
+export function canBeSent({ text, people, addresses, byEmail, bySMS }: Message): boolean {
+  const reaches = addresses.length > 0 || ((byEmail || bySMS) && people.length > 0);
+  return text.trim() !== '' && reaches;
+}
+
+export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message) {
+  const comment = text.trim();
+  const reached = byEmail || bySMS ? people : [];
+  const each = reached.flatMap((id, place) => [
+    [`pid_${place}`, id],
+    [`email_${place}`, byEmail ? '1' : ''],
+    [`text_${place}`, bySMS ? '1' : ''],
+  ]);
+  return {
+    parameters: {
+      fsbmt: 'submitSendMessage',
+      comment,
+      misc_email: addresses.join(','),
+      ...(Object.fromEntries(each) as Readonly<Record<string, string>>),
+    },
+    pending: `Message ${comment}${STRINGS.PENDING}`,
+  };
+}

@@ -1,0 +1,103 @@
+/** Picks people out of hundreds: by their kind, a part of their name, or the letter that it begins with. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { choice } from '../../kit/controls/choice.ts';
+import { filterRecipients, letterOf, type Recipient } from './recipients.ts';
+
+const TYPES = [
+  { id: '', name: '-- Filter By Contact Type --' },
+  { id: 'employee', name: 'By Employee' },
+  { id: 'vendor', name: 'By Vendor' },
+  { id: 'tenant', name: 'By Tenant' },
+];
+
+/** Each leads to the first name from its first letter on. */
+const JUMPS = ['#', 'A-E', 'F-J', 'K-O', 'P-T', 'U-Z'];
+
+export function peoplePicker(
+  id: (name: string) => string,
+  toggle: (person: string) => void,
+  redraw: () => void,
+) {
+  let filter = { type: '', name: '' };
+  /** A closed list isn't drawn. */
+  let isOpen = false;
+
+  function filterBy(change: Partial<typeof filter>): void {
+    filter = { ...filter, ...change };
+    redraw();
+  }
+
+  function list(people: readonly Recipient[], chosen: readonly string[]) {
+    const types = TYPES.filter(({ id: type }) => !type || people.some((one) => one.type === type));
+    const groups = Map.groupBy(filterRecipients(people, filter), letterOf);
+    const letters = [...groups.keys()];
+    function jump(to: string): void {
+      const place = to === '#' ? 0 : letters.findIndex((letter) => letter >= to.charAt(0));
+      document.getElementById(id(`Letter${place}`))?.scrollIntoView();
+    }
+    return html`${
+        types.length > 2
+          ? choice({
+              id: id('Type'),
+              label: 'CONTACT TYPE',
+              isPlain: true,
+              rows: types,
+              chosen: types.find((type) => type.id === filter.type),
+              choose: ({ id: type }) => filterBy({ type }),
+            })
+          : nothing
+      }
+      <input
+        type="search"
+        id=${id('Filter')}
+        aria-label="Filter by name"
+        placeholder="Filter by name"
+        autocomplete="off"
+        .value=${live(filter.name)}
+        @input=${({ target }: Event) => filterBy({ name: (target as HTMLInputElement).value })}
+      />
+      <div class="jumps">
+        ${JUMPS.map((to) => html`<button class="plain" @click=${() => jump(to)}>${to}</button>`)}
+      </div>
+      <div class="people" id=${id('People')}>
+        ${letters.length === 0 ? html`<p>None Found</p>` : nothing}
+        ${Array.from(
+          groups.values(),
+          (some, place) =>
+            html`<section>
+              <h4 id=${id(`Letter${place}`)}>${letters[place]}</h4>
+              ${some.map((one) => row(one, chosen))}
+            </section>`,
+        )}
+      </div>`;
+  }
+
+  function row(one: Recipient, chosen: readonly string[]) {
+    return html`<label class="tick">
+      <input
+        type="checkbox"
+        .checked=${live(chosen.includes(one.id))}
+        @change=${() => toggle(one.id)}
+      />
+      <span>${nameOf(one)}</span>
+    </label>`;
+  }
+
+  return (people: readonly Recipient[], chosen: readonly string[]) =>
+    html`<details
+      @toggle=${({ target }: Event) => {
+        isOpen = (target as HTMLDetailsElement).open;
+        redraw();
+      }}
+    >
+      <summary><h3>Select People from Contacts</h3></summary>
+      <div class="fields">${isOpen ? list(people, chosen) : nothing}</div>
+    </details>`;
+}
+
+/** Of "Hale, Marcus" the last name stands out, after the first. */
+function nameOf({ name }: Recipient) {
+  const [last, ...first] = name.split(',');
+  return html`${first.join(',')} <strong>${last}</strong>`;
+}

@@ -1,0 +1,58 @@
+/** Who can be written to about a record: the people of its building, and whoever it is about. */
+import type { Building } from '../../buildings/building.ts';
+import { byName } from '../../core/text/by-name.ts';
+import type { Named } from '../../core/text/decode.ts';
+import type { Editable } from '../save.ts';
+
+export interface Recipient extends Named {
+  /** "employee", "vendor", "tenant" or another. */
+  readonly type: string;
+}
+
+/** A record with somebody who can be asked about it. */
+export interface WithContact extends Editable {
+  readonly contactId: string;
+  readonly contact: string;
+  readonly contactType: string;
+  readonly isContactMessageable: boolean;
+}
+
+const OUTSIDE = ['Occupant', 'Contact', 'Submitter'];
+
+/** By name. */
+export function recipientsOf(
+  building: Building | undefined,
+  { contactId, contact, contactType, isContactMessageable }: WithContact,
+): readonly Recipient[] {
+  const people: Recipient[] = building?.assignees.filter((one) => one.isMessageable) ?? [];
+  if (OUTSIDE.includes(contactType) && isContactMessageable) {
+    people.push({ id: contactId, name: contact, type: 'tenant' });
+  }
+  return people.filter(({ id }) => Number(id) > 0).toSorted(byName);
+}
+
+export interface Filter {
+  /** '' for all. */
+  readonly type: string;
+  readonly name: string;
+}
+
+export function filterRecipients(
+  people: readonly Recipient[],
+  { type, name }: Filter,
+): readonly Recipient[] {
+  const part = name.trim().toLowerCase();
+  return people.filter(
+    (one) => (!type || one.type === type) && one.name.toLowerCase().includes(part),
+  );
+}
+
+/** The capital that a name is found under, whatever marks it has. */
+export function letterOf({ name }: Named): string {
+  return name.trim().normalize('NFD').charAt(0).toUpperCase();
+}
+
+/** Cut at blanks, commas, semicolons, bars and quotes. */
+export function addressesIn(text: string): readonly string[] {
+  return text.split(/[\s,;|']+/).filter(Boolean);
+}
