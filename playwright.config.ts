@@ -1,5 +1,5 @@
 import { defineConfig, devices } from '@playwright/test';
-import { findChromium } from './scripts/chromium.mjs';
+import { CAMERA, findChromium } from './scripts/chromium.mjs';
 
 /** Journeys run against the build in dist/; `npm test` makes a fresh one first. */
 export default defineConfig({
@@ -14,7 +14,7 @@ export default defineConfig({
   forbidOnly: !!process.env['CI'],
   use: {
     ...devices['Pixel 7'],
-    launchOptions: { executablePath: findChromium() },
+    launchOptions: { executablePath: findChromium(), args: CAMERA },
     trace: 'retain-on-failure',
   },
 });

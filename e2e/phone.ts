@@ -1,6 +1,6 @@
 /** A phone with its storage: its browser can be killed at any moment and started again. */
 import { chromium, type BrowserContext, type Page } from '@playwright/test';
-import { findChromium } from '../scripts/chromium.mjs';
+import { CAMERA, findChromium } from '../scripts/chromium.mjs';
 
 export class Phone {
   readonly #folder: string;
@@ -15,6 +15,7 @@ export class Phone {
   async open(address: string): Promise<Page> {
     this.#browser = await chromium.launchPersistentContext(this.#folder, {
       executablePath: findChromium(),
+      args: CAMERA,
     });
     const page = this.#browser.pages()[0]!;
     await page.goto(address);

@@ -72,7 +72,7 @@ export interface Files {
 
 /** Why there is no picture. */
 export class CameraFailure extends Error {
-  readonly reason: 'no camera' | 'not allowed' | 'no picture';
+  readonly reason: 'no camera' | 'not allowed' | 'no picture' | 'too large';
 
   constructor(reason: CameraFailure['reason'], cause?: unknown) {
     super(reason, { cause });
@@ -93,8 +93,8 @@ export interface PictureSize {
 export interface Camera {
   /** One that the user takes now, made as small as asked for. */
   take(size: PictureSize): Promise<File | undefined>;
-  /** One of the photo library, in its own size. */
-  pick(): Promise<File | undefined>;
+  /** One of the photo library, in its own size; in bytes it must not be larger than this. */
+  pick(largest: number): Promise<File | undefined>;
 }
 
 interface Patience {

@@ -4,7 +4,7 @@ import { LoadFailure } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { StorageFailure } from '../device/services.ts';
+import { CameraFailure, StorageFailure } from '../device/services.ts';
 
 const REASONS: Readonly<Record<Reason, string>> = {
   offline: STRINGS.REQUIRES_NETWORK,
@@ -15,6 +15,13 @@ const REASONS: Readonly<Record<Reason, string>> = {
   held: STRINGS.RELOAD_DATA_ONLINE,
   login: STRINGS.MUST_LOGIN,
   missing: STRINGS.BAD_RESPONSE,
+};
+
+const NO_PHOTO: Readonly<Record<CameraFailure['reason'], string>> = {
+  'no camera': STRINGS.NO_CAMERA,
+  'not allowed': STRINGS.NOT_ALLOWED_CAMERA,
+  'no picture': STRINGS.NO_PICTURE,
+  'too large': STRINGS.MAX_IMAGE_SIZE_ERROR,
 };
 
 /** Does what the user has asked for. When that fails they hear why, whatever they had tapped. */
@@ -40,6 +47,7 @@ export function inWords(error: unknown): string | undefined {
   if (error instanceof StorageFailure) {
     return error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED;
   }
+  if (error instanceof CameraFailure) return NO_PHOTO[error.reason];
   if (error instanceof LoadFailure) return missing(error);
   return error instanceof RequestFailure ? REASONS[error.reason] : undefined;
 }

@@ -43,3 +43,8 @@ export function usualSize(file: Attachment, isHighRes: boolean): string {
 export function thumbnail(file: Attachment, isHighRes: boolean): string {
   return file.isPhoto ? file.thumbPhoto || usualSize(file, isHighRes) : '';
 }
+
+/** What the user sees of these files without asking for more. */
+export function usualPaths(files: readonly Attachment[], isHighRes: boolean): string[] {
+  return files.flatMap((file) => [thumbnail(file, isHighRes), usualSize(file, isHighRes)]);
+}

@@ -1,9 +1,16 @@
 /** Makes known what brings the files of the user's records to the device. */
+import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
+import { followUploads } from './pending-photos.ts';
 
 const atHand = () => import('./files/at-hand.ts');
 
 export function registerPhotos(): void {
+  registerPages({
+    pagePhotoOverlay: () => import('./taking/photo-overlay-page.ts'),
+    pageCameraVerify: () => import('./taking/camera-verify-page.ts'),
+  });
+  followUploads();
   registerData({ loaders: { loadThumbs: async (run) => (await atHand()).loadThumbs(run) } });
 }
 

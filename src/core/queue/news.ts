@@ -9,8 +9,10 @@ export type QueueNews =
       readonly type: 'sent' | 'refused' | 'deleted';
       /** Where the record is stored that it changes. */
       readonly about: string | undefined;
+      /** The address of the photo that went along. */
+      readonly photo: string | undefined;
     }
-  /** Nothing waits any more: what writes have changed may be read again. */
+  /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }
   /** The first write could not be sent; it and all behind it wait. */
   | {

@@ -205,7 +205,8 @@ test('the records whose changes wait are known, and whose have arrived', async (
     write({}),
   ]);
   await hasCalls();
-  expect(await unsentRecords()).toEqual(new Set(['wo_1', 'wo_2']));
+  // The photo says of itself that it waits.
+  expect(await unsentRecords()).toEqual(new Set(['wo_1']));
   await delTransact((await getCalls())[1]!.reqId);
   news = [];
   answer = () => YES;

@@ -13,11 +13,10 @@ import { getPMO, ownerOf } from '../session/session.ts';
 import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { onQueue, tellQueue } from './news.ts';
-import { dropPendingPhotos } from './pending-photos.ts';
 import { allRefused, deleteRefused, putBack, takeUntold, type Refused } from './refused.ts';
 import { drain, getFTime, getLastAnswers } from './sending.ts';
 import { all, count, isWaiting, keep, recordsWaiting, remove, type Kept } from './table.ts';
-import { addressOf, type Bucket, type Write } from './write.ts';
+import { addressOf, photoOf, type Bucket, type Write } from './write.ts';
 
 export { onQueue };
 export type { QueueNews } from './news.ts';
@@ -126,16 +125,10 @@ export async function delTransact(reqId: string): Promise<void> {
   const calls = await Promise.all([all(owner), allRefused(owner)]);
   const given = calls.flat().find(({ number }) => String(number) === reqId);
   if (!given) return;
-  const { next } = await remove(owner, given.number, await dropPhoto(given.write));
+  const photo = photoOf(given.write);
+  if (photo) await exec('Files', 'remove', [photo]);
+  const { isOwing } = await remove(owner, given.number);
   await deleteRefused(given.number);
-  tellQueue({ type: 'deleted', about: given.write?.about });
-  if (!next) tellQueue({ type: 'drained' });
-}
-
-/** The bytes go first: on a full disk nothing else could be stored. */
-async function dropPhoto(write: Write | undefined): Promise<Steps> {
-  if (!write?.enclosed || !('photo' in write.enclosed)) return [];
-  await exec('Files', 'remove', [write.enclosed.photo]);
-  const { uniqueDocumentId } = write.parameters;
-  return uniqueDocumentId ? [dropPendingPhotos(new Set([String(uniqueDocumentId)]))] : [];
+  tellQueue({ type: 'deleted', about: given.write?.about, photo });
+  if (!isOwing) tellQueue({ type: 'drained' });
 }

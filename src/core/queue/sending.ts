@@ -20,7 +20,7 @@ import { exclusively } from './lock.ts';
 import { tellQueue } from './news.ts';
 import { setAside } from './refused.ts';
 import { countNo, first, isWaiting, remove, type Kept } from './table.ts';
-import { readContent, timeOf, toRequest, type Write } from './write.ts';
+import { photoOf, readContent, timeOf, toRequest, type Write } from './write.ts';
 
 const TURN = 2 * CONST.SECOND;
 
@@ -114,9 +114,9 @@ async function send(owner: string, call: Kept, signal: AbortSignal): Promise<Kep
     return weigh(owner, call, lastReply);
   }
   queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
-  const { removed, next } = await remove(owner, number);
-  if (removed) tellQueue({ type: 'sent', about: write.about });
-  if (removed && !next) tellQueue({ type: 'drained' });
+  const { removed, next, isOwing } = await remove(owner, number);
+  if (removed) tellQueue({ type: 'sent', about: write.about, photo: photoOf(write) });
+  if (removed && !isOwing) tellQueue({ type: 'drained' });
   return next;
 }
 
@@ -136,10 +136,9 @@ async function weigh(owner: string, call: Kept, reply: string): Promise<Kept | u
 
 async function refuse(owner: string, call: Kept, reply: string): Promise<Kept | undefined> {
   await setAside(call.number, reply);
-  tellQueue({ type: 'refused', about: call.write?.about });
-  const next = await first(owner);
-  if (!next) tellQueue({ type: 'drained' });
-  return next;
+  tellQueue({ type: 'refused', about: call.write?.about, photo: photoOf(call.write) });
+  if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
+  return first(owner);
 }
 
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */

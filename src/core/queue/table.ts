@@ -6,7 +6,7 @@ import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
-import { BUCKETS, decodeWrite, type Bucket, type Write } from './write.ts';
+import { BUCKETS, decodeWrite, photoOf, type Bucket, type Write } from './write.ts';
 
 export interface Kept {
   readonly number: number;
@@ -25,8 +25,9 @@ export async function keep(
       owner: user.owner,
       login: user.login,
       bucket: write.module_name,
-      photo: write.enclosed && 'photo' in write.enclosed ? 1 : 0,
-      ...(write.about && { about: write.about }),
+      photo: photoOf(write) ? 1 : 0,
+      // A photo may take long: it doesn't mark its record as unsent, but itself.
+      ...(write.about && !photoOf(write) && { about: write.about }),
       call: await exec('Vault', 'seal', [JSON.stringify(write)]),
     })),
   );
@@ -79,16 +80,15 @@ export async function all(owner: string): Promise<Kept[]> {
 }
 
 /**
- * Removes a call. Nothing is written, so that it works on a full disk. Says whether the call was
- * still there, and which one is the first now.
+ * Removes a call. Nothing is written, so that it works on a full disk. Says whether the call was still
+ * there, which one is the first now, and whether others than photos are left.
  */
 export async function remove(
   owner: string,
   number: number,
-  steps: Steps = [],
-): Promise<{ removed: boolean; next: Kept | undefined }> {
-  const [removed, , next, changed] = await transact(
-    ['calls', ...VALUES],
+): Promise<{ removed: boolean; next: Kept | undefined; isOwing: boolean }> {
+  const [removed, , next, owed] = await transact(
+    ['calls'],
     'readwrite',
     (transaction) => {
       const calls = transaction.objectStore('calls');
@@ -97,14 +97,17 @@ export async function remove(
         calls.getKey(number),
         calls.delete(number),
         find(transaction, owner),
-        applySteps(transaction, steps),
+        calls.index('photo').getKey([owner, 0]),
       ]);
     },
     // A call that came back would be sent again, and the server knows its number.
     'relaxed',
   );
-  announce(changed);
-  return { removed: removed !== undefined, next: await unsealFound(next) };
+  return {
+    removed: removed !== undefined,
+    next: await unsealFound(next),
+    isOwing: owed !== undefined,
+  };
 }
 
 /** Counts one more no of the server's. */

@@ -86,6 +86,12 @@ function write(
   };
 }
 
+/** The address of the photo that it brings along. */
+export function photoOf(write: Write | undefined): string | undefined {
+  const enclosed = write?.enclosed;
+  return enclosed && 'photo' in enclosed ? enclosed.photo : undefined;
+}
+
 /** When the user acted, in milliseconds since 1970; 0 when that is not known. */
 export function timeOf({ parameters }: Write): number {
   return Number(parameters['tz']) || 0;

@@ -3,6 +3,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   acknowledgeTask: 'Acknowledgement',
   submitArrival: 'Arrival',
   submitComment: 'Comment',
+  AddDocument: 'Photo',
   submitStartHold: 'Hold',
   submitEndHold: 'End of hold',
   submitChangeStatus: 'Flag',

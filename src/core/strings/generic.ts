@@ -141,6 +141,10 @@ export const GENERIC = {
   NO_CAMERA: 'This device does not appear to have a camera',
   NO_FILES: 'No files present.',
   SORRY_FILES_NOT_SUPPORTED: 'Sorry, this file type is not supported on your device.',
+  NOT_ALLOWED_CAMERA:
+    'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
+  NO_PICTURE: 'This file is no picture that can be shown here. Please choose another one.',
+  SAVE_PHOTO: 'Your photo is not saved yet.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
   CANT_DOWNLOAD_IMG: 'Unable to download image.',
   CANT_DOWNLOAD_IMAGE: 'Unable to download image.',

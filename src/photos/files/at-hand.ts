@@ -7,17 +7,17 @@ import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
-import { wasEnded } from '../../sync/engine/failure.ts';
-import { pause, unlessEnded } from '../../sync/engine/pause.ts';
+import { unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { filesOf } from '../../sync/modules.ts';
 import {
   decodeAttachment,
   fullSize,
   thumbnail,
-  usualSize,
+  usualPaths,
   type Attachment,
 } from '../attachment.ts';
+import { tidyPendingPhotos } from '../pending-photos.ts';
 import { bring, fetchOnce, missing } from './bring.ts';
 import { removeOthers } from './server-files.ts';
 
@@ -34,7 +34,7 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     timer = undefined;
     walk.abort();
     walk = new AbortController();
-    void unlessLeft(bringAll(AbortSignal.any([signal, walk.signal])));
+    void bringAll(AbortSignal.any([signal, walk.signal]));
   };
   onChanged((keys) => {
     const isAboutFiles = keys.some((key) => key.endsWith('_documents') || isSetting(key));
@@ -42,21 +42,14 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
   }, signal);
   signal.addEventListener('abort', () => clearTimeout(timer));
   // The user has just come, and has better things for the device to do.
-  await unlessLeft(pause(CONST.FIVE_SECONDS, signal));
+  await new Promise((resolve) => setTimeout(resolve, CONST.FIVE_SECONDS));
   if (signal.aborted) return;
+  await tidyPendingPhotos();
   await removeUnnamed();
   start();
 }
 
 const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key);
-
-async function unlessLeft(work: Promise<void>): Promise<void> {
-  try {
-    await work;
-  } catch (error) {
-    if (!wasEnded(error)) throw error;
-  }
-}
 
 async function bringAll(signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
@@ -67,11 +60,6 @@ async function bringAll(signal: AbortSignal): Promise<void> {
 async function namedFiles(): Promise<Attachment[]> {
   const files = await filesOf(getPMO());
   return files.flatMap((one) => one ?? []).map(decodeAttachment);
-}
-
-/** What the user sees of these files without asking for more. */
-export function usualPaths(files: readonly Attachment[], isHighRes: boolean): string[] {
-  return files.flatMap((file) => [thumbnail(file, isHighRes), usualSize(file, isHighRes)]);
 }
 
 /** Where a list was never loaded, nobody knows what it names: all stay. */

@@ -3,6 +3,7 @@ import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { wasEnded } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
 import { getFile, keptFiles } from './server-files.ts';
 
@@ -36,13 +37,25 @@ export async function fetchOnce(
 }
 
 /**
- * Done once the device has all of these files, or `mayGoOn` says no. What can't be had is tried again
- * after ever longer pauses, or when the network is back.
+ * Done once the device has all of these files, or `mayGoOn` says no, or the signal ends. What can't be
+ * had is tried again after ever longer pauses, or when the network is back.
  */
 export async function bring(
   paths: readonly string[],
   signal: AbortSignal,
   mayGoOn = always,
+): Promise<void> {
+  try {
+    await keepTrying(paths, signal, mayGoOn);
+  } catch (error) {
+    if (!wasEnded(error)) throw error;
+  }
+}
+
+async function keepTrying(
+  paths: readonly string[],
+  signal: AbortSignal,
+  mayGoOn: typeof always,
 ): Promise<void> {
   let left = await missing(paths);
   for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {

@@ -12,7 +12,7 @@ import { StorageFailure } from '../../device/services.ts';
 import { inTurn } from './turns.ts';
 
 const coming = new Map<string, Promise<File>>();
-const listeners = new Listeners();
+const listeners = new Listeners<string>();
 
 /**
  * The file behind an address at the server (`/…`) or on this device. Fails when it can't be had now.
@@ -26,10 +26,10 @@ export async function getFile(path: string): Promise<File> {
   const transfer = coming.get(address) ?? inTurn(() => fetchFile(path, address));
   if (!coming.has(address)) {
     coming.set(address, transfer);
-    listeners.tell();
+    listeners.tell(path);
     const forget = () => {
       coming.delete(address);
-      listeners.tell();
+      listeners.tell(path);
     };
     transfer.then(forget, forget);
   }
@@ -50,8 +50,13 @@ export function isComing(path: string): boolean {
   return coming.has(addressOf(path));
 }
 
-/** Told when a file begins to come, has come or has failed to. */
-export function onFiles(listener: () => void, signal: AbortSignal): void {
+/** Takes a file of this device for the one behind this path. */
+export async function adopt(path: string, file: File): Promise<void> {
+  if (isAtServer(path)) await exec('Files', 'write', [file, addressOf(path)]);
+}
+
+/** Told the path of a file that begins to come, has come or has failed to. */
+export function onFiles(listener: (path: string) => void, signal: AbortSignal): void {
   listeners.add(listener, signal);
 }
 

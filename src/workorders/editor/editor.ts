@@ -3,6 +3,8 @@ import { html } from 'lit-html';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
 import { commit } from '../../core/store/store.ts';
+import { filesSection } from '../../photos/files-section.ts';
+import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
 import { payersOf } from '../../records/charges/payers.ts';
@@ -11,6 +13,7 @@ import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
 import { WORK_ORDERS } from '../saving.ts';
 import type { WorkOrder } from '../work-order.ts';
+import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { commentSection } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
@@ -36,19 +39,20 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   noun: 'work order',
   kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
   async know(order) {
-    const [building, timer] = await Promise.all([
+    const [building, timer, files] = await Promise.all([
       getChargedBuilding(order.buildingId, order.tenantId),
       readTimer(order),
+      filesOfRecord(order),
     ]);
     // Its clock stands still, whoever has put it on hold.
     if (order.isHeld && timer.clock?.status === 'running') void commit(pause(timer.clock.id));
-    return { building, timer, payers: await payersOf(building) };
+    return { building, timer, files, payers: await payersOf(building) };
   },
-  knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId)],
+  knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ buildingName, suite, floor, location }) =>
     html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,
   sections: [
-    () => summary,
+    summary,
     workClock,
     nextStep,
     hoursSection,
@@ -63,6 +67,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     message,
     statusSection,
     geolocation,
+    filesSection(PHOTOS),
     () => history,
   ],
   reload: reloadWorkOrders,

@@ -29,6 +29,7 @@ export interface Offers {
   readonly assign: boolean;
   /** Taking it, for those who may not choose. */
   readonly take: boolean;
+  readonly photos: boolean;
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
@@ -98,6 +99,7 @@ export function offersOf({
     // Whoever has counted time on it commits that first.
     assign: session.canAssign && !isScheduled && !(isMine && clock && awaitsTime),
     take: !session.canAssign && !isScheduled && !isMine,
+    photos: isShared && !awaitsArrival,
     status: isShared,
     editDetails: !isScheduled && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,

@@ -69,14 +69,15 @@ test.each([
 test('a JPEG of the library keeps its bytes, and other pictures their size', async () => {
   const photo = await picture(80, 60, 'image/jpeg', 6);
   choose(photo);
-  expect(await (await webCamera.pick())!.bytes()).toEqual(await photo.bytes());
+  expect(await (await webCamera.pick(10_000))!.bytes()).toEqual(await photo.bytes());
   choose(await picture(80, 60, 'image/png'));
-  expect(await seen(await webCamera.pick())).toEqual(['image/jpeg', 80, 60, 'upright']);
+  expect(await seen(await webCamera.pick(10_000))).toEqual(['image/jpeg', 80, 60, 'upright']);
 });
 
 test('who closes the picker gets nothing, and what is no picture is refused', async () => {
   choose();
-  expect(await webCamera.pick()).toBeUndefined();
+  expect(await webCamera.pick(10_000)).toBeUndefined();
   choose(new File(['no picture'], 'notes.jpg', { type: 'image/jpeg' }));
-  await expect(webCamera.pick()).rejects.toMatchObject({ reason: 'no picture' });
+  await expect(webCamera.pick(10_000)).rejects.toMatchObject({ reason: 'no picture' });
+  await expect(webCamera.pick(9)).rejects.toMatchObject({ reason: 'too large' });
 });

@@ -2,7 +2,7 @@
  * The phone's own camera app and photo library, behind a file field. Where a browser knows no way to
  * the camera, as on a desktop, the picture is taken from the live view.
  */
-import type { Camera } from '../../services.ts';
+import { CameraFailure, type Camera } from '../../services.ts';
 import { photographLive } from './live-view.ts';
 import { asPhoto, toJpeg, withPicture } from './picture.ts';
 
@@ -12,14 +12,13 @@ export const webCamera: Camera = {
     const taken = await choose({ capture: 'environment' });
     return taken && withPicture(taken, (picture) => toJpeg(picture, size));
   },
-  async pick() {
+  async pick(largest) {
     const picked = await choose({});
-    return (
-      picked &&
-      withPicture(picked, async (picture) =>
-        // Its bytes are as good as they were, and tell the truth about what it is.
-        (await isJpeg(picked)) ? asPhoto(picked) : toJpeg(picture),
-      )
+    if (!picked) return undefined;
+    if (picked.size > largest) throw new CameraFailure('too large');
+    return withPicture(picked, async (picture) =>
+      // Its bytes are as good as they were, and tell the truth about what it is.
+      (await isJpeg(picked)) ? asPhoto(picked) : toJpeg(picture),
     );
   },
 };

@@ -1,0 +1,158 @@
+/** Photos: taken without a network, kept over a dead phone, sent once, seen where they belong. */
+import { copyFileSync, readFileSync, truncateSync } from 'node:fs';
+import type { Page, TestInfo } from '@playwright/test';
+import type { WorkOrder } from '../standin/data/records.ts';
+import type { Organization } from '../standin/organization.ts';
+import { expect, test, type TestSite } from './journey.ts';
+import { Phone } from './phone.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { PhotoScreens } from './screens/photos.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
+const PICTURE = 'standin/data/pictures/pipe-large.jpg';
+
+// The trace fetches what is no picture on its own, which the client's pages may not.
+test.use({ expectedErrors: /^Connecting to 'blob:/ });
+
+/** One that the technician works on, and that has no files yet. */
+const orderIn = ({ organization }: TestSite) =>
+  organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, documents }) => arrivedAt && documents.length === 0)!;
+
+async function openOrder(page: Page, order: WorkOrder): Promise<PhotoScreens> {
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  return new PhotoScreens(page);
+}
+
+async function logIn(page: Page, order: WorkOrder): Promise<PhotoScreens> {
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+  return openOrder(page, order);
+}
+
+/** What has become of the uploads, in their order. */
+const uploads = ({ journal }: Organization) =>
+  journal
+    .filter(({ fsbmt }) => fsbmt === 'AddDocument')
+    .map(({ outcome, parameters }) => `${outcome} ${parameters.get('usrcmt')}`);
+
+test('photos taken in a basement are there after the phone has died, and arrive once', async ({
+  site,
+}, testInfo) => {
+  const order = orderIn(site);
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  let photos = await logIn(page, order);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  site.stop();
+  await photos.take('Before');
+  await photos.saveAndTakeMore();
+  await photos.takeNext('After');
+  await photos.save();
+  await photos.openFiles();
+  await expect(photos.waiting).toHaveCount(2);
+  await expect(page.locator('#tblPhotosWO img')).toHaveCount(2);
+  await photos.take('Not saved yet');
+  // As soon as it is in sight it is kept.
+  await page.waitForTimeout(500);
+  await phone.kill();
+
+  page = await phone.open(site.address);
+  photos = await openOrder(page, order);
+  await photos.openFiles();
+  await expect(photos.waiting).toHaveText([/Before/, /After/]);
+  await page.locator('#woPhotoBtn').click();
+  await expect(photos.comment).toHaveValue('Not saved yet');
+  await photos.save();
+  await site.start();
+  const arrived = ['applied Before', 'applied After', 'applied Not saved yet'];
+  await expect.poll(() => uploads(site.organization), { timeout: 60_000 }).toEqual(arrived);
+  await expect(photos.files).toHaveText([/Before/, /After/, /Not saved yet/]);
+  await expect(photos.waiting).toHaveCount(0);
+  expect(order.documents).toHaveLength(3);
+  await phone.close();
+});
+
+test('a photo whose answer was lost stands in the record once', async ({ page, site }) => {
+  const order = orderIn(site);
+  await page.clock.install();
+  await page.goto('/');
+  const photos = await logIn(page, order);
+  await photos.openFiles();
+  const lost = site.organization.fail('AddDocument', 'answer lost');
+  await photos.take('Only once');
+  await photos.save();
+  await expect.poll(() => uploads(site.organization).length).toBeGreaterThan(0);
+  // Read anew meanwhile, the record lists it already.
+  await new WorkOrderScreens(page).back();
+  await new WorkOrderScreens(page).row(order).click();
+  await photos.openFiles();
+  await expect(photos.files).toHaveText([/Only once/]);
+  await expect(photos.waiting).toHaveCount(0);
+
+  lost();
+  await page.clock.runFor('00:31');
+  await expect.poll(() => uploads(site.organization).at(-1)).toBe('repeated Only once');
+  await expect(photos.files).toHaveText([/Only once/]);
+});
+
+/** In bytes, a picture with so much behind it. */
+function largePhoto(size: number, testInfo: TestInfo): string {
+  const path = testInfo.outputPath(`${size}.jpg`);
+  copyFileSync(PICTURE, path);
+  truncateSync(path, size);
+  return path;
+}
+
+test('a full disk takes neither the photo nor the words from the user', async ({
+  page,
+  site,
+}, testInfo) => {
+  const order = orderIn(site);
+  const browser = await page.context().newCDPSession(page);
+  const origin = site.address;
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 15_000_000 });
+  await page.goto('/');
+  const photos = await logIn(page, order);
+  await photos.pick(largePhoto(20_000_000, testInfo));
+  await photos.comment.fill('Behind the boiler');
+  await photos.save();
+  await answer(page, 'This device has no room left, so your change is not saved.');
+  await expect(page.getByAltText('The photo')).toBeVisible();
+  await expect(photos.comment).toHaveValue('Behind the boiler');
+
+  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  // The browser takes its time to see the room that there is now.
+  await expect(async () => {
+    await photos.save();
+    await expect(page.getByText('Photo saved').or(page.getByRole('alertdialog'))).toBeVisible();
+    if (await page.getByRole('alertdialog').isVisible()) await answer(page, 'no room');
+    await expect(page.getByText('Photo saved')).toBeVisible();
+  }).toPass();
+  await expect.poll(() => uploads(site.organization)).toEqual(['applied Behind the boiler']);
+});
+
+test('a photo of the library goes as it is, unless it is too large or none', async ({
+  page,
+  site,
+}, testInfo) => {
+  const order = orderIn(site);
+  await page.goto('/');
+  const photos = await logIn(page, order);
+  await photos.pick(largePhoto(25_000 * 1024 + 1, testInfo));
+  await answer(page, 'The Image uploaded should be less than 25MB');
+  await page.goBack();
+  await photos.pick('package.json');
+  await answer(page, 'This file is no picture');
+  await page.goBack();
+
+  await photos.pick(PICTURE);
+  await photos.save();
+  await expect.poll(() => order.documents.length).toBe(1);
+  expect(Buffer.from(order.documents[0]!.bytes).equals(readFileSync(PICTURE))).toBe(true);
+});

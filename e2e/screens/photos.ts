@@ -1,0 +1,50 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+
+/** The files of an open work order, and the ways to add photos to it. */
+export class PhotoScreens {
+  readonly #page: Page;
+  readonly files: Locator;
+  /** Photos that wait on this phone. */
+  readonly waiting: Locator;
+  readonly comment: Locator;
+
+  constructor(page: Page) {
+    this.#page = page;
+    this.files = page.locator('#tblPhotosWO > li');
+    this.waiting = this.files.filter({ hasText: 'Waiting to be sent' });
+    this.comment = page.getByLabel('COMMENT');
+  }
+
+  async openFiles(): Promise<void> {
+    await this.#page.locator('#liPhotosWO > summary').click();
+  }
+
+  /** From the open work order to the photo before it is saved. */
+  async take(comment: string): Promise<void> {
+    await this.#page.locator('#woPhotoBtn').click();
+    await this.#page.getByRole('button', { name: 'Take Camera Photo' }).click();
+    await this.takeNext(comment);
+  }
+
+  /** With the camera open already. */
+  async takeNext(comment: string): Promise<void> {
+    await this.#page.getByRole('button', { name: 'Take Photo' }).click();
+    await expect(this.#page.getByAltText('The photo')).toBeVisible();
+    await this.comment.fill(comment);
+  }
+
+  async pick(path: string): Promise<void> {
+    await this.#page.locator('#woPhotoBtn').click();
+    const opened = this.#page.waitForEvent('filechooser');
+    await this.#page.getByRole('button', { name: 'Add From Gallery' }).click();
+    await (await opened).setFiles(path);
+  }
+
+  async save(): Promise<void> {
+    await this.#page.getByRole('button', { name: 'Save', exact: true }).click();
+  }
+
+  async saveAndTakeMore(): Promise<void> {
+    await this.#page.getByRole('button', { name: 'Add More' }).click();
+  }
+}

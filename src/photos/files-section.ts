@@ -1,0 +1,134 @@
+/**
+ * The files of a record on its screen, and the ways to add photos to it. A kind of record reads its
+ * files for all its sections, gives the ending of the ids, and says when photos may be added:
+ *
+ *     know: async (order) => ({ files: await filesOfRecord(order) }),
+ *     sections: [filesSection({ suffix: 'WO', mayAdd: ({ record }) => … })],
+ */
+import { html, nothing } from 'lit-html';
+import { readSettings } from '../core/session/settings.ts';
+import { tap } from '../kit/controls/binding.ts';
+import { say } from '../kit/news.ts';
+import { ask } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import type { Editor, MakeSection, Scene } from '../records/editor/section.ts';
+import type { Editable } from '../records/save.ts';
+import { usualPaths } from './attachment.ts';
+import { bring } from './files/bring.ts';
+import { keptFiles, onFiles } from './files/server-files.ts';
+import { gallery, type Shelf } from './gallery/gallery.ts';
+import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
+import { uploadPhotos, type Position } from './upload.ts';
+
+type Filed = Editable & RecordWithFiles;
+
+/** What the sections have to know of the record. */
+export interface Files {
+  readonly files: readonly RecordFile[];
+}
+
+export interface RecordPhotos<T, Known> {
+  /** Ends the ids: `WO`. */
+  readonly suffix: string;
+  readonly mayAdd: (scene: Scene<T, Known>) => boolean;
+  /** Where the user was when that was last known. */
+  readonly position?: () => Position | undefined;
+}
+
+export function filesSection<T extends Filed, Known extends Files>(
+  photos: RecordPhotos<T, Known>,
+): MakeSection<T, Known> {
+  return (editor) => {
+    const { signal, redraw } = editor;
+    const { suffix, mayAdd } = photos;
+    let isOpen = false;
+    let shelf: Shelf | undefined;
+    let paths: readonly string[] = [];
+    let bringing = new AbortController();
+
+    async function look(): Promise<void> {
+      const [kept, { chkHighRes }] = await Promise.all([keptFiles(), readSettings()]);
+      shelf = { kept, isHighRes: chkHighRes === 'true' };
+      redraw();
+    }
+    onFiles((path) => {
+      if (isOpen && paths.includes(path)) void look();
+    }, signal);
+
+    /** Whoever has the record open finds its files here when the network is gone. */
+    function follow(files: readonly RecordFile[]): void {
+      const now = usualPaths(files, shelf?.isHighRes ?? false);
+      if (now.join() === paths.join()) return;
+      paths = now;
+      bringing.abort();
+      bringing = new AbortController();
+      void bring(paths, AbortSignal.any([signal, bringing.signal]));
+    }
+
+    function toggle({ target }: Event): void {
+      isOpen = (target as HTMLDetailsElement).open;
+      if (isOpen) void look();
+    }
+
+    return (scene) => {
+      const { files } = scene;
+      follow(files);
+      return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
+        <summary>
+          <h3>Files</h3>
+          <span class="count">${files.length || nothing}</span>
+        </summary>
+        <div class="fields">
+          ${isOpen && shelf ? gallery(suffix, files, shelf) : nothing}
+          ${
+            mayAdd(scene)
+              ? html`<button
+                  id="btnAddPhoto${suffix}"
+                  @click=${tap(() => addPhotos(editor, scene.record, photos.position))}
+                >
+                  ${icon('camera')}Add Photo
+                </button>`
+              : nothing
+          }
+        </div>
+      </details>`;
+    };
+  };
+}
+
+/** The short way to the camera, with the number of photos that there are. */
+export function photoButton<T extends Filed, Known extends Files>(
+  editor: Editor<T>,
+  { suffix, mayAdd, position }: RecordPhotos<T, Known>,
+) {
+  const name = suffix.toLowerCase();
+  return (scene: Scene<T, Known>) => {
+    if (!mayAdd(scene)) return nothing;
+    const count = scene.files.filter(({ isSignature }) => !isSignature).length;
+    return html`<button
+      class="photo-button"
+      id="${name}PhotoBtn"
+      aria-label="Add Photo"
+      @click=${tap(() => addPhotos(editor, scene.record, position))}
+    >
+      ${icon('camera')}<span class="count" id="${name}PhotoCounter">${count || nothing}</span>
+    </button>`;
+  };
+}
+
+async function addPhotos<T extends Filed>(
+  { draftKey, save }: Editor<T>,
+  record: T,
+  position: () => Position | undefined = () => undefined,
+): Promise<void> {
+  await ask('pagePhotoOverlay', {
+    draftKey: `${draftKey}_photo`,
+    async keep({ isFromCamera, ...photo }, alongside) {
+      // One from the library may have been taken anywhere.
+      const located = { ...photo, position: isFromCamera ? position() : undefined };
+      const upload = await uploadPhotos<T>(record, [located]);
+      await save(upload.writes, [...upload.alongside, ...alongside]);
+      say('Photo saved');
+    },
+  });
+}

@@ -1,0 +1,78 @@
+/** The files of a record, one below the other: what each shows, what it is called, and its state. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { formatDt } from '../../core/text/dates.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { badge, WAITING, type Badge } from '../../kit/views/rows.ts';
+import { thumbnail, usualSize } from '../attachment.ts';
+import { isComing, type Kept } from '../files/server-files.ts';
+import type { RecordFile } from '../pending-photos.ts';
+import { openFile } from './open-file.ts';
+import { showFile } from './show-file.ts';
+import './gallery.css';
+
+/** What the device has of them, and whether the user wants photos in full size at once. */
+export interface Shelf {
+  readonly kept: Kept;
+  readonly isHighRes: boolean;
+}
+
+/** The suffix ends the ids: `WO`. */
+export function gallery(
+  suffix: string,
+  files: readonly RecordFile[],
+  shelf: Shelf,
+): TemplateResult {
+  if (files.length === 0) return html`<p id="tblPhotos${suffix}">NO FILES</p>`;
+  return html`<ul class="rows files" id="tblPhotos${suffix}">
+    ${repeat(
+      files,
+      (file, place) => file.uniqueDocumentId || file.link || place,
+      (file, place) => html`<li>${row(file, `${place}_${suffix}`, shelf)}</li>`,
+    )}
+  </ul>`;
+}
+
+function row(file: RecordFile, id: string, shelf: Shelf): TemplateResult {
+  const content = html`${picture(file, id, shelf)}
+    <span class="row-what">
+      <span class="row-title" id="photoNotes_${id}">${captionOf(file)}</span>
+      <span>${formatDt(file.dateAdded)}</span>
+      ${stateOf(file, shelf).map(badge)}
+    </span>`;
+  if (isDrawn(file)) return html`<div class="row" id="lnkTr_${id}">${content}</div>`;
+  return html`<button class="row more" id="lnkTr_${id}" @click=${tap(() => openFile(file))}>
+    ${content}
+  </button>`;
+}
+
+/** A signature comes with its picture, and there is no more to see of it. */
+const isDrawn = ({ isSignature, isPhoto }: RecordFile) => isSignature && !isPhoto;
+
+function captionOf({ isPhoto, isSignature, notes, filename }: RecordFile): string {
+  if (isPhoto || isSignature) return notes || (isPhoto ? 'Photo' : 'Signature');
+  return filename || 'Document';
+}
+
+function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): TemplateResult {
+  const [type = '', data = ''] = file.datapair;
+  const small = thumbnail(file, isHighRes);
+  const path = kept.has(small) ? small : usualSize(file, isHighRes);
+  return html`<span class="thumb" id="lnkPhoto_${id}">
+    ${icon(file.isPhoto ? 'photo' : 'document')}
+    ${isDrawn(file) ? html`<img src="data:${type},${data}" alt="" />` : nothing}
+    ${
+      file.isPhoto
+        ? html`<img alt="" ${showFile(kept.has(path) ? path : small, kept.has(path))} />`
+        : nothing
+    }
+  </span>`;
+}
+
+function stateOf(file: RecordFile, { kept, isHighRes }: Shelf): Badge[] {
+  if (file.isWaiting) return [WAITING];
+  const path = usualSize(file, isHighRes);
+  if (isDrawn(file) || kept.has(path)) return [];
+  return [{ label: isComing(path) ? 'Downloading...' : 'Download Pending...', icon: 'download' }];
+}

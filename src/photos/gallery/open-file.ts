@@ -1,0 +1,33 @@
+/** Opens a file of a record: pictures here, all else in the device's own viewer. */
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { readSettings } from '../../core/session/settings.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { transition } from '../../kit/pages.ts';
+import { fullSize, usualSize, type Attachment } from '../attachment.ts';
+import { getFile } from '../files/server-files.ts';
+
+/** Drawings may hold scripts: what may be one is left to others. */
+const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
+
+export async function openFile(attachment: Attachment): Promise<void> {
+  const { chkHighRes } = await readSettings();
+  const path = usualSize(attachment, chkHighRes === 'true');
+  const file = await getFile(path).catch((error: unknown) => {
+    if (!(error instanceof RequestFailure)) throw error;
+  });
+  if (!file) {
+    await nalert(STRINGS.CANT_DOWNLOAD_IMAGE);
+    return;
+  }
+  const { filename, notes } = attachment;
+  if (PICTURE.test(file.type)) {
+    const larger = fullSize(attachment);
+    const title = notes || filename || 'Photo';
+    await transition('pagePhoto', { title, picture: file, larger: larger === path ? '' : larger });
+    return;
+  }
+  const named = new File([file], filename || file.name, { type: file.type });
+  if (!(await exec('Links', 'launchApp', [named]))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
+}

@@ -1,0 +1,47 @@
+/** One photo, as large as the screen and larger. */
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import type { Place } from '../../kit/pages.ts';
+import { getFile } from '../files/server-files.ts';
+import markup from './photo-page.html?raw';
+import { makeZoomable } from './zoom.ts';
+import './gallery.css';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pagePhoto: {
+      readonly title: string;
+      readonly picture: File;
+      /** Where there is more to see of it, '' when this is all. */
+      readonly larger: string;
+    };
+  }
+}
+
+export function pagePhotoLoaded({ args, signal }: Place<'pagePhoto'>): void {
+  getDOM('photoTitle').textContent = args.title;
+  const image = getDOM('photoShown', HTMLImageElement);
+  const show = (picture: File) => {
+    URL.revokeObjectURL(image.src);
+    image.src = URL.createObjectURL(picture);
+  };
+  show(args.picture);
+  signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
+  makeZoomable(getDOM('photoBox'));
+
+  const footer = getDOM('btnHighRes').parentElement!;
+  footer.hidden = !args.larger;
+  bindEvent('btnHighRes', 'click', async () => {
+    try {
+      show(await getFile(args.larger));
+      footer.hidden = true;
+    } catch (error) {
+      if (!(error instanceof RequestFailure)) throw error;
+      await nalert(STRINGS.HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS);
+    }
+  });
+}

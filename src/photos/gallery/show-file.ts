@@ -1,0 +1,38 @@
+/** `<img ${showFile(path)} />` shows a file as soon as it can be had, and nothing until then. */
+import { noChange } from 'lit-html';
+import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
+import { logError } from '../../core/errors.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
+import { wasEnded } from '../../sync/engine/failure.ts';
+import { getFile } from '../files/server-files.ts';
+
+class ShowFile extends Directive {
+  #path = '';
+  #isKept = false;
+
+  render(_path: string, _isKept: boolean): unknown {
+    return noChange;
+  }
+
+  /** What couldn't be had is tried again once the device has it. */
+  override update({ element }: ElementPart, [path, isKept]: [string, boolean]): unknown {
+    const image = element as HTMLImageElement;
+    const hasCome = isKept && !this.#isKept && !image.src;
+    if (path !== this.#path || hasCome) void show(image, path);
+    this.#path = path;
+    this.#isKept = isKept;
+    return noChange;
+  }
+}
+
+async function show(image: HTMLImageElement, path: string): Promise<void> {
+  try {
+    const address = URL.createObjectURL(await getFile(path));
+    image.onload = () => URL.revokeObjectURL(address);
+    image.src = address;
+  } catch (error) {
+    if (!(error instanceof RequestFailure) && !wasEnded(error)) logError(error);
+  }
+}
+
+export const showFile = directive(ShowFile);

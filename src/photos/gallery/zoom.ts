@@ -1,0 +1,55 @@
+/** Lets two fingers, or a double tap, enlarge what fills a box; one finger moves it, as in any page. */
+const LARGEST = 8;
+const CLOSE = 3;
+
+export function makeZoomable(box: HTMLElement): void {
+  let zoom = 1;
+
+  /** The point under the fingers stays where it is. */
+  function zoomTo(wanted: number, x: number, y: number): void {
+    const { left, top } = box.getBoundingClientRect();
+    const next = Math.min(Math.max(wanted, 1), LARGEST);
+    const move = (scrolled: number, point: number) => ((scrolled + point) * next) / zoom - point;
+    const to = [move(box.scrollLeft, x - left), move(box.scrollTop, y - top)] as const;
+    zoom = next;
+    box.style.setProperty('--zoom', String(zoom));
+    box.scrollTo(...to);
+  }
+
+  let pinched: { readonly apart: number; readonly zoom: number } | undefined;
+  box.addEventListener('touchstart', ({ touches }) => {
+    pinched = touches.length === 2 ? { apart: between(touches).apart, zoom } : undefined;
+  });
+  box.addEventListener(
+    'touchmove',
+    (event) => {
+      if (!pinched || event.touches.length !== 2) return;
+      event.preventDefault();
+      const { apart, x, y } = between(event.touches);
+      zoomTo((pinched.zoom * apart) / pinched.apart, x, y);
+    },
+    { passive: false },
+  );
+  box.addEventListener('dblclick', ({ clientX, clientY }) =>
+    zoomTo(zoom > 1 ? 1 : CLOSE, clientX, clientY),
+  );
+  // So two fingers on a trackpad arrive.
+  box.addEventListener(
+    'wheel',
+    (event) => {
+      if (!event.ctrlKey) return;
+      event.preventDefault();
+      zoomTo(zoom * Math.exp(-event.deltaY / 100), event.clientX, event.clientY);
+    },
+    { passive: false },
+  );
+}
+
+function between({ 0: one, 1: other }: TouchList) {
+  const [width, height] = [one!.clientX - other!.clientX, one!.clientY - other!.clientY];
+  return {
+    apart: Math.hypot(width, height),
+    x: one!.clientX - width / 2,
+    y: one!.clientY - height / 2,
+  };
+}

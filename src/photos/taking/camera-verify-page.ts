@@ -1,0 +1,83 @@
+/** Shows a photo before it is saved, and takes what the user says of it. */
+import { confirm } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { attempt } from '../../kit/failures.ts';
+import { holdBack, type Visit } from '../../kit/pages.ts';
+import markup from './camera-verify-page.html?raw';
+import type { KeepPhoto, TakenPhoto } from './photo-overlay-page.ts';
+import './taking.css';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageCameraVerify: {
+      readonly picture: File;
+      readonly unsaved: Draft<TakenPhoto>;
+      readonly keep: KeepPhoto;
+    };
+  }
+  interface Answers {
+    /** None while the photo is neither saved nor given up. */
+    pageCameraVerify: { readonly wantsMore: boolean; readonly isPublic: boolean };
+  }
+}
+
+const DISCARD = 1;
+const SAVE = 2;
+
+export function pageCameraVerifyShown({
+  args: { picture, unsaved, keep },
+  answer,
+  signal,
+}: Visit<'pageCameraVerify'>): void {
+  const image = getDOM('imgPreviewPhoto', HTMLImageElement);
+  image.src = URL.createObjectURL(picture);
+  signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
+  unsaved.bind('comment', 'txtPhotoComment');
+  unsaved.bind('isPublic', 'displayToTenant');
+
+  let saving: Promise<void> | undefined;
+  async function saveNow(): Promise<void> {
+    if (!unsaved.value.address) {
+      unsaved.change({ address: await exec('Files', 'write', [picture]) });
+    }
+    const photo = unsaved.value;
+    await keep({ ...photo, comment: photo.comment.trim() }, [unsaved.removal]);
+    await unsaved.discard();
+  }
+  /** Once, whatever is tapped. */
+  async function save(wantsMore: boolean): Promise<void> {
+    const { isPublic } = unsaved.value;
+    try {
+      await (saving ??= saveNow());
+    } catch (error) {
+      saving = undefined;
+      throw error;
+    }
+    await answer({ wantsMore, isPublic });
+  }
+
+  async function discard(): Promise<void> {
+    const { address } = unsaved.value;
+    await unsaved.discard();
+    if (address) await exec('Files', 'remove', [address]);
+  }
+
+  bindEvent('btnSavePic', 'click', () => save(false));
+  bindEvent('addAnotherPhotoID', 'click', () => save(true));
+  bindEvent('btnCancelPic', 'click', async () => {
+    await discard();
+    await answer({ wantsMore: false, isPublic: false });
+  });
+  holdBack(async () => {
+    if (saving) return false;
+    const pressed = await confirm(STRINGS.SAVE_PHOTO, STRINGS.DISCARD_SAVE_BUTTONS);
+    if (pressed === DISCARD) await discard();
+    if (pressed === SAVE) await attempt(() => save(false));
+    return pressed === DISCARD;
+  }, signal);
+}

@@ -1,0 +1,114 @@
+/**
+ * How the user adds photos, whatever they are for: from the camera or the library, one after the
+ * other. Who asks says what is done with each:
+ *
+ *     await ask('pagePhotoOverlay', { draftKey, keep: (photo, alongside) => … });
+ */
+import { html, render } from 'lit-html';
+import { readSettings } from '../../core/session/settings.ts';
+import { ifRoom } from '../../core/store/room.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { exec } from '../../device/bridge.ts';
+import type { PictureSize } from '../../device/services.ts';
+import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { attempt } from '../../kit/failures.ts';
+import { ask, goBackOne, type Place } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import markup from './photo-overlay-page.html?raw';
+import './taking.css';
+
+export { markup };
+
+/** A photo with what the user says of it. */
+export interface TakenPhoto {
+  /** Its address on this device. */
+  readonly address: string;
+  readonly comment: string;
+  /** Whether tenants see it. */
+  readonly isPublic: boolean;
+  /** Taken now, and not picked from the library. */
+  readonly isFromCamera: boolean;
+}
+
+export type KeepPhoto = (photo: TakenPhoto, alongside: Steps) => Promise<unknown>;
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pagePhotoOverlay: {
+      /** Names the photo that isn't saved yet: neither a restart nor a way elsewhere loses it. */
+      readonly draftKey: string;
+      /**
+       * Keeps a photo for good, and the steps in the same transaction. Until that is done the user has
+       * photo and text before them; when it fails they hear why, and still have them.
+       */
+      readonly keep: KeepPhoto;
+    };
+  }
+  interface Answers {
+    pagePhotoOverlay: 'done';
+  }
+}
+
+const NO_PHOTO: TakenPhoto = { address: '', comment: '', isPublic: false, isFromCamera: false };
+
+/** In bytes, for a photo of the library. */
+const LARGEST = 25_000 * 1024;
+
+/** By the user's setting. */
+const SIZES: Readonly<Record<string, PictureSize>> = {
+  '0': { width: 682, height: 1024, quality: 45 },
+  '1': { width: 512, height: 768, quality: 25 },
+};
+
+export function pagePhotoOverlayLoaded({
+  args: { draftKey, keep },
+  answer,
+  signal,
+}: Place<'pagePhotoOverlay'>): void {
+  const opening = draft(draftKey, NO_PHOTO, signal);
+  // Asked for now: a camera opens only right after a tap.
+  const settings = readSettings();
+
+  async function add(isFromCamera: boolean, isPublic = false): Promise<void> {
+    const unsaved = await opening;
+    const { ddCameraSettings } = await settings;
+    const picture = isFromCamera
+      ? await exec('Camera', 'take', [SIZES[ddCameraSettings] ?? SIZES['1']!])
+      : await exec('Camera', 'pick', [LARGEST]);
+    if (!picture) {
+      await answer('done');
+      return;
+    }
+    unsaved.change({ isFromCamera, isPublic });
+    // Should the phone end the client now, the photo is there again. Without room, Save says so.
+    await ifRoom(exec('Files', 'write', [picture]).then((address) => unsaved.change({ address })));
+    await preview(picture);
+  }
+
+  async function preview(picture: File): Promise<void> {
+    const next = await ask('pageCameraVerify', { picture, unsaved: await opening, keep });
+    if (next?.wantsMore) {
+      // Where saving took longer than a tap counts, the user taps once more.
+      if (navigator.userActivation.isActive) await add(true, next.isPublic);
+    } else if (next) await answer('done');
+  }
+
+  async function goOn(): Promise<void> {
+    const { address } = (await opening).value;
+    const picture = address && (await exec('Files', 'read', [address]));
+    if (picture && !signal.aborted) await preview(picture);
+  }
+
+  bindEvent('btnClosePhotoOverlay', 'click', goBackOne);
+  render(
+    html`<button id="btnAddPhotoCamera" @click=${tap(() => add(true))}>
+        ${icon('camera')}Take Camera Photo
+      </button>
+      <button id="btnAddPhotoGallery" @click=${tap(() => add(false))}>
+        ${icon('photo')}Add From Gallery
+      </button>`,
+    getDOM('photoSources'),
+  );
+  void attempt(goOn);
+}

@@ -1,0 +1,119 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { delTransact, getCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
+import { getPropsReq } from '../core/queue/write.ts';
+import { exec } from '../device/bridge.ts';
+import { startClient } from '../testing/client.ts';
+import { filesOfRecord, followUploads, tidyPendingPhotos } from './pending-photos.ts';
+import { uploadPhotos, type NewPhoto } from './upload.ts';
+
+const A_DAY = 24 * 60 * 60 * 1000;
+
+beforeAll(followUploads);
+
+const order = (documents: object[] = [], serviceRequestId = '17') => ({
+  serviceRequestId,
+  externalMapping: '',
+  documents,
+});
+
+const photo = (comment: string): NewPhoto => ({ address: comment, comment, isPublic: false });
+
+/** Saves photos as a record's screen does, and answers the ids that the server lists them under. */
+async function save(...comments: string[]): Promise<string[]> {
+  for (const comment of comments) {
+    await exec('Files', 'write', [new File([comment], 'photo.jpg'), comment]);
+  }
+  const { writes, alongside } = await uploadPhotos(order(), comments.map(photo));
+  const calls = writes.map(({ parameters, enclosed }) =>
+    getPropsReq(parameters, { module_name: 'workorders', ...(enclosed && { enclosed }) }),
+  );
+  await makeCall(calls, alongside);
+  return writes.map(({ parameters }) => String(parameters['uniqueDocumentId']));
+}
+
+async function shown(...listed: string[]): Promise<string[]> {
+  const documents = listed.map((uniqueDocumentId) => ({ uniqueDocumentId, notes: 'listed' }));
+  const files = await filesOfRecord(order(documents));
+  return files.map(({ notes, isWaiting }) => notes + (isWaiting ? ' waits' : ''));
+}
+
+const filesLeft = async () => {
+  const files = await Promise.all(['one', 'two'].map((name) => exec('Files', 'read', [name])));
+  return files.filter(Boolean).length;
+};
+
+test('a photo stands with its record from the first moment until the server lists it', async () => {
+  let online = false;
+  await startClient({ server: () => (online ? {} : undefined) });
+  const [one, two] = await save('one', 'two');
+  expect(await shown()).toEqual(['one waits', 'two waits']);
+  // The answer to the first one was lost: the server has it, and it will be sent again.
+  expect(await shown(one!)).toEqual(['listed', 'two waits']);
+  expect(await filesLeft()).toBe(2);
+
+  online = true;
+  expect(await hasCalls(true)).toBe(false);
+  await vi.waitFor(async () => expect(await shown()).toEqual(['one', 'two']));
+  expect(await shown(one!, two!)).toEqual(['listed', 'listed']);
+  await vi.waitFor(async () => expect(await filesLeft()).toBe(0));
+});
+
+test('a photo that the server never lists goes a day after it was sent', async () => {
+  let online = false;
+  await startClient({ server: () => (online ? {} : undefined) });
+  await save('one');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * A_DAY });
+  await tidyPendingPhotos();
+  expect(await shown()).toEqual(['one waits']);
+
+  online = true;
+  await hasCalls(true);
+  await vi.waitFor(async () => expect(await shown()).toEqual(['one']));
+  await tidyPendingPhotos();
+  expect(await shown()).toEqual(['one']);
+  vi.setSystemTime(Date.now() + 2 * A_DAY);
+  await tidyPendingPhotos();
+  expect([await shown(), await filesLeft()]).toEqual([[], 0]);
+  vi.useRealTimers();
+});
+
+test('a photo goes with the upload that the user deletes', async () => {
+  await startClient();
+  await save('one', 'two');
+  const [first] = await getCalls();
+  await delTransact(first!.reqId);
+  await vi.waitFor(async () => expect(await shown()).toEqual(['two waits']));
+  expect(await filesLeft()).toBe(1);
+});
+
+test('no two photos of a record have the same number', async () => {
+  await startClient();
+  const draws = [0.005, 0.005, 0.0035, 0.005, 0.0035, 0.002];
+  const random = vi.spyOn(Math, 'random').mockImplementation(() => draws.shift()!);
+  const { writes } = await uploadPhotos(order([{ uniqueDocumentId: 175 }]), [
+    photo('one'),
+    photo('two'),
+  ]);
+  random.mockRestore();
+  const ids = writes.map(({ parameters }) => parameters['doid']);
+  expect(new Set([...ids, '175']).size).toBe(3);
+});
+
+const position = { latitude: 45.5, longitude: -122.6 };
+
+test.each([
+  ['that tenants see', { isPublic: true }, {}, '17', { dprtof: 'WOTenDisp', usrcmt: 'Wet' }],
+  ['without a word', { comment: '' }, {}, '17', { fsbmt: 'AddDocument', phototyp: 'T' }],
+  ['of a place', { position }, { hasGeolocationAgreement: true }, '17', position],
+  ['of a secret place', { position }, { hasGeolocationAgreement: false }, '17', {}],
+  ['for a record made here', {}, {}, 'VANTROIDENTWOID1VANTROIDENTWOID', {}],
+])('what the server is told of a photo %s', async (_, changes, session, id, told) => {
+  await startClient({ session });
+  const { writes } = await uploadPhotos(order([], id), [{ ...photo('Wet'), ...changes }]);
+  const { parameters, pending } = writes[0]!;
+  expect(parameters).toMatchObject(told);
+  for (const name of ['dprtof', 'latitude']) expect(name in parameters).toBe(name in told);
+  expect('usrcmt' in parameters).toBe(!('comment' in changes));
+  expect(String(parameters['dtitle']).startsWith('17 : ')).toBe(id === '17');
+  expect(pending?.includes('[45.5,-122.6]')).toBe('latitude' in told);
+});

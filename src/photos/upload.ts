@@ -1,0 +1,137 @@
+/**
+ * What the server is told of new photos, and what stands for them here until it lists them. Both go
+ * into one transaction, with whatever else belongs together:
+ *
+ *     const { writes, alongside } = await uploadPhotos(order, [photo]);
+ *     await save(writes, alongside);
+ */
+import { getPMO } from '../core/session/session.ts';
+import type { Steps } from '../core/store/store.ts';
+import { dateToQor, formatDate, formatTime } from '../core/text/dates.ts';
+import { isPlaceholder } from '../records/reference.ts';
+import type { Editable, Write } from '../records/save.ts';
+import { decodeAttachment } from './attachment.ts';
+import {
+  logPendingPhotos,
+  photosOf,
+  type PendingPhoto,
+  type RecordWithFiles,
+} from './pending-photos.ts';
+
+export interface Position {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+/** A photo that the user has taken or picked. */
+export interface NewPhoto {
+  /** Its address on this device. */
+  readonly address: string;
+  readonly comment: string;
+  /** Whether tenants see it. */
+  readonly isPublic: boolean;
+  /** Where it was taken, if that is known and may be told. */
+  readonly position?: Position | undefined;
+}
+
+interface Upload<T extends Editable> {
+  /** In the order of the photos. */
+  readonly writes: readonly Write<T>[];
+  readonly alongside: Steps;
+}
+
+export async function uploadPhotos<T extends Editable>(
+  record: RecordWithFiles,
+  photos: readonly NewPhoto[],
+): Promise<Upload<T>> {
+  const { serviceRequestId: recordId, documents } = record;
+  const taken = new Set(
+    [...documents.map(decodeAttachment), ...(await photosOf(record))].map(
+      ({ uniqueDocumentId }) => uniqueDocumentId,
+    ),
+  );
+  const at = new Date();
+  const { hasGeolocationAgreement } = getPMO();
+  const all = photos.map(({ position, ...photo }) => {
+    const id = drawId(recordId, taken);
+    taken.add(id);
+    const title = titleOf(recordId, at);
+    const located = { ...photo, position: hasGeolocationAgreement ? position : undefined };
+    return { write: writeOf<T>(located, id, title), pending: pendingOf(located, id, title, at) };
+  });
+  return {
+    writes: all.map(({ write }) => write),
+    alongside: [
+      logPendingPhotos(
+        recordId,
+        all.map(({ pending }) => pending),
+      ),
+    ],
+  };
+}
+
+/** The record's id and a number that none of its files has. */
+function drawId(recordId: string, taken: ReadonlySet<string>): string {
+  for (let range = 1000; ; range *= 2) {
+    const id = recordId + Math.floor(Math.random() * range);
+    if (!taken.has(id)) return id;
+  }
+}
+
+/** A placeholder would tell nobody anything. */
+function titleOf(recordId: string, at: Date): string {
+  const when = `${formatDate(at)} : ${formatTime(at)}`;
+  return isPlaceholder(recordId) ? when : `${recordId} : ${when}`;
+}
+
+function writeOf<T extends Editable>(
+  { address, comment, isPublic, position }: NewPhoto,
+  id: string,
+  title: string,
+): Write<T> {
+  const where = position && { latitude: position.latitude, longitude: position.longitude };
+  const whereInWords = where
+    ? `, geolocation coordinates [${where.latitude},${where.longitude}]`
+    : '';
+  return {
+    parameters: {
+      fsbmt: 'AddDocument',
+      md: 'e',
+      submitAttach: 'true',
+      dotyp: 'SERVICE_REQUEST',
+      qorBT: 'I',
+      dfiletype: 'upload',
+      doid: id,
+      dtitle: title,
+      phototyp: 'T',
+      ...(isPublic && { dprtof: 'WOTenDisp' }),
+      ...(comment && { usrcmt: comment }),
+      ...where,
+      uniqueDocumentId: id,
+    },
+    enclosed: { photo: address },
+    pending: `Document ${comment} pending${whereInWords}`,
+  };
+}
+
+function pendingOf(
+  { address, comment, position }: NewPhoto,
+  id: string,
+  title: string,
+  at: Date,
+): PendingPhoto {
+  return {
+    title,
+    notes: comment || `new_photo_${formatDate(at)}`,
+    isPhoto: true,
+    link: address,
+    smallPhoto: address,
+    thumbPhoto: address,
+    dateAdded: dateToQor(at),
+    isInProgress: true,
+    doid: id,
+    uniqueDocumentId: id,
+    implLatitude: String(position?.latitude ?? ''),
+    implLongetude: String(position?.longitude ?? ''),
+  };
+}
