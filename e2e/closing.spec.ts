@@ -103,6 +103,43 @@ test('what a work order lacks is said before the summary is typed, which outlast
   await screens.tap('Close Task');
   await answer(page, 'Signature approval is required');
   expect(order.status).toBe('Open');
+
+  await screens.tap('Add Signature');
+  await screens.sign('Renee', 'Okafor');
+  await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('Three keys cut');
+  await expect(page.getByText('Signature approval is required')).toHaveCount(0);
+  await screens.tap('Close Task');
+  await expect.poll(() => order.status).toBe('Closed');
+  expect(order.documents).toContainEqual(
+    expect.objectContaining({ kind: 'signature', notes: 'Signed by Renee Okafor' }),
+  );
+});
+
+test.describe('where the phone knows its place', () => {
+  const here = { latitude: 45.5152, longitude: -122.6784 };
+  test.use({ permissions: ['geolocation'], geolocation: here });
+
+  test('the user agrees once, and stamps a work order with it', async ({ page, site }) => {
+    const order = underWay(site.organization, 'tech@example.com', 'Leak');
+    await page.goto('/');
+    const screens = await logIn(page, 'tech@example.com');
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await page.getByText('Geolocation', { exact: true }).click();
+    await screens.tap('Stamp Geolocation');
+    await screens.tap('DISAGREE');
+    await screens.tap('Stamp Geolocation');
+    await screens.tap('AGREE');
+    await expect
+      .poll(() => order.stampedPosition)
+      .toEqual({ latitude: '45.5152', longitude: '-122.6784' });
+    await screens.tap('Show Map');
+    // Without a server for its tiles, in words.
+    await expect(page.getByText('latitude: 45.5152').first()).toBeVisible();
+    await page.goBack();
+    await screens.tap('Clear');
+    await expect.poll(() => order.stampedPosition).toBeUndefined();
+  });
 });
 
 test('a vendor completes a work order, and answers what is asked before that', async ({

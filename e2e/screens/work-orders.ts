@@ -53,6 +53,18 @@ export class WorkOrderScreens {
     await this.tap('Resolve Hold');
   }
 
+  /** On the page of the signature. */
+  async sign(firstName: string, lastName: string): Promise<void> {
+    const { x, y } = (await this.#page.locator('canvas').boundingBox())!;
+    await this.#page.mouse.move(x + 60, y + 60);
+    await this.#page.mouse.down();
+    await this.#page.mouse.move(x + 160, y + 120, { steps: 5 });
+    await this.#page.mouse.up();
+    await this.#page.getByLabel('FIRST NAME').fill(firstName);
+    await this.#page.getByLabel('LAST NAME').fill(lastName);
+    await this.tap('Save');
+  }
+
   async addLabor(hours: string): Promise<void> {
     const section = await this.#section('Add Labor');
     await section.getByRole('textbox', { name: 'HOURS' }).fill(hours);

@@ -8,10 +8,11 @@ import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import type { Step } from '../../core/store/store.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { goBackBy, goBackOne } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
+import type { Action } from '../../kit/views/states.ts';
 import { watch, type Watched } from '../watch.ts';
 import { asksForComment, LONGEST_SUMMARY } from './summary-rules.ts';
 import './work-summary.css';
@@ -51,6 +52,8 @@ export interface Ending<T extends Known> {
   readonly source: Watched<T>;
   /** Why it can't end with this text, in the order in which the user is told. */
   readonly faultsIn: (record: T, text: string) => readonly string[];
+  /** How the user can mend a fault from here. */
+  readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
   /** Saves it; false when the user has changed their mind on the way. */
   readonly end: (record: T, summary: WorkSummary, removal: Step) => Promise<boolean>;
 }
@@ -60,7 +63,7 @@ const offersBill = (building: Building | undefined) => !building?.isBillableNote
 /** Done once the page is drawn; its record is left once it has ended. */
 export async function summarize<T extends Known>(
   ids: Ids,
-  { title, draftKey, saved, source, faultsIn, end }: Ending<T>,
+  { title, draftKey, saved, source, faultsIn, remedies = {}, end }: Ending<T>,
   signal: AbortSignal,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
@@ -79,7 +82,14 @@ export async function summarize<T extends Known>(
       html`${
           missing.length > 0
             ? html`<div class="missing" role="status">
-                ${missing.map((one) => html`<strong>${icon('warning')} ${one}</strong>`)}
+                ${missing.map((one) => {
+                  const remedy = remedies[one]?.(record);
+                  return html`<strong>${icon('warning')} ${one}</strong> ${
+                      remedy
+                        ? html`<button @click=${tap(remedy.run)}>${remedy.label}</button>`
+                        : nothing
+                    }`;
+                })}
                 <p>You can go back for it: what you write here stays.</p>
               </div>`
             : nothing

@@ -58,7 +58,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     hoursSection,
     commentSection,
     assignment,
-    signature,
+    () => signature,
     laborByHand,
     materials,
     formData,

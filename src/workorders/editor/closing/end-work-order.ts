@@ -4,6 +4,7 @@
  */
 import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
@@ -13,6 +14,7 @@ import { workOrders } from '../../repository.ts';
 import { WORK_ORDERS } from '../../saving.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { addHours, endWork } from '../changes.ts';
+import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
 import { askDue } from './due.ts';
 import { endOf, faultsIn, isCompletion, type Case, type Way } from './rules.ts';
@@ -40,6 +42,12 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
         ]);
         return { order: stored ?? order, building, session: getPMO() };
       },
+    },
+    remedies: {
+      [STRINGS.SIGNATURE_REQUIRED]: (record) => ({
+        label: 'Add Signature',
+        run: () => sign(record.order),
+      }),
     },
     faultsIn: (record, text) => faultsIn(way, record, text),
     async end({ order: now }, summary, removal) {
