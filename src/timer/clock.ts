@@ -13,6 +13,8 @@ export interface Clock {
   readonly ticks: number;
   /** Of a running one, in milliseconds since 1970. */
   readonly since: number;
+  /** When the client ended while it ran, until the user has said whether they worked on. */
+  readonly endedAt?: number;
 }
 
 /** One that has never run is not kept. */

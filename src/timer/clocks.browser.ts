@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
 import { ClockMoved, pause, readClocks, readTimer, turn } from './clocks.ts';
@@ -7,8 +7,10 @@ const leak = { id: '17', module: 'workorders' } as const;
 const noise = { id: '18', module: 'workorders' } as const;
 
 test('One clock runs at a time, and nothing is kept of what comes too late', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 0 });
+  onTestFinished(() => void vi.useRealTimers());
   await startClient();
-  await commit(turn(leak, 'running', 0));
+  await commit(turn(leak, 'running'));
   const tooLate = [
     () => turn(noise, 'running'),
     () => turn(leak, 'running'),
@@ -19,12 +21,14 @@ test('One clock runs at a time, and nothing is kept of what comes too late', asy
   }
   expect(await getKV('arrival')).toBe('');
 
-  await commit(pause(leak.id, 60_000));
-  await commit(turn(noise, 'running', 60_000));
-  await commit(pause(leak.id, 90_000));
-  await commit(pause(undefined, 90_000));
-  await commit(turn(leak, 'stopped', 90_000));
-  await commit(turn(leak, 'commited', 90_000));
+  vi.setSystemTime(60_000);
+  await commit(pause(leak.id));
+  await commit(turn(noise, 'running'));
+  vi.setSystemTime(90_000);
+  await commit(pause(leak.id));
+  await commit(pause());
+  await commit(turn(leak, 'stopped'));
+  await commit(turn(leak, 'commited'));
   expect(await readClocks()).toMatchObject([
     { ...leak, status: 'commited', ticks: 60 },
     { ...noise, status: 'paused', ticks: 30 },

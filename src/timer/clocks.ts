@@ -73,14 +73,35 @@ export function turn({ id, module }: Whose, status: Clock['status'], at = Date.n
 }
 
 /** Pauses the clock that runs, whichever it is, or `only` this one while it does. */
-export function pause(only?: string, at = Date.now()): Steps {
-  return [
-    clocks.step((all) =>
-      all.map((clock) =>
-        clock.status === 'running' && (only === undefined || clock.id === only)
-          ? { ...clock, status: 'paused', ticks: secondsOf(clock, at) }
-          : clock,
-      ),
-    ),
-  ];
+export function pause(only?: string): Steps {
+  return change(
+    ({ id, status }) => status === 'running' && (only === undefined || id === only),
+    (clock) => paused(clock, Date.now()),
+  );
+}
+
+/** Pauses the clock that ran when the client ended, at that moment. */
+export function pauseEnded(endedAt: number): Steps {
+  return change(
+    ({ status }) => status === 'running',
+    (clock) => ({ ...paused(clock, endedAt), endedAt }),
+  );
+}
+
+/** The user has not worked on after that. */
+export function leavePaused(only: string): Steps {
+  return change(
+    ({ id }) => id === only,
+    ({ id, module, status, ticks, since }) => ({ id, module, status, ticks, since }),
+  );
+}
+
+const paused = (clock: Clock, at: number): Clock => ({
+  ...clock,
+  status: 'paused',
+  ticks: secondsOf(clock, at),
+});
+
+function change(which: (clock: Clock) => boolean, to: (clock: Clock) => Clock): Steps {
+  return [clocks.step((all) => all.map((clock) => (which(clock) ? to(clock) : clock)))];
 }

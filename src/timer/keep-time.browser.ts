@@ -34,35 +34,31 @@ async function countWindows(): Promise<number> {
 const worked = async () =>
   (await readClocks()).map((clock) => Math.floor(secondsOf(clock, Date.now()) / 3600));
 
-/** Works for an hour, and comes back two hours after the client has ended; answers what is said then. */
-async function comeBack(press: number): Promise<readonly string[]> {
+test.each([
+  ['stands where the client ended', 1, 1, 1],
+  ['runs on where the user went on working', 2, 3, 1],
+  ['is asked about until there is an answer', 0, 1, 2],
+])('A clock %s', async (_, press, hours, questions) => {
   vi.useFakeTimers({ toFake: ['Date'], now: MORNING });
   onTestFinished(() => void vi.useRealTimers());
   const { said } = await startClient({ press: () => press });
-  const window = await open();
+  const first = await open();
   await commit(turn(leak, 'running'));
   await vi.waitFor(() => expect(isClockRunning()).toBe(true));
   vi.setSystemTime(MORNING + HOUR);
   document.dispatchEvent(new Event('visibilitychange'));
-  // It is noted before the client ends.
+  // That is noted before the client ends.
   await commit([['later', '']]);
-  await window.close();
+  await first.close();
+
   vi.setSystemTime(MORNING + 3 * HOUR);
-  await open();
-  return said;
-}
-
-test('A clock stands where the client ended, unless the user went on working', async () => {
-  const said = await comeBack(1);
-  expect(said).toEqual([
-    expect.stringMatching(/closed at 10:00 AM, Aug 5.*paused at 01:00.*the 02:00 since/s),
-  ]);
-  expect(isClockRunning()).toBe(false);
-  expect(await worked()).toEqual([1]);
-
-  await comeBack(2);
-  await vi.waitFor(() => expect(isClockRunning()).toBe(true));
-  expect(await worked()).toEqual([3]);
+  const second = await open();
+  await vi.waitFor(async () => expect(await worked()).toEqual([hours]));
+  await second.close();
+  // One that runs on would be asked about for its own sake.
+  if (press !== 2) await open();
+  expect(said).toHaveLength(questions);
+  expect(said[0]).toMatch(/closed at 10:00 AM, Aug 5.*paused at 01:00/s);
 });
 
 test('A second window leaves a running clock alone, and so does the end of the first', async () => {

@@ -11,8 +11,8 @@ import { Stored } from '../core/store/stored.ts';
 import { confirm } from '../core/strings/alerts.ts';
 import { formatDateShort, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
-import { secondsOf, type Clock } from './clock.ts';
-import { clockKeys, ClockMoved, pause, readClocks, turn } from './clocks.ts';
+import type { Clock } from './clock.ts';
+import { clockKeys, ClockMoved, leavePaused, pauseEnded, readClocks, turn } from './clocks.ts';
 
 const lastTick = new Stored<number>(() => `lastTick_${getPMO().id}`, Number, 0);
 
@@ -76,29 +76,27 @@ async function joinWindows(signal: AbortSignal): Promise<void> {
 }
 
 async function pauseLeftOver(signal: AbortSignal): Promise<void> {
-  const clock = (await readClocks()).find(({ status }) => status === 'running');
-  if (!clock) return;
-  const at = Math.max(clock.since, await lastTick.read());
-  await commit(pause(clock.id, at));
-  void offerRest(clock, at, signal);
+  const running = (await readClocks()).find(({ status }) => status === 'running');
+  if (running) await commit(pauseEnded(Math.max(running.since, await lastTick.read())));
+  const ended = (await readClocks()).find(({ endedAt }) => endedAt !== undefined);
+  if (ended) void offerRest(ended, ended.endedAt!, signal);
 }
 
+const KEEP_PAUSED = 1;
 const COUNT = 2;
 
-async function offerRest(clock: Clock, at: number, signal: AbortSignal): Promise<void> {
-  const closed = new Date(at);
-  const when = `${formatTime(closed)}, ${formatDateShort(closed)}`;
-  const counted = inWords(secondsOf(clock, at));
-  const rest = inWords((Date.now() - at) / 1000);
+/** Without an answer it is offered again at the next start. */
+async function offerRest(clock: Clock, endedAt: number, signal: AbortSignal): Promise<void> {
+  const ended = new Date(endedAt);
   const answer = await confirm(
-    `Your timer was running when Vantro was closed at ${when}. It is paused at ${counted}.\nDid you go on working? Then the ${rest} since can be counted too, and the timer runs on.`,
+    `Your timer was running when Vantro was closed at ${formatTime(ended)}, ${formatDateShort(ended)}. It is paused at ${toHHMM(Math.floor(clock.ticks / 60))}.\nDid you go on working? Then the time since is counted too, and the timer runs on.`,
     ['Keep Paused', 'Count It'],
   );
-  if (answer !== COUNT || signal.aborted) return;
-  await commit(turn(clock, 'running', at)).catch((error: unknown) => {
+  if (signal.aborted) return;
+  if (answer === KEEP_PAUSED) await commit(leavePaused(clock.id));
+  if (answer !== COUNT) return;
+  await commit(turn(clock, 'running', endedAt)).catch((error: unknown) => {
     // They have gone on by themselves meanwhile.
     if (!(error instanceof ClockMoved)) throw error;
   });
 }
-
-const inWords = (seconds: number) => toHHMM(Math.floor(seconds / 60));

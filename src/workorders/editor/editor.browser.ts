@@ -11,7 +11,7 @@ import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { turn } from '../../timer/clocks.ts';
+import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
@@ -351,4 +351,21 @@ test('The time of a stopped clock becomes labor as the user corrects it', async 
   expect(call!.url).toMatch(
     /isTimeTracking=true&billable=true.*&lhrs=1.5&timeTrackingOrigHrs=1.33/,
   );
+});
+
+test('A work order made on the phone keeps its running clock when it gets its number', async () => {
+  const placeholder = 'VANTROIDENTWOID1';
+  await trackTime();
+  await keep({ ...ORDER, serviceRequestId: placeholder });
+  await edit(placeholder);
+  find('btnWoStartWork')!.click();
+  await shows('liWoTimeTracking', 'Logging time');
+
+  server = () => [{ ...ORDER, serviceRequestId: 17, externalMapping: placeholder, fcode: 2 }];
+  await edit(placeholder);
+  await shows('liDetails', '#17');
+  await shows('liWoTimeTracking', 'Logging time');
+  find('btnWoPauseTimer')!.click();
+  await shows('liWoTimeTracking', 'Paused');
+  expect(await readClocks()).toMatchObject([{ status: 'paused' }]);
 });
