@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
-import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
@@ -107,4 +107,21 @@ test('What is on screen is renewed when changes have arrived and when the networ
   await change();
   await hasCalls();
   await vi.waitFor(() => expect(renew).toHaveBeenCalled());
+});
+
+test('In ON-DEMAND mode a refresh brings the lists, and no screen asks for them beside it', async () => {
+  const visit = new AbortController();
+  onTestFinished(() => {
+    visit.abort();
+    setMode('chkSyncModeValue', '');
+  });
+  setMode('chkSyncModeValue', 'ON-DEMAND');
+  const drained = vi.fn();
+  const renew = vi.fn(open);
+  await keepFresh(renew, visit.signal);
+  onQueue(({ type }) => type === 'drained' && drained(), visit.signal);
+  await change();
+  await hasCalls();
+  expect(drained).toHaveBeenCalled();
+  expect(renew).toHaveBeenCalledOnce();
 });

@@ -90,7 +90,9 @@ export async function keepFresh(
   }
   onQueue((news) => {
     if ('about' in news) isDue ||= !isAbout || isAbout(news.about ?? '');
-    if (news.type === 'drained' && isDue) void ask();
+    // A refresh that the user has asked for sends first, and then brings the lists by itself.
+    const isBrought = !isAbout && getPMO().syncMode === 'ON-DEMAND';
+    if (news.type === 'drained' && isDue && !isBrought) void ask();
   }, signal);
   onOnline((online) => {
     if (online) void ask();
