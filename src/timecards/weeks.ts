@@ -53,7 +53,11 @@ export function makeWeeks(
 
 /** The last one that has begun: on a day off the one just past. */
 export function currentWeek(weeks: readonly Week[], now: Date): Week {
-  return weeks.findLast(({ days }) => days.some((day) => day && day <= now)) ?? weeks[0]!;
+  return weeks.findLast((week) => firstDay(week) <= now) ?? weeks[0]!;
+}
+
+export function firstDay({ days }: Week): Date {
+  return days.find((day) => day !== undefined)!;
 }
 
 function labelOf(from: Date, to: Date): string {

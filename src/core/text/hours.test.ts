@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { floatHoursToHHMM, fromFloatHours, toFloatHours } from './hours.ts';
+import { fromFloatHours, toFloatHours, toHHMM } from './hours.ts';
 
 test.each([
   [0, '00:00'],
@@ -11,7 +11,7 @@ test.each([
   [100.5, '100:30'],
   [-1, '00:00'],
 ])('%d hours read as %s', (hours, text) => {
-  expect(floatHoursToHHMM(hours)).toBe(text);
+  expect(toHHMM(fromFloatHours(hours))).toBe(text);
 });
 
 test('Every minute of a day comes back from the wire as it was', () => {

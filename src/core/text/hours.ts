@@ -8,11 +8,6 @@ export function fromFloatHours(hours: number): number {
   return Math.max(0, Math.round(hours * 60));
 }
 
-/** Decimal hours as people read them, also a sum of them. */
-export function floatHoursToHHMM(hours: number): string {
-  return toHHMM(fromFloatHours(hours));
-}
-
 /** Such as 07:30, and 100:30 for more than four days. */
 export function toHHMM(minutes: number): string {
   return [Math.floor(minutes / 60), minutes % 60]

@@ -22,7 +22,7 @@ import {
 import { saveDay, submitWeek } from '../repository.ts';
 import type { TimeCard } from '../time-card.ts';
 import { judge, OPEN, type Verdict } from '../verdicts.ts';
-import { currentWeek, makeWeeks, type Week } from '../weeks.ts';
+import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
 /** Of one day at a time. */
 export interface TypedDay {
@@ -156,5 +156,3 @@ export class Calendar {
     if (other) this.enter(other.id, other);
   }
 }
-
-const firstDay = ({ days }: Week) => days.find((day) => day !== undefined)!;

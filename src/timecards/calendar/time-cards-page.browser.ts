@@ -210,6 +210,7 @@ test('On a full disk nothing of a week is submitted, and what was typed stays', 
 test.each<[string, unknown]>([
   ['answer', { listTimeCards: [MONDAY, { ...MONDAY, date: '2024-03-14' }] }],
   ['failure', 500],
+  ['answer that is no time card', { data: [] }],
 ])(
   'A late %s takes back neither what was saved meanwhile nor what is being typed',
   async (_case, late) => {
@@ -224,6 +225,11 @@ test.each<[string, unknown]>([
     );
     await open({ database, session: user, server });
     await vi.waitFor(() => expect(server).toHaveBeenCalled());
+    expect(server.mock.lastCall![0]).toMatchObject({
+      employee_id: '55',
+      start_date: '02/01/2024',
+      end_date: '04/30/2024',
+    });
     enter('tv1', '4');
     find('btnSaveTCard').click();
     await shows('calendarTCrd', 'Waiting to be sent');

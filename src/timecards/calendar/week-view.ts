@@ -7,7 +7,7 @@ import { icon } from '../../kit/views/icons.ts';
 import { badge, WAITING, type Tone } from '../../kit/views/rows.ts';
 import { totalOf } from '../day.ts';
 import type { Verdict } from '../verdicts.ts';
-import { DAY_NAMES } from '../weeks.ts';
+import { DAY_NAMES, firstDay } from '../weeks.ts';
 import type { Calendar } from './calendar.ts';
 
 /** `isUnsent` when some of its hours wait to be sent. */
@@ -27,6 +27,7 @@ export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult 
         rows: weeks,
         chosen: week,
         textOf: (one) => (calendar.verdictOn(one).isRejected ? `${one.label} Rejected` : one.label),
+        groupOf: (one) => String(firstDay(one).getFullYear()),
         choose: (one) => calendar.switchWeek(one),
       })}
       ${arrow('nextWeekTCrd', 'next', 'Next week', () => calendar.switchWeek(weeks[place + 1]))}
