@@ -191,6 +191,7 @@ test('support can point the client at another server, where its data starts anew
   // The choice outlives a restart.
   await page.reload();
   await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(login.button).toBeVisible();
   await page.reload();
   const { journal } = other.organization;
   const before = journal.length;

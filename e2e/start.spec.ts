@@ -40,8 +40,9 @@ test('the client can be installed on a phone', async ({ page }) => {
   await open(page);
   const browser = await page.context().newCDPSession(page);
   const { installabilityErrors } = await browser.send('Page.getInstallabilityErrors');
-  // Only that tests run in private windows speaks against it.
-  expect(installabilityErrors.map(({ errorId }) => errorId)).toEqual(['in-incognito']);
+  // That tests run in private windows speaks against it; not every browser says so.
+  const others = installabilityErrors.filter(({ errorId }) => errorId !== 'in-incognito');
+  expect(others).toEqual([]);
 });
 
 for (const [where, goThere] of [
