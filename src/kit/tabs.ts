@@ -30,6 +30,7 @@ const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
   'pageLogin',
   'pageLoading',
   'pageCameraVerify',
+  'pagePhoto',
   'pageTenantRoster',
   'pageTenantRosterBuildingSelect',
   'pageTenantDetails',

@@ -28,10 +28,14 @@ export function decodeAttachment(value: unknown) {
   } as const;
 }
 
-/** The file as it is now, in its full size. */
+/** The address of a file as it is now. */
+export function withCode(link: string, code: string): string {
+  return Number(code) === 0 ? link : link.replace('.', `-fcode${code}-.`);
+}
+
+/** Photos never change. */
 export function fullSize({ isPhoto, link, photoUrlFcode }: Attachment): string {
-  const isCoded = !isPhoto && Number(photoUrlFcode) !== 0;
-  return isCoded ? link.replace('.', `-fcode${photoUrlFcode}-.`) : link;
+  return isPhoto ? link : withCode(link, photoUrlFcode);
 }
 
 /** What the user gets to see first, and finds on the device without a network. */

@@ -7,18 +7,20 @@
  */
 import { html, nothing } from 'lit-html';
 import { readSettings } from '../core/session/settings.ts';
+import type { Coordinates } from '../device/services.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import type { Editor, MakeSection, Scene } from '../records/editor/section.ts';
-import type { Editable } from '../records/save.ts';
+import { lastPosition } from '../records/position/position.ts';
+import type { Editable, Write } from '../records/save.ts';
 import { usualPaths } from './attachment.ts';
 import { bring } from './files/bring.ts';
 import { keptFiles, onFiles } from './files/server-files.ts';
 import { gallery, type Shelf } from './gallery/gallery.ts';
 import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
-import { uploadPhotos, type Position } from './upload.ts';
+import { uploadPhotos } from './upload.ts';
 
 type Filed = Editable & RecordWithFiles;
 
@@ -27,12 +29,12 @@ export interface Files {
   readonly files: readonly RecordFile[];
 }
 
-export interface RecordPhotos<T, Known> {
+export interface RecordPhotos<T extends Editable, Known> {
   /** Ends the ids: `WO`. */
   readonly suffix: string;
   readonly mayAdd: (scene: Scene<T, Known>) => boolean;
-  /** Where the user was when that was last known. */
-  readonly position?: () => Position | undefined;
+  /** What else the place of a photo tells of the record. */
+  readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
 }
 
 export function filesSection<T extends Filed, Known extends Files>(
@@ -84,7 +86,7 @@ export function filesSection<T extends Filed, Known extends Files>(
             mayAdd(scene)
               ? html`<button
                   id="btnAddPhoto${suffix}"
-                  @click=${tap(() => addPhotos(editor, scene.record, photos.position))}
+                  @click=${tap(() => addPhotos(editor, scene.record, photos))}
                 >
                   ${icon('camera')}Add Photo
                 </button>`
@@ -99,8 +101,9 @@ export function filesSection<T extends Filed, Known extends Files>(
 /** The short way to the camera, with the number of photos that there are. */
 export function photoButton<T extends Filed, Known extends Files>(
   editor: Editor<T>,
-  { suffix, mayAdd, position }: RecordPhotos<T, Known>,
+  photos: RecordPhotos<T, Known>,
 ) {
+  const { suffix, mayAdd } = photos;
   const name = suffix.toLowerCase();
   return (scene: Scene<T, Known>) => {
     if (!mayAdd(scene)) return nothing;
@@ -109,25 +112,28 @@ export function photoButton<T extends Filed, Known extends Files>(
       class="photo-button"
       id="${name}PhotoBtn"
       aria-label="Add Photo"
-      @click=${tap(() => addPhotos(editor, scene.record, position))}
+      @click=${tap(() => addPhotos(editor, scene.record, photos))}
     >
       ${icon('camera')}<span class="count" id="${name}PhotoCounter">${count || nothing}</span>
     </button>`;
   };
 }
 
-async function addPhotos<T extends Filed>(
+async function addPhotos<T extends Filed, Known>(
   { draftKey, save }: Editor<T>,
   record: T,
-  position: () => Position | undefined = () => undefined,
+  { locate = () => [] }: RecordPhotos<T, Known>,
 ): Promise<void> {
   await ask('pagePhotoOverlay', {
     draftKey: `${draftKey}_photo`,
     async keep({ isFromCamera, ...photo }, alongside) {
       // One from the library may have been taken anywhere.
-      const located = { ...photo, position: isFromCamera ? position() : undefined };
-      const upload = await uploadPhotos<T>(record, [located]);
-      await save(upload.writes, [...upload.alongside, ...alongside]);
+      const position = isFromCamera ? lastPosition() : undefined;
+      const { writes, alongside: pending } = await uploadPhotos<T>(record, [
+        { ...photo, position },
+      ]);
+      const located = position ? locate(record, position) : [];
+      await save([...writes, ...located], [...pending, ...alongside]);
       say('Photo saved');
     },
   });

@@ -9,6 +9,7 @@ export function registerPhotos(): void {
   registerPages({
     pagePhotoOverlay: () => import('./taking/photo-overlay-page.ts'),
     pageCameraVerify: () => import('./taking/camera-verify-page.ts'),
+    pagePhoto: () => import('./gallery/photo-page.ts'),
   });
   followUploads();
   registerData({ loaders: { loadThumbs: async (run) => (await atHand()).loadThumbs(run) } });

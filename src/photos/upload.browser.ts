@@ -102,13 +102,12 @@ test('no two photos of a record have the same number', async () => {
 const position = { latitude: 45.5, longitude: -122.6 };
 
 test.each([
-  ['that tenants see', { isPublic: true }, {}, '17', { dprtof: 'WOTenDisp', usrcmt: 'Wet' }],
-  ['without a word', { comment: '' }, {}, '17', { fsbmt: 'AddDocument', phototyp: 'T' }],
-  ['of a place', { position }, { hasGeolocationAgreement: true }, '17', position],
-  ['of a secret place', { position }, { hasGeolocationAgreement: false }, '17', {}],
-  ['for a record made here', {}, {}, 'VANTROIDENTWOID1VANTROIDENTWOID', {}],
-])('what the server is told of a photo %s', async (_, changes, session, id, told) => {
-  await startClient({ session });
+  ['that tenants see', { isPublic: true }, '17', { dprtof: 'WOTenDisp', usrcmt: 'Wet' }],
+  ['without a word', { comment: '' }, '17', { fsbmt: 'AddDocument', phototyp: 'T' }],
+  ['of a place', { position }, '17', position],
+  ['for a record made here', {}, 'VANTROIDENTWOID1VANTROIDENTWOID', {}],
+])('what the server is told of a photo %s', async (_, changes, id, told) => {
+  await startClient();
   const { writes } = await uploadPhotos(order([], id), [{ ...photo('Wet'), ...changes }]);
   const { parameters, pending } = writes[0]!;
   expect(parameters).toMatchObject(told);

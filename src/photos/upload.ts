@@ -5,9 +5,9 @@
  *     const { writes, alongside } = await uploadPhotos(order, [photo]);
  *     await save(writes, alongside);
  */
-import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor, formatDate, formatTime } from '../core/text/dates.ts';
+import type { Coordinates } from '../device/services.ts';
 import { isPlaceholder } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { decodeAttachment } from './attachment.ts';
@@ -18,11 +18,6 @@ import {
   type RecordWithFiles,
 } from './pending-photos.ts';
 
-export interface Position {
-  readonly latitude: number;
-  readonly longitude: number;
-}
-
 /** A photo that the user has taken or picked. */
 export interface NewPhoto {
   /** Its address on this device. */
@@ -30,8 +25,8 @@ export interface NewPhoto {
   readonly comment: string;
   /** Whether tenants see it. */
   readonly isPublic: boolean;
-  /** Where it was taken, if that is known and may be told. */
-  readonly position?: Position | undefined;
+  /** Where it was taken, if that is known. */
+  readonly position?: Coordinates | undefined;
 }
 
 interface Upload<T extends Editable> {
@@ -51,13 +46,11 @@ export async function uploadPhotos<T extends Editable>(
     ),
   );
   const at = new Date();
-  const { hasGeolocationAgreement } = getPMO();
-  const all = photos.map(({ position, ...photo }) => {
+  const all = photos.map((photo) => {
     const id = drawId(recordId, taken);
     taken.add(id);
     const title = titleOf(recordId, at);
-    const located = { ...photo, position: hasGeolocationAgreement ? position : undefined };
-    return { write: writeOf<T>(located, id, title), pending: pendingOf(located, id, title, at) };
+    return { write: writeOf<T>(photo, id, title), pending: pendingOf(photo, id, title, at) };
   });
   return {
     writes: all.map(({ write }) => write),

@@ -4,6 +4,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitArrival: 'Arrival',
   submitComment: 'Comment',
   AddDocument: 'Photo',
+  submitAddImplGeolocation: 'Position',
   submitStartHold: 'Hold',
   submitEndHold: 'End of hold',
   submitChangeStatus: 'Flag',

@@ -10,12 +10,12 @@ class ShowFile extends Directive {
   #path = '';
   #isKept = false;
 
-  render(_path: string, _isKept: boolean): unknown {
+  render(_path: string, _isKept = false): unknown {
     return noChange;
   }
 
   /** What couldn't be had is tried again once the device has it. */
-  override update({ element }: ElementPart, [path, isKept]: [string, boolean]): unknown {
+  override update({ element }: ElementPart, [path, isKept = false]: [string, boolean?]): unknown {
     const image = element as HTMLImageElement;
     const hasCome = isKept && !this.#isKept && !image.src;
     if (path !== this.#path || hasCome) void show(image, path);

@@ -17,6 +17,7 @@ import {
   resolveHold,
   saveDetails,
   setFlag,
+  takePosition,
 } from './changes.ts';
 
 const order = decodeWorkOrder({ serviceRequestId: 17, buildingId: 40, status: 'Open' });
@@ -42,6 +43,10 @@ test.each<[string, () => Write<WorkOrder>]>([
   [
     'fsbmt=submitChangeStatus&md=e&flag=2&prm_alert=',
     () => setFlag({ id: '2', name: 'Follow Up' }, false),
+  ],
+  [
+    'fsbmt=submitAddImplGeolocation&implLatitude=45.5&implLongetude=-122.6',
+    () => takePosition({ latitude: 45.5, longitude: -122.6 }),
   ],
   ['fsbmt=submitSaveDetails&prm_details=Wet', () => saveDetails('Wet')],
 ])('The server is told %s', async (words, change) => {

@@ -178,6 +178,15 @@ export const stampPosition = ({ latitude, longitude }: Coordinates): Change => {
   };
 };
 
+/** Where a photo was taken. */
+export const takePosition = ({ latitude, longitude }: Coordinates): Change => {
+  const place = { implLatitude: String(latitude), implLongetude: String(longitude) };
+  return {
+    parameters: { fsbmt: 'submitAddImplGeolocation', ...place },
+    change: (order) => ({ ...order, ...place }),
+  };
+};
+
 export const clearPosition = (): Change => ({
   parameters: { fsbmt: 'deleteExplGeolocation' },
   change: (order) => ({

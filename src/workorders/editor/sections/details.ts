@@ -9,6 +9,7 @@ import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
+import { portrait } from '../../../photos/gallery/portrait.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { isPast } from '../../badges.ts';
 import type { Target } from '../../work-order.ts';
@@ -83,7 +84,7 @@ export async function detailsSection(editor: Editor) {
     const { editDetails } = offersOf(scene);
     const groups = [
       [
-        fact(STRINGS.CONTACT, order.contact),
+        fact(STRINGS.CONTACT, html`${portrait(order, 'woDetailsPhoto')}${order.contact}`),
         fact(
           STRINGS.REQUEST,
           isPlaceholder(order.serviceRequestId) ? '' : `#${order.serviceRequestId}`,
