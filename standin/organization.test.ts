@@ -147,6 +147,11 @@ test.each([
   ['submitComment', '&comment=Hi&qorsrstatus=Scheduled', { status: 'New' }],
   ['submitSaveDetails', '&prm_details=Two&id_issue=202', { details: 'Two', categoryIssueId: 202 }],
   ['submitReassignTask', '&prm_assign_to=7502', { assignedTo: 'Diane Whitaker' }],
+  [
+    'submitAddLabor',
+    '&lhrs=1.5&isTimeTracking=true&timeTrackingOrigHrs=1.33',
+    { timeTrackingRecordedHours: 1.5, timeTrackingOrigHours: 1.33 },
+  ],
   ['closeTask', '&qorsrstatus=Closed&workSummary=Done', { status: 'Closed', workSummary: 'Done' }],
 ])('changes the record by %s %s', async (action, parameters, expected) => {
   // Even numbers have plain flags.

@@ -35,28 +35,28 @@ export function onTick(listener: () => void, signal: AbortSignal): void {
 /** From the beginning of a user's stay until its end. */
 export async function keepTime(signal: AbortSignal): Promise<void> {
   await joinWindows(signal);
+  if (signal.aborted) return;
   const note = () => {
     // Without room for it the last note stays.
     if (isRunning) lastTick.write(Date.now()).catch(logError);
-  };
-  const look = async () => {
-    const all = await readClocks();
-    isRunning = !signal.aborted && all.some(({ status }) => status === 'running');
-    note();
   };
   const timer = setInterval(() => {
     if (!isRunning) return;
     note();
     ticks.tell();
   }, STEP);
+  document.addEventListener('visibilitychange', note, { signal });
   signal.addEventListener('abort', () => {
     clearInterval(timer);
     isRunning = false;
   });
+  const look = async () => {
+    const clocks = await readClocks();
+    isRunning = !signal.aborted && clocks.some(({ status }) => status === 'running');
+  };
   onChanged((keys) => {
     if (clockKeys().some((key) => keys.includes(key))) void look();
   }, signal);
-  document.addEventListener('visibilitychange', note, { signal });
   await look();
 }
 
@@ -66,6 +66,7 @@ async function joinWindows(signal: AbortSignal): Promise<void> {
   await navigator.locks.request(name, { ifAvailable: true }, async (lock) => {
     if (lock) await pauseLeftOver(signal).catch(logError);
   });
+  if (signal.aborted) return;
   const left = new Promise((resolve) => signal.addEventListener('abort', resolve));
   await new Promise<void>((joined) => {
     void navigator.locks.request(name, { mode: 'shared' }, () => {

@@ -95,6 +95,10 @@ const ACTIONS = new Map(
       const hours = Number(parameters.get('lhrs'));
       if (!(hours > 0)) return undefined;
       order.hours += hours;
+      if (parameters.get('isTimeTracking') === 'true') {
+        const recorded = Number(parameters.get('timeTrackingOrigHrs'));
+        order.timed = { recorded, billable: hours };
+      }
       const { building, tenant } = order;
       const rates = [...building.laborRates, ...(tenant ? termsOf(tenant.id).laborRates : [])];
       const rate = rates.find(({ id }) => id === Number(parameters.get('lrate')));

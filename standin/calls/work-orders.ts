@@ -168,6 +168,10 @@ function workOrderRecord(order: WorkOrder): object {
     estimateIssue: false,
     estimateOpen: false,
     workSummary: order.workSummary,
+    ...(order.timed && {
+      timeTrackingOrigHours: order.timed.recorded,
+      timeTrackingRecordedHours: order.timed.billable,
+    }),
     ...(booksJobs(building) && { jobCostData: order.jobCost }),
     ...(order.form ? { formData: { ...order.form, editable: sentFlag(order.id, true) } } : {}),
     questions: order.questions,

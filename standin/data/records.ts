@@ -175,6 +175,8 @@ export interface WorkOrder {
   questions: readonly Question[];
   workSummary: string;
   hours: number;
+  /** What a phone's work clock has recorded, and what of it is billed; nothing before that. */
+  timed?: { readonly recorded: number; readonly billable: number };
   jobCost: JobCost;
   readonly history: HistoryEntry[];
   readonly documents: Attachment[];

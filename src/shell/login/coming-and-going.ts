@@ -84,7 +84,8 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
     void greet(signal);
   } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
-  const [mayEnter] = await Promise.all([isReady, keepTime(signal)]);
+  void keepTime(signal);
+  const mayEnter = await isReady;
   if (signal.aborted) return;
   if (!mayEnter) return leave();
   // From now on there is something to lose.
