@@ -5,6 +5,7 @@ import { builtClient } from '../standin/web.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
 
 /** Opens the client and waits for its first page, and for the copy that it keeps of itself. */
 async function open(page: Page): Promise<void> {
@@ -113,6 +114,35 @@ test('a new version waits while a second page is open', async ({ page, site }, t
   expect(await isNewerWaiting(page)).toBe(true);
 
   await second.close();
+  await page.clock.runFor('00:30');
+  await expect(page).toHaveTitle('Newer Vantro');
+});
+
+test('a new version waits while a work clock runs', async ({ page, site }, testInfo) => {
+  const order = site.organization
+    .workOrdersOf('tech@example.com')
+    .find(({ arrivedAt, building, status }) => {
+      return arrivedAt && building.id % 4 === 0 && status === 'Open';
+    });
+  const menu = page.getByRole('button', { name: 'Menu' });
+  const screens = new WorkOrderScreens(page);
+  await page.clock.install();
+  await open(page);
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await answer(page, 'This version');
+  await screens.openList('My Work Orders');
+  await screens.row(order!).click();
+  await screens.tap('Start Work');
+  await menu.click();
+  await publish(page, site, testInfo.outputPath('newer'));
+  await page.clock.runFor('00:30');
+  expect(await isNewerWaiting(page)).toBe(true);
+
+  await screens.openList('My Work Orders');
+  await screens.row(order!).click();
+  await screens.tap('Pause Work');
+  await expect(page.getByText('Paused', { exact: true })).toBeVisible();
+  await menu.click();
   await page.clock.runFor('00:30');
   await expect(page).toHaveTitle('Newer Vantro');
 });
