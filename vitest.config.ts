@@ -14,7 +14,13 @@ export default defineConfig({
       {
         // Named here because a package found while a test runs would reload its page.
         optimizeDeps: {
-          include: ['idb', 'lit-html', 'lit-html/directives/*.js'],
+          include: [
+            'barcode-detector/ponyfill',
+            'idb',
+            'lit-html',
+            'lit-html/directives/*.js',
+            'qrcode',
+          ],
         },
         test: {
           name: 'browser',

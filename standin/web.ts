@@ -124,7 +124,7 @@ const ANY_SERVER = 'https: http://localhost:* http://127.0.0.1:*';
 export function contentSecurityPolicy(hosts: readonly string[] = []): string {
   return [
     "default-src 'self'",
-    ["script-src 'self'", ...hosts].join(' '),
+    ["script-src 'self' 'wasm-unsafe-eval'", ...hosts].join(' '),
     `connect-src 'self' ${ANY_SERVER}`,
     `img-src 'self' blob: data: ${ANY_SERVER}`,
     "object-src 'none'",

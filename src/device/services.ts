@@ -97,6 +97,12 @@ export interface Camera {
   pick(largest: number): Promise<File | undefined>;
 }
 
+/** Reads the codes on doors and machines. */
+export interface Scanner {
+  /** What the code that the camera sees says, or what the user types instead; undefined when they close it. */
+  scan(): Promise<string | undefined>;
+}
+
 interface Patience {
   /** In milliseconds: when nothing has moved for so long, it fails with a `TimeoutError`. */
   readonly patience: number;
@@ -224,6 +230,7 @@ export interface Services {
   Vault: Vault;
   Files: Files;
   Camera: Camera;
+  Scanner: Scanner;
   Transfer: Transfer;
   Dialogs: Dialogs;
   Mail: Mail;

@@ -10,6 +10,7 @@ import { webMail } from './mail.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
 import { webPush } from './push.ts';
+import { webScanner } from './scanner/scanner.ts';
 import { SECRETS_TABLE, webVault } from './storage/vault.ts';
 import { webTransfer } from './transfer.ts';
 
@@ -25,6 +26,7 @@ export function webServices(options: { database: string; tables: TableDescriptio
     Vault: webVault(database),
     Files: webFiles(database),
     Camera: webCamera,
+    Scanner: webScanner,
     Transfer: webTransfer,
     Dialogs: webDialogs(),
     Mail: webMail,

@@ -4,7 +4,7 @@ import { toJpeg } from './picture.ts';
 import './live-view.css';
 
 export async function photographLive(size: PictureSize): Promise<File | undefined> {
-  const stream = await openCamera(size);
+  const stream = await openCamera(size.height);
   const dialog = document.createElement('dialog');
   dialog.className = 'live-view';
   dialog.setAttribute('aria-label', 'Camera');
@@ -32,10 +32,11 @@ export async function photographLive(size: PictureSize): Promise<File | undefine
   }
 }
 
-async function openCamera({ height }: PictureSize): Promise<MediaStream> {
+/** The one at the back of the phone; pictures are at best so many pixels wide. */
+export async function openCamera(width: number): Promise<MediaStream> {
   // Browsers give it to pages from a safe address only.
   if (!navigator.mediaDevices) throw new CameraFailure('no camera');
-  const video = { facingMode: 'environment', width: { ideal: height } };
+  const video = { facingMode: 'environment', width: { ideal: width } };
   try {
     return await navigator.mediaDevices.getUserMedia({ video });
   } catch (error) {

@@ -1,0 +1,35 @@
+import { toCanvas } from 'qrcode';
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { webScanner } from './scanner.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+test('The code that the camera sees is read, and the camera goes off', async () => {
+  const canvas = document.createElement('canvas');
+  await toCanvas(canvas, 'PUMP-1201 ü', { width: 320, margin: 4 });
+  const stream = canvas.captureStream(10);
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+  // Drawn again and again, as a camera does.
+  const film = setInterval(() => canvas.getContext('2d')!.fillRect(0, 0, 1, 1), 50);
+  expect(await webScanner.scan()).toBe('PUMP-1201 ü');
+  clearInterval(film);
+  expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(['ended']);
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('Without a camera the code is typed', async () => {
+  const refused = new DOMException('', 'NotAllowedError');
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(refused);
+  const scanned = webScanner.scan();
+  await expect.element(page.getByText('may not use the camera')).toBeVisible();
+  await userEvent.type(page.getByLabelText('Code', { exact: true }), ' D-7 {Enter}');
+  expect(await scanned).toBe('D-7');
+});
+
+test('Who closes it has scanned nothing', async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
+  const scanned = webScanner.scan();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await scanned).toBeUndefined();
+});

@@ -1,0 +1,110 @@
+/**
+ * Reads a code in what the camera sees. Its text can always be typed instead: a label may be torn, a
+ * room dark, and some devices have no camera or may not use it.
+ */
+import { CameraFailure, type Scanner } from '../../services.ts';
+import { openCamera } from '../camera/live-view.ts';
+import { createDetector } from './detector.ts';
+import './scanner.css';
+
+/** In pixels: enough for a small label at arm's length. */
+const WIDTH = 1280;
+/** In milliseconds between two looks. */
+const PAUSE = 100;
+
+export const webScanner: Scanner = {
+  async scan() {
+    const { dialog, view, torch, hint, field } = build();
+    const closed = new Promise((resolve) => dialog.addEventListener('close', resolve));
+    document.body.append(dialog);
+    dialog.showModal();
+    const over = new AbortController();
+    void watch(view, torch, over.signal).then(
+      (code) => code && dialog.close(code),
+      (error: unknown) => {
+        view.hidden = true;
+        const isRefused = error instanceof CameraFailure && error.reason === 'not allowed';
+        const why = isRefused
+          ? 'Vantro may not use the camera.'
+          : 'There is no camera to scan with.';
+        hint.textContent = `${why} Please type the code.`;
+        field.focus();
+      },
+    );
+    await closed;
+    over.abort();
+    dialog.remove();
+    return dialog.returnValue || undefined;
+  },
+};
+
+/** The first code that comes into sight; undefined once the signal has ended. */
+async function watch(
+  view: HTMLVideoElement,
+  torch: HTMLButtonElement,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const [stream, read] = await Promise.all([openCamera(WIDTH), createDetector()]);
+  const [track] = stream.getVideoTracks();
+  const stop = () => track?.stop();
+  if (signal.aborted) stop();
+  signal.addEventListener('abort', stop);
+  if (track) offerTorch(track, torch);
+  view.srcObject = stream;
+  while (!signal.aborted) {
+    const code = view.readyState >= view.HAVE_CURRENT_DATA && (await read(view));
+    if (code) {
+      // Felt with the eyes on the machine.
+      navigator.vibrate?.(100);
+      return code;
+    }
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+  }
+  return undefined;
+}
+
+/** The platform's types don't know the light beside the camera yet. */
+type WithTorch<T> = T & { torch?: boolean };
+
+function offerTorch(track: MediaStreamTrack, button: HTMLButtonElement): void {
+  const able: WithTorch<MediaTrackCapabilities> = track.getCapabilities?.() ?? {};
+  button.hidden = !able.torch;
+  button.addEventListener('click', () => {
+    const isOn = button.getAttribute('aria-pressed') !== 'true';
+    const light: WithTorch<MediaTrackConstraintSet> = { torch: isOn };
+    void track.applyConstraints({ advanced: [light] }).then(
+      () => button.setAttribute('aria-pressed', String(isOn)),
+      () => (button.hidden = true),
+    );
+  });
+}
+
+function build() {
+  const dialog = element('dialog', { className: 'scanner' });
+  dialog.setAttribute('aria-label', 'Scan Code');
+  const view = element('video', { autoplay: true, muted: true, playsInline: true });
+  const torch = element('button', { type: 'button', textContent: 'Light', hidden: true });
+  const hint = element('p', { textContent: 'Point the camera at the code, or type it.' });
+  hint.setAttribute('role', 'status');
+  const field = element('input', { autocomplete: 'off', enterKeyHint: 'go', required: true });
+  field.setAttribute('aria-label', 'Code');
+  field.setAttribute('autocapitalize', 'off');
+  const cancel = element('button', { type: 'button', textContent: 'Cancel', className: 'plain' });
+  cancel.addEventListener('click', () => dialog.close());
+  const use = element('button', { textContent: 'Use Code', className: 'main' });
+  const form = element('form', {});
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (field.value.trim()) dialog.close(field.value.trim());
+  });
+  form.append(hint, field, cancel, use);
+  dialog.append(view, torch, form);
+  return { dialog, view, torch, hint, field };
+}
+
+function element<K extends keyof HTMLElementTagNameMap>(
+  name: K,
+  properties: Partial<HTMLElementTagNameMap[K]>,
+): HTMLElementTagNameMap[K] {
+  return Object.assign(document.createElement(name), properties);
+}
