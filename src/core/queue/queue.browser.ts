@@ -11,6 +11,7 @@ import { getKV, setKV } from '../store/store.ts';
 import {
   delTransact,
   getCalls,
+  getRefusedCalls,
   hasCalls,
   hasCallsInstant,
   makeCall,
@@ -319,11 +320,12 @@ test('a photo, a signature and a template go along', async () => {
   expect([file.name.endsWith('_photo.jpg'), file.type, file.size]).toEqual([true, 'image/jpeg', 3]);
 });
 
-test('an upload whose photo is gone is not sent empty', async () => {
-  await makeCall(write({ dfiletype: 'upload' }, { enclosed: { photo: 'gone' } }));
-  expect(await hasCalls(true)).toBe(true);
-  expect(received).toEqual([]);
-  expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'missing' });
+test('an upload whose photo is gone is not sent empty, and holds up nothing', async () => {
+  const upload = write({ dfiletype: 'upload' }, { enclosed: { photo: 'gone' } });
+  await makeCall([upload, write({ comment: 'next' })]);
+  expect(await hasCalls(true)).toBe(false);
+  expect(comments()).toEqual(['next']);
+  expect(await getRefusedCalls()).toHaveLength(1);
 });
 
 test('writes are counted off the queue; a photo holds back no read', async () => {

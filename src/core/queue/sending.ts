@@ -73,7 +73,7 @@ async function sendAll(): Promise<void> {
     const failure = isFull ? new RequestFailure('refused', CONST.STATUS_OK) : error;
     if (!(failure instanceof RequestFailure)) throw failure;
     const { reason, status, message } = failure;
-    const isItsOwn = ['refused', 'unreadable', 'missing'].includes(reason);
+    const isItsOwn = ['refused', 'unreadable'].includes(reason);
     lastTrouble = isItsOwn ? message : '';
     tellQueue({ type: 'stopped', reason, status });
   }
@@ -102,8 +102,9 @@ function checkWay(): void {
 /** Sends a call and answers the one that is the first now. */
 async function send(owner: string, call: Kept, signal: AbortSignal): Promise<Kept | undefined> {
   const { number, write } = call;
-  if (!write) return refuse(owner, call, '');
-  const content = await readContent(write);
+  const content = write && (await readContent(write));
+  // What the device can't read any more would hold up the rest for good.
+  if (!write || content === 'gone') return refuse(owner, call, '');
   checkWay();
   if (!holds({ owner })) throw new RequestFailure('login');
   const started = Date.now();

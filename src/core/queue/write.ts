@@ -10,7 +10,6 @@ import {
   type Parameters,
   type RequestProps,
 } from '../requests/builders.ts';
-import { RequestFailure } from '../requests/failure.ts';
 import { record, text } from '../text/decode.ts';
 
 /** Where a write counts as unsent. */
@@ -105,13 +104,20 @@ export function addressOf(write: Write, added: Parameters): string {
 
 type Content = Pick<RequestProps, 'data' | 'form'> | undefined;
 
-/** What goes into the body beside the parameters; read first, so that the request can go out at once. */
-export async function readContent({ enclosed }: Write): Promise<Content> {
+/**
+ * What goes into the body beside the parameters; read first, so that the request can go out at once.
+ * 'gone' for a photo that is no longer on the device.
+ */
+export async function readContent({ enclosed }: Write): Promise<Content | 'gone'> {
   if (!enclosed) return undefined;
   if ('template' in enclosed) return { data: `templateJSON=${escapeValue(enclosed.template)}` };
   const form = new FormData();
   if ('signature' in enclosed) form.set('b64data', enclosed.signature);
-  else form.set('dfileupload', await readPhoto(enclosed.photo));
+  else {
+    const photo = await readPhoto(enclosed.photo);
+    if (!photo) return 'gone';
+    form.set('dfileupload', photo);
+  }
   return { form };
 }
 
@@ -123,9 +129,9 @@ export function toRequest(write: Write, added: Parameters, content: Content): Re
   return { method: 'POST', url, data };
 }
 
-async function readPhoto(address: string): Promise<File> {
+async function readPhoto(address: string): Promise<File | undefined> {
   const photo = await exec('Files', 'read', [address]);
-  if (!photo) throw new RequestFailure('missing');
+  if (!photo) return undefined;
   const name = address.slice(address.lastIndexOf('/') + 1);
   return new File([photo], name.includes('.jpg') ? name : `${name}.jpg`, { type: 'image/jpeg' });
 }

@@ -12,7 +12,7 @@ export type Reason =
   | 'held'
   /** The server has not accepted the user's login in this run. */
   | 'login'
-  /** The file or the text to be sent is no longer on the device. */
+  /** The file is no longer on the device. */
   | 'missing';
 
 export class RequestFailure extends Error {
