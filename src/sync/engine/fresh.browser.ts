@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
-import { hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
+import { delTransact, getCalls, hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
@@ -41,6 +41,18 @@ test.each<[string, () => unknown, number]>([
   ['once the polling interval is over', () => open().then(() => isLater(6)), 2],
   ['after it could not be read', () => ((online = false), open().then(() => (online = true))), 1],
   ['after the network was gone', () => open().then(() => (setOnline(false), setOnline(true))), 2],
+  [
+    'after a change was given up',
+    async () => {
+      await open();
+      takesWrites = false;
+      await change();
+      await hasCalls();
+      const [given] = await getCalls();
+      await delTransact(given!.reqId);
+    },
+    2,
+  ],
   [
     'while a change waits to be sent',
     async () => {

@@ -18,6 +18,10 @@ const lastRead = new Map<string, number>();
 onOnline((online) => {
   if (online) lastRead.clear();
 });
+// A change that came to nothing still stands in them.
+onQueue(({ type }) => {
+  if (type === 'refused' || type === 'deleted') lastRead.clear();
+});
 
 /**
  * Reads a list anew, at most once in a polling interval. It is read to its end although the user may
