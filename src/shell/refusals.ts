@@ -20,7 +20,8 @@ export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   if (!call) return 'A change that this phone can’t read any more';
   const { sr, comment, labor_date: day } = call.parameters;
   const quote = comment ? ` “${shorten(String(comment).trim())}”` : '';
-  const change = `${CHANGES[fsbmt] ?? (fsbmt || subTT)}${quote}`;
+  const isSignature = call.enclosed && 'signature' in call.enclosed;
+  const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
   if (day) return `${change} for ${String(day)}`;
   const kind = RECORDS[subTT];
   if (!kind) return change;
