@@ -1,8 +1,7 @@
 /** How much of the user's work waits on this device. */
 import { CONST } from '../core/constants.ts';
-import { keepAsking } from '../core/keep-asking.ts';
 import { onQueue } from '../core/queue/queue.ts';
-import { getIsOnline, isOnline, onOnline } from '../core/requests/online.ts';
+import { isOnline, onOnline } from '../core/requests/online.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showSending } from '../kit/news.ts';
 import { countUnsent } from '../sync/counters.ts';
@@ -29,6 +28,4 @@ export function showUnsent(signal: AbortSignal): void {
     showSending({ isOffline: false, waiting: 0 });
   });
   void draw();
-  // What is said of the network stays true while nothing else is asked of the server.
-  keepAsking(() => (isOnline() && navigator.onLine) || getIsOnline(true), signal);
 }
