@@ -10,7 +10,7 @@ import type { Coordinates } from '../../device/services.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import { isPlaceholder } from '../../records/reference.ts';
-import type { Write } from '../../records/save.ts';
+import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
@@ -20,7 +20,7 @@ import { endOf, type Way } from './closing/rules.ts';
 import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
-type Change = Write<WorkOrder>;
+type Write = records.Write<WorkOrder>;
 
 /** The promises that this step keeps no longer wait for anybody. */
 function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targetThresholdArray'] {
@@ -29,7 +29,7 @@ function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targe
   );
 }
 
-export const acknowledge = ({ mustArrive }: Session): Change => ({
+export const acknowledge = ({ mustArrive }: Session): Write => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
   change: (order, at) => ({
     ...order,
@@ -41,7 +41,7 @@ export const acknowledge = ({ mustArrive }: Session): Change => ({
   pending: STRINGS.ACK2_PENDING,
 });
 
-export const arrive = (): Change => ({
+export const arrive = (): Write => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
   change: (order, at) => ({
     ...order,
@@ -52,12 +52,12 @@ export const arrive = (): Change => ({
   pending: STRINGS.ARR_PENDING,
 });
 
-export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Change => ({
+export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
   pending: `Comment "${comment.trim()}" pending`,
 });
 
-export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean): Change => ({
+export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean): Write => ({
   parameters: {
     fsbmt: 'submitStartHold',
     comment,
@@ -72,7 +72,7 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
 export const resolveHold = (
   { comment, isInternal }: Comment = { comment: '', isInternal: false },
   isCritical?: boolean,
-): Change => ({
+): Write => ({
   parameters: {
     fsbmt: 'submitEndHold',
     comment,
@@ -89,10 +89,10 @@ export const resolveHold = (
 });
 
 /** Whoever gets it acknowledges it anew; the user does so by taking it. */
-export function reassign(assignment: Assignment, order: WorkOrder, session: Session): Change[] {
+export function reassign(assignment: Assignment, order: WorkOrder, session: Session): Write[] {
   const { assignee } = assignment;
   const isMine = assignee.id === session.lprty;
-  const given: Change = {
+  const given: Write = {
     parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
     change: (before) => ({
       ...before,
@@ -108,7 +108,7 @@ export function reassign(assignment: Assignment, order: WorkOrder, session: Sess
     : [given];
 }
 
-export const setFlag = (flag: Named, isCritical: boolean): Change => ({
+export const setFlag = (flag: Named, isCritical: boolean): Write => ({
   parameters: {
     fsbmt: 'submitChangeStatus',
     md: 'e',
@@ -119,12 +119,11 @@ export const setFlag = (flag: Named, isCritical: boolean): Change => ({
   pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
 });
 
-/** With another type of issue come other questions: those of the last one go, with their answers. */
 /** The picture goes with the write itself, whatever becomes of the order until it is sent. */
 export const addSignature = (
   { png, firstName, lastName }: Signature,
   { serviceRequestId: id }: WorkOrder,
-): Change => {
+): Write => {
   const notes = `Signed by ${firstName} ${lastName}`;
   const filename = `${isPlaceholder(id) ? '' : id}${Date.now()}.png`;
   return {
@@ -169,7 +168,7 @@ export const addSignature = (
 };
 
 /** Where the user stands now, for good. */
-export const stampPosition = ({ latitude, longitude }: Coordinates): Change => {
+export const stampPosition = ({ latitude, longitude }: Coordinates): Write => {
   const stamp = { explLatitude: String(latitude), explLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddExplGeolocation', ...stamp },
@@ -179,7 +178,7 @@ export const stampPosition = ({ latitude, longitude }: Coordinates): Change => {
 };
 
 /** Where a photo was taken. */
-export const takePosition = ({ latitude, longitude }: Coordinates): Change => {
+export const takePosition = ({ latitude, longitude }: Coordinates): Write => {
   const place = { implLatitude: String(latitude), implLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddImplGeolocation', ...place },
@@ -187,7 +186,7 @@ export const takePosition = ({ latitude, longitude }: Coordinates): Change => {
   };
 };
 
-export const clearPosition = (): Change => ({
+export const clearPosition = (): Write => ({
   parameters: { fsbmt: 'deleteExplGeolocation' },
   change: (order) => ({
     ...order,
@@ -199,7 +198,8 @@ export const clearPosition = (): Change => ({
   pending: STRINGS.GEO_STAMP_CLEARED,
 });
 
-export const saveDetails = (details: string, issueType?: Named): Change => ({
+/** With another type of issue come other questions: those of the last one go, with their answers. */
+export const saveDetails = (details: string, issueType?: Named): Write => ({
   parameters: {
     fsbmt: 'submitSaveDetails',
     prm_details: details,
@@ -218,20 +218,20 @@ export const saveDetails = (details: string, issueType?: Named): Change => ({
   pending: STRINGS.DETAILS_CHANGES_PENDING,
 });
 
-export const answerForm = ({ formData }: WorkOrder, answers: Answers): Change => ({
+export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
   change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
 
-export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Change => ({
+export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
   change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
 
 /** Puts the questions of its type on the work order, answered. */
-export const putQuestions = (template: Template, typeId: string, answers: Answers): Change => {
+export const putQuestions = (template: Template, typeId: string, answers: Answers): Write => {
   const { parameters, questions } = attach(template, typeId, answers, 'WOF');
   return {
     parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
@@ -239,11 +239,11 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   };
 };
 
-export const addHours = (hours: string, status: string): Change => ({
+export const addHours = (hours: string, status: string): Write => ({
   parameters: { thrs: Number(hours), fsbmt: 'submitHours', qorsrstatus: status },
 });
 
-export const endWork = (way: Way, { text, isBillable }: WorkSummary): Change => {
+export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
   const status = endOf(way);
   return {
     parameters: {
