@@ -11,6 +11,7 @@ import { chargeFields } from '../records/charges/charge-fields.ts';
 import { AS_PROPOSED, chargeOf, type ChosenCharge } from '../records/charges/charge.ts';
 import type { WorkedTime } from '../records/labor/labor.ts';
 import { billableSeconds, type Clock } from './clock.ts';
+import { endOfIds, type Name } from './pane-view.ts';
 
 export interface ChosenTime extends ChosenCharge {
   readonly correction: Correction | null;
@@ -47,21 +48,15 @@ export function timeOf(
   };
 }
 
-interface Ids {
-  readonly isBillable: string;
-  readonly recorded: string;
-  readonly billable: string;
-  readonly rate: string;
-  readonly markup: string;
-}
-
 export function timeFields(
-  ids: Ids,
+  name: Name,
   chosen: Draft<ChosenTime>,
   clock: Clock,
   building: Building | undefined,
   redraw: () => void,
 ) {
+  const end = endOfIds(name);
+  const ids = { rate: `ddLaborRate2${end}`, markup: `ddLaborMarkup2${end}` };
   const { recorded, billable, charge } = timeOf(chosen.value, clock, building);
   function correct(fields: Partial<Correction>): void {
     chosen.change({ correction: { ...correctionOf(chosen.value, clock), ...fields } });
@@ -69,17 +64,17 @@ export function timeFields(
   }
   return html`
     ${duration({
-      id: ids.recorded,
+      id: `txtRecordedTime${end}`,
       label: 'Recorded Time',
       minutes: recorded,
       change: (minutes = 0) => correct({ recorded: minutes, billable: null }),
     })}
-    ${billableTick(ids.isBillable, chosen, building, redraw)}
+    ${billableTick(`chkLaborBillable2${end}`, chosen, building, redraw)}
     ${
       charge.isBillable
         ? [
             duration({
-              id: ids.billable,
+              id: `txtBillableTime${end}`,
               label: 'Billable Time',
               minutes: billable,
               change: (minutes = 0) => correct({ billable: minutes }),
