@@ -147,6 +147,8 @@ function issueType(value: unknown) {
     categoryId: id(fields['categoryId']),
     showCategory: flag(fields['showCategory']),
     accountCode: text(fields['accountCode']),
+    /** The form that a new work order of this type gets. */
+    formContent: record(fields['formContent']),
     mobileAllowSignature: flag(fields['mobileAllowSignature']),
     mobileRequireSignature: flag(fields['mobileRequireSignature']),
     quickReply: flag(fields['quickReply']),

@@ -81,6 +81,17 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     ];
   }
 
+  /** The steps that keep a record that is created here. */
+  function add(created: T): Steps {
+    const { serviceRequestId: id } = created;
+    const change = () => ({ before: undefined, after: created });
+    return [
+      [kind.key(id), encode(created)],
+      [documentsKey(id), encodeDocuments(created)],
+      ...kind.lists.map((one) => one.follow(change)),
+    ];
+  }
+
   /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */
   function keep(fresh: T, reply = encode(fresh), code = fresh.fcode): Group {
     return store(fresh, reply, code, false);
@@ -150,5 +161,5 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     return found;
   }
 
-  return { key: kind.key, keysOf, read, change, keep, renew, keepList, files };
+  return { key: kind.key, keysOf, read, add, change, keep, renew, keepList, files };
 }
