@@ -15,6 +15,7 @@ export class Fetching {
   readonly #list: Fetched;
   readonly #draw: () => void;
   #trouble: string | undefined;
+  #latest = 0;
   isUnderWay = true;
 
   /** `draw` is called whenever something has changed here. */
@@ -23,18 +24,23 @@ export class Fetching {
     this.#draw = draw;
   }
 
+  /** Of several the last one counts. */
   readonly renew = async (): Promise<void> => {
+    const turn = (this.#latest += 1);
     this.isUnderWay = true;
     this.#trouble = undefined;
     this.#draw();
     try {
       await this.#list.renew();
     } catch (error) {
-      this.#trouble = inWords(error);
-      if (!this.#trouble) throw error;
+      const trouble = inWords(error);
+      if (!trouble) throw error;
+      if (turn === this.#latest) this.#trouble = trouble;
     } finally {
-      this.isUnderWay = false;
-      this.#draw();
+      if (turn === this.#latest) {
+        this.isUnderWay = false;
+        this.#draw();
+      }
     }
   };
 
