@@ -1,10 +1,7 @@
 /** The way into work orders: the lists that the user may open, and how much is in each. */
 import { html, nothing, render } from 'lit-html';
-import { isOneBuildingUser } from '../../buildings/buildings.ts';
-import { isOnline, onOnline } from '../../core/requests/online.ts';
-import { getPMO, type Session } from '../../core/session/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
-import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import {
   bindRefreshIndicator,
@@ -14,9 +11,7 @@ import {
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { bindCreateButton } from '../create/create-button.ts';
-import { LISTS, type StoredName } from '../list/lists.ts';
-import type { PickedName } from '../list/picked/filters.ts';
+import { LISTS, type ListName } from '../list/lists.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
 
@@ -48,47 +43,18 @@ const ENTRIES = [
   },
 ] as const;
 
-const PICKED: readonly {
-  readonly list: PickedName;
-  readonly id: string;
-  readonly by: (session: Session) => string;
-}[] = [
-  { list: 'byTenant', id: 'btnWorkOrdersByTenant', by: ({ referToTenantAs }) => referToTenantAs },
-  { list: 'byLocation', id: 'btnWorkOrdersByBuilding', by: () => 'Location' },
-  { list: 'byIssueType', id: 'btnWorkOrdersByIssueType', by: () => 'Issue Type' },
-  { list: 'byAssignee', id: 'btnWorkOrdersByAssignee', by: () => 'Assignee' },
-];
-
 export function pageWorkOrdersLoaded(): void {
   bindRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders');
-  bindCreateButton('btnNewWO');
 }
 
 export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): Promise<void> {
-  const session = getPMO();
-  const { vendorEmployee, syncMode } = session;
-  const sizes: Partial<Record<StoredName, number>> = vendorEmployee ? { unassigned: 0 } : {};
+  const { vendorEmployee, syncMode } = getPMO();
+  const sizes: Partial<Record<ListName, number>> = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
   const place = getDOM('woQuickLists');
-  const hasOneBuilding = await isOneBuildingUser();
-  if (signal.aborted) return;
-  const picked = PICKED.filter(({ list }) => list !== 'byLocation' || !hasOneBuilding);
 
   function draw(): void {
-    render([ENTRIES.map(entry), picked.map(pickedEntry)], place);
-  }
-
-  function pickedEntry({ list, id, by }: (typeof PICKED)[number]) {
-    return html`<li>
-      <button
-        class="row more ${isOnline() ? '' : 'offline'}"
-        id=${id}
-        ?disabled=${vendorEmployee}
-        @click=${tap(() => protectOnlineLink(() => transition('pageWOList', { list })))}
-      >
-        <span class="row-what"><span class="row-title">Work Orders by ${by(session)}</span></span>
-      </button>
-    </li>`;
+    render(ENTRIES.map(entry), place);
   }
 
   function entry({ list, id, label, countId, badge, counter }: (typeof ENTRIES)[number]) {
@@ -114,7 +80,6 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
     </li>`;
   }
 
-  onOnline(draw, signal);
   onCounters((now) => {
     counters = now;
     showRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders', now);

@@ -8,8 +8,7 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
-import { followPosition } from '../../../records/position/position.ts';
-import { takePosition } from '../../../records/position/stamp.ts';
+import { currentPosition, followPosition } from '../../../records/position/position.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -24,8 +23,9 @@ export function geolocation({ save, signal, redraw }: Editor) {
   }, signal);
 
   async function stamp(): Promise<void> {
-    const now = await takePosition(signal);
-    if (!now) return;
+    if (!(await agreeToPosition())) return;
+    const now = await currentPosition(signal);
+    if (!now) return nalert(STRINGS.NO_GPS);
     await save(stampPosition(now));
     say('Position stamped');
   }
