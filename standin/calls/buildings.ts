@@ -4,8 +4,6 @@ import { INCIDENT_TYPES } from '../data/form-templates.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import { LABOR_MARKUPS, MATERIAL_MARKUPS } from '../data/charges.ts';
 import { booksJobs } from '../data/job-costs.ts';
-import { formFor } from '../data/work-order-forms.ts';
-import { otherBuildingsOf, rulesOf, tenantFromNextDoor } from '../data/rules.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
@@ -39,7 +37,7 @@ export function listBuildings(asked: Asked): object {
     data: buildings.map((one) =>
       parameters.get('ids_only') === '1'
         ? { buildingId: one.id, buildingName: one.name, hashCode: one.code }
-        : buildingRecord(one, data),
+        : buildingRecord(one, data.assignees),
     ),
   };
 }
@@ -53,18 +51,10 @@ export function tenantChange(asked: Asked): object {
 export function listTenants(asked: Asked): object {
   const building = askedBuilding(asked);
   if (!building) return refuse('You have no access to this building.');
-  return {
-    data: [
-      {
-        buildingId: building.id,
-        tenants: building.tenants.map((one) => tenantRecord(one, building)),
-      },
-    ],
-  };
+  return { data: [{ buildingId: building.id, tenants: building.tenants.map(tenantRecord) }] };
 }
 
-function tenantRecord(tenant: Tenant, building: Building): object {
-  const { id, name, suites, contacts } = tenant;
+function tenantRecord({ id, name, suites, contacts }: Tenant): object {
   return {
     id,
     name,
@@ -75,10 +65,7 @@ function tenantRecord(tenant: Tenant, building: Building): object {
       floor: contact.suite.floor,
       hasAccessToAllAffiliates: sentFlag(contact.id, index === 0),
     })),
-    affiliates: otherBuildingsOf(tenant, building).map((buildingId) => ({
-      companyId: id,
-      buildingId,
-    })),
+    affiliates: [],
     isAllEmployeesSubmitter: false,
   };
 }
@@ -101,11 +88,9 @@ function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object 
   };
 }
 
-function buildingRecord(building: Building, { assignees, buildings }: Data): object {
+function buildingRecord(building: Building, assignees: readonly Party[]): object {
   const { id, name, address, floors, suites } = building;
   const hasTimer = id % 4 === 0;
-  const rules = rulesOf(building);
-  const guest = tenantFromNextDoor(building, buildings);
   return {
     buildingId: id,
     buildingName: name,
@@ -119,21 +104,18 @@ function buildingRecord(building: Building, { assignees, buildings }: Data): obj
         .map((suite) => ({ ...suite, floor: undefined })),
     })),
     defaultSuites: suites.map(suiteRecord),
-    showSuites: sentFlag(id, rules.showSuites),
+    showSuites: sentFlag(id, true),
     referToSuiteAs: 'Suite',
-    showSelfReportedWO: rules.showSelfReportedWO,
-    isStrictLocation: sentFlag(id, rules.isStrictLocation),
+    showSelfReportedWO: true,
+    isStrictLocation: sentFlag(id, false),
     assignees: [{ id: 0, name: '-- Unassigned --' }, ...assignees.map(assigneeRecord)],
-    multiUnitTenants: guest
-      ? [{ id: guest.id, name: guest.name, bldgId: id - 1, bldgName: buildings.get(id - 1)!.name }]
-      : [],
+    multiUnitTenants: [],
     issueTypes: ISSUE_TYPES.map((type) => ({
       id: type.id,
       name: type.name,
       category: type.category,
       categoryId: type.categoryId,
       showCategory: true,
-      ...(formFor(type.name) && { formContent: formFor(type.name) }),
       accountCode: `${6000 + type.categoryId * 10}`,
       // Whoever gets a key signs for it.
       mobileAllowSignature: type.name === 'Keys and Access Cards',
@@ -158,7 +140,7 @@ function buildingRecord(building: Building, { assignees, buildings }: Data): obj
     hasPMMobileComplete: true,
     jobCosting: booksJobs(building),
     allowMaterialCreate: id % 2 === 0,
-    noMobileAutoAssign: rules.noMobileAutoAssign,
+    noMobileAutoAssign: false,
     hasInspectionsModule: sentFlag(id, true),
     hasImpairmentModule: sentFlag(id, true),
     hasMobileTimeTracking: sentFlag(id, hasTimer),
