@@ -60,8 +60,6 @@ export function decodeBuilding(value: unknown) {
 
     /** Whether the user decides what is billed; elsewhere the default does. */
     showBillableFlag: flag(fields['showBillableFlag'] ?? true),
-    /** Whether work is billed where no user decides it, in the server's own word; '' where it says nothing. */
-    billable: word(fields['billable']),
     billableFlagDefault: flag(fields['billableFlagDefault'] ?? true),
     isBillableNoteNone: is('isBillableNoteNone'),
     isSplitBillingEnabled: is('isSplitBillingEnabled'),
@@ -112,8 +110,6 @@ function hours(value: unknown) {
   };
 }
 
-const word = (value: unknown) => (typeof value === 'boolean' ? value : text(value));
-
 function place(value: unknown) {
   return { ...named(value), qr: text(record(value)['qr']) };
 }
@@ -151,6 +147,8 @@ function issueType(value: unknown) {
     categoryId: id(fields['categoryId']),
     showCategory: flag(fields['showCategory']),
     accountCode: text(fields['accountCode']),
+    /** The form that a new work order of this type gets. */
+    formContent: record(fields['formContent']),
     mobileAllowSignature: flag(fields['mobileAllowSignature']),
     mobileRequireSignature: flag(fields['mobileRequireSignature']),
     quickReply: flag(fields['quickReply']),

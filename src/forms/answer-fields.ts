@@ -6,19 +6,21 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../core/strings/alerts.ts';
 import { choice } from '../kit/controls/choice.ts';
-import type { Draft } from '../kit/drafts.ts';
 import { fact } from '../kit/views/facts.ts';
 import './answers.css';
 import { answersTo, answerTo, sayAnswer, type Answers, type Question } from './question.ts';
 
-export function answerFields(
-  questions: readonly Question[],
-  entered: Draft<Answers>,
-): readonly unknown[] {
+/** A draft, or the part of one. */
+interface Entered {
+  readonly value: Answers;
+  change(answers: Answers): void;
+}
+
+export function answerFields(questions: readonly Question[], entered: Entered): readonly unknown[] {
   return questions.map((question) => field(question, entered));
 }
 
-function field(question: Question, entered: Draft<Answers>): unknown {
+function field(question: Question, entered: Entered): unknown {
   const { id, field, kind, label, isRequired, longest, choices } = question;
   const answer = answerTo(question, entered.value);
   const [value = ''] = answer;

@@ -3,7 +3,7 @@
  * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
  */
 import { getPMO } from '../core/session/session.ts';
-import { delKV, getKV, setKV, type Step } from '../core/store/store.ts';
+import { commit, delKV, getKV, setKV, type Step, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { getDOM } from './controls/binding.ts';
@@ -80,6 +80,14 @@ export class Draft<T extends object> {
     this.#typed = this.#changed({ ...this.#typed, ...fields });
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#keep(), PAUSE);
+  }
+
+  /** The same, kept at once and in one transaction with the steps; fails when the device has no room. */
+  async keepWith(steps: Steps, fields: Partial<T>): Promise<void> {
+    const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
+    await commit([[this.#key, text], ...steps]);
+    unkept.delete(this.#key);
+    this.change(fields);
   }
 
   /** Shows a field in its control, a text or a tick, and takes what the user does there. */

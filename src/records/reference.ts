@@ -19,8 +19,9 @@ export function lastingId(record: {
   return record.externalMapping || record.serviceRequestId;
 }
 
+/** Those of answers have three letters in their middle, all others begin alike. */
 export function isPlaceholder(id: string): boolean {
-  return id.startsWith('VANTRO');
+  return id.startsWith('VANTRO') || id.includes('AAA');
 }
 
 /** The parameters that name these records, the first one first. */

@@ -11,17 +11,11 @@ import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import './refresh-indicator.css';
 
-/** `also` reads what the user looks at and the module doesn't load. */
-export function bindRefreshIndicator(
-  id: string,
-  module: ModuleName | 'all',
-  also: () => unknown = () => {},
-): void {
+export function bindRefreshIndicator(id: string, module: ModuleName | 'all'): void {
   render(icon('refresh'), getDOM(id));
-  bindEvent(id, 'click', async () => {
-    const outcome = await checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true });
-    if (outcome === 'refreshed') await also();
-  });
+  bindEvent(id, 'click', () =>
+    checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true }),
+  );
 }
 
 export function showRefreshIndicator(

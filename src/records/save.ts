@@ -67,8 +67,55 @@ export async function save<T extends Editable>(
   alongside: Steps = [],
 ): Promise<void> {
   const at = new Date();
-  const all: readonly Write<T>[] = Array.isArray(writes) ? writes : [writes];
-  const calls = all.map(({ parameters, references = [], enclosed }) =>
+  const all = [writes].flat() as readonly Write<T>[];
+  const steps = await kind.change(record, (stored) => changed(stored, all, at));
+  await makeCall(callsOf(kind, record, all, at), [...steps, ...alongside]);
+}
+
+/** A kind of record that can be created here. */
+export interface CreatableKind<T extends Editable> extends EditableKind<T> {
+  /** The steps that store a new record, and its rows in lists. */
+  add(record: T): Steps;
+}
+
+/**
+ * Saves a record that is new, under a placeholder, and the writes that follow on its creation. Answers
+ * it as it is stored; `alongside` gets it, too.
+ */
+export async function create<T extends Editable>(
+  kind: CreatableKind<T>,
+  record: T,
+  parameters: Parameters,
+  writes: readonly Write<T>[],
+  alongside: (created: T) => Steps | Promise<Steps>,
+): Promise<T> {
+  const at = new Date();
+  const { name, id } = kind.reference(record);
+  const creation = getPropsReq(
+    {
+      ...parameters,
+      id_site: record.buildingId,
+      tz: at.getTime(),
+      extMappings: 1,
+      [`${name}_externalMapping`]: id,
+    },
+    { module_name: kind.bucket(record), about: kind.key(id), creates: id },
+  );
+  const created = changed(record, writes, at);
+  await makeCall(
+    [creation, ...callsOf(kind, record, writes, at)],
+    [...kind.add(created), ...(await alongside(created))],
+  );
+  return created;
+}
+
+function callsOf<T extends Editable>(
+  kind: EditableKind<T>,
+  record: T,
+  writes: readonly Write<T>[],
+  at: Date,
+) {
+  return writes.map(({ parameters, references = [], enclosed }) =>
     getPropsReq(
       {
         ...parameters,
@@ -84,12 +131,12 @@ export async function save<T extends Editable>(
       },
     ),
   );
-  const steps = await kind.change(record, (stored) =>
-    all.reduce((changed, { change, pending }) => {
-      const next = change?.(changed, at) ?? changed;
-      if (!pending) return next;
-      return { ...next, history: [pendingEntry(pending, at), ...(next.history ?? [])] };
-    }, stored),
-  );
-  await makeCall(calls, [...steps, ...alongside]);
+}
+
+function changed<T extends Editable>(record: T, writes: readonly Write<T>[], at: Date): T {
+  return writes.reduce((before, { change, pending }) => {
+    const next = change?.(before, at) ?? before;
+    if (!pending) return next;
+    return { ...next, history: [pendingEntry(pending, at), ...(next.history ?? [])] };
+  }, record);
 }

@@ -1,4 +1,4 @@
-/** The changes that the server doesn't take: which they are, what it says to them, and what can be done. */
+/** Tells of the changes that the server doesn't take, and what can be done about them. */
 import { CONST } from '../core/constants.ts';
 import {
   getCalls,
@@ -7,31 +7,10 @@ import {
   type QueueCallInfo,
   type QueueNews,
 } from '../core/queue/queue.ts';
-import { messageOf } from '../core/requests/reply.ts';
 import { confirm } from '../core/strings/alerts.ts';
-import { CHANGES, RECORDS } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
-
-const LONGEST_QUOTE = 60;
-
-/** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
-export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
-  if (!call) return 'A change that this phone can’t read any more';
-  const { sr, extMappingJSON, comment, labor_date: day } = call.parameters;
-  const quote = comment ? ` “${shorten(String(comment).trim())}”` : '';
-  const isSignature = call.enclosed && 'signature' in call.enclosed;
-  const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
-  if (day) return `${change} for ${String(day)}`;
-  const kind = RECORDS[subTT];
-  if (!kind) return change;
-  if (call.creates) return `New ${kind}`;
-  if (!sr && !extMappingJSON) return change;
-  return `${change} for ${sr ? `${kind} ${String(sr)}` : `the ${kind} made on this phone`}`;
-}
-
-const shorten = (text: string) =>
-  text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE)}…` : text;
+import { sayRefusal } from '../kit/say-change.ts';
 
 const SHOW = 2;
 
@@ -54,10 +33,7 @@ export function tellRefusals(signal: AbortSignal): void {
   }
 
   async function tell(what: string, calls: QueueCallInfo[], next: string): Promise<void> {
-    const changes = calls.map((call) =>
-      [sayChange(call), messageOf(call.serverResponse ?? '')].filter(Boolean).join(': '),
-    );
-    const words = [what, ...changes].join('\n');
+    const words = [what, ...calls.map(sayRefusal)].join('\n');
     const answer = await confirm(`${words}\n\n${next}`, STRINGS.LATER_SHOW_BUTTONS);
     if (answer === SHOW && !signal.aborted) await transition('pageQueueList');
   }

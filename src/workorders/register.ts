@@ -11,6 +11,7 @@ export function registerWorkOrders(): void {
   registerPages({
     pageWorkOrders: () => import('./menu/work-orders-page.ts'),
     pageWOList: () => import('./list/wo-list-page.ts'),
+    pageWOCreate: () => import('./create/wo-create-page.ts'),
     pageWOEdit: () => import('./editor/wo-edit-page.ts'),
     pageAddSignature: () => import('./editor/signature/add-signature-page.ts'),
     pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),

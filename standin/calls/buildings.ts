@@ -4,6 +4,8 @@ import { INCIDENT_TYPES } from '../data/form-templates.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import { LABOR_MARKUPS, MATERIAL_MARKUPS } from '../data/charges.ts';
 import { booksJobs } from '../data/job-costs.ts';
+import { formFor } from '../data/work-order-forms.ts';
+import { otherBuildingsOf, rulesOf, tenantFromNextDoor } from '../data/rules.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
@@ -37,7 +39,7 @@ export function listBuildings(asked: Asked): object {
     data: buildings.map((one) =>
       parameters.get('ids_only') === '1'
         ? { buildingId: one.id, buildingName: one.name, hashCode: one.code }
-        : buildingRecord(one, data.assignees),
+        : buildingRecord(one, data),
     ),
   };
 }
@@ -51,10 +53,18 @@ export function tenantChange(asked: Asked): object {
 export function listTenants(asked: Asked): object {
   const building = askedBuilding(asked);
   if (!building) return refuse('You have no access to this building.');
-  return { data: [{ buildingId: building.id, tenants: building.tenants.map(tenantRecord) }] };
+  return {
+    data: [
+      {
+        buildingId: building.id,
+        tenants: building.tenants.map((one) => tenantRecord(one, building)),
+      },
+    ],
+  };
 }
 
-function tenantRecord({ id, name, suites, contacts }: Tenant): object {
+function tenantRecord(tenant: Tenant, building: Building): object {
+  const { id, name, suites, contacts } = tenant;
   return {
     id,
     name,
@@ -65,7 +75,10 @@ function tenantRecord({ id, name, suites, contacts }: Tenant): object {
       floor: contact.suite.floor,
       hasAccessToAllAffiliates: sentFlag(contact.id, index === 0),
     })),
-    affiliates: [],
+    affiliates: otherBuildingsOf(tenant, building).map((buildingId) => ({
+      companyId: id,
+      buildingId,
+    })),
     isAllEmployeesSubmitter: false,
   };
 }
@@ -88,9 +101,11 @@ function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object 
   };
 }
 
-function buildingRecord(building: Building, assignees: readonly Party[]): object {
+function buildingRecord(building: Building, { assignees, buildings }: Data): object {
   const { id, name, address, floors, suites } = building;
   const hasTimer = id % 4 === 0;
+  const rules = rulesOf(building);
+  const guest = tenantFromNextDoor(building, buildings);
   return {
     buildingId: id,
     buildingName: name,
@@ -104,18 +119,21 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
         .map((suite) => ({ ...suite, floor: undefined })),
     })),
     defaultSuites: suites.map(suiteRecord),
-    showSuites: sentFlag(id, true),
+    showSuites: sentFlag(id, rules.showSuites),
     referToSuiteAs: 'Suite',
-    showSelfReportedWO: true,
-    isStrictLocation: sentFlag(id, false),
+    showSelfReportedWO: rules.showSelfReportedWO,
+    isStrictLocation: sentFlag(id, rules.isStrictLocation),
     assignees: [{ id: 0, name: '-- Unassigned --' }, ...assignees.map(assigneeRecord)],
-    multiUnitTenants: [],
+    multiUnitTenants: guest
+      ? [{ id: guest.id, name: guest.name, bldgId: id - 1, bldgName: buildings.get(id - 1)!.name }]
+      : [],
     issueTypes: ISSUE_TYPES.map((type) => ({
       id: type.id,
       name: type.name,
       category: type.category,
       categoryId: type.categoryId,
       showCategory: true,
+      ...(formFor(type.name) && { formContent: formFor(type.name) }),
       accountCode: `${6000 + type.categoryId * 10}`,
       // Whoever gets a key signs for it.
       mobileAllowSignature: type.name === 'Keys and Access Cards',
@@ -140,7 +158,7 @@ function buildingRecord(building: Building, assignees: readonly Party[]): object
     hasPMMobileComplete: true,
     jobCosting: booksJobs(building),
     allowMaterialCreate: id % 2 === 0,
-    noMobileAutoAssign: false,
+    noMobileAutoAssign: rules.noMobileAutoAssign,
     hasInspectionsModule: sentFlag(id, true),
     hasImpairmentModule: sentFlag(id, true),
     hasMobileTimeTracking: sentFlag(id, hasTimer),

@@ -13,8 +13,9 @@ export function saveCosts(order: WorkOrder, { parameters }: Asked): string {
   return 'Job costing details saved';
 }
 
-export function addCoding(order: WorkOrder, { data, parameters }: Asked): string {
-  const sent = (name: string) => parameters.get(`jobcostCoding_${name}_0`) ?? '';
+/** A new work order brings several, each under its place. */
+export function addCoding(order: WorkOrder, { data, parameters }: Asked, place = 0): string {
+  const sent = (name: string) => parameters.get(`jobcostCoding_${name}_${place}`) ?? '';
   const coding = {
     id: ++data.lastId,
     amount: sent('amount'),

@@ -1,12 +1,14 @@
 /** Creating a work order: once for each placeholder, however often a phone sends it. */
+import { findTenant } from '../data/rules.ts';
+import { takeAnswers } from './answers.ts';
+import { addCoding, saveCosts } from './job-costs.ts';
 import { nextCode } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import type { Tenant, WorkOrder } from '../data/records.ts';
 import { NO_COST } from '../data/job-costs.ts';
 import { formFor } from '../data/work-order-forms.ts';
 import { refuse, type Asked } from './route.ts';
-import { changeReply, findAssignee } from './task-changes.ts';
-import { positionIn } from './work-order-changes.ts';
+import { changeReply, findAssignee, positionIn } from './work-order-changes.ts';
 
 export function createWorkOrder(asked: Asked): object {
   const { data, user, parameters, at } = asked;
@@ -17,7 +19,7 @@ export function createWorkOrder(asked: Asked): object {
   const building = data.buildings.get(Number(parameters.get('id_site')));
   const issueType = ISSUE_TYPES.find(({ id }) => id === Number(parameters.get('id_issue')));
   if (!building || !issueType) return refuse('A building and an issue type are needed.');
-  const tenant = building.tenants.find(({ id }) => id === Number(parameters.get('tnt')));
+  const tenant = findTenant(data.buildings, Number(parameters.get('tnt')));
   const suite = building.suites.find(({ id }) => id === Number(parameters.get('srsite')));
   const order: WorkOrder = {
     id: ++data.lastId,
@@ -50,6 +52,11 @@ export function createWorkOrder(asked: Asked): object {
     history: [{ details: 'Work order created', at, by: user.party.name }],
     documents: [],
   };
+  if (parameters.get('templateJSON')) takeAnswers(order, parameters);
+  if (parameters.has('jc_cost')) saveCosts(order, asked);
+  for (let place = 0; parameters.has(`jobcostCoding_amount_${place}`); place++) {
+    addCoding(order, asked, place);
+  }
   data.workOrders.set(order.id, order);
   if (placeholder) data.placeholders.set(placeholder, order);
   return changeReply(order);

@@ -1,6 +1,5 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
-import type { Task } from '../data/records.ts';
-import { ownPMTasks } from './pm-tasks.ts';
+import type { WorkOrder } from '../data/records.ts';
 import type { Asked } from './route.ts';
 import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
 
@@ -10,7 +9,7 @@ export function listUpdates(asked: Asked): object {
     data: {
       WorkOrders: changes(asked, 'wo', ownWorkOrders(asked.data, asked.user)),
       UnassignedWorkOrders: changes(asked, 'unwo', unassignedWorkOrders(asked.data, asked.user)),
-      PMTask: changes(asked, 'task', ownPMTasks(asked.data, asked.user)),
+      PMTask: none,
       Incidents: none,
       Inspections: none,
       TimeCards: timeCardChanges(asked),
@@ -25,8 +24,8 @@ function timeCardChanges({ user, parameters }: Asked) {
   return { list: changed.map(({ date }) => ({ date })) };
 }
 
-/** Tasks that are new to the list or changed since, and those that left it. */
-function changes({ data, parameters }: Asked, list: 'wo' | 'unwo' | 'task', now: readonly Task[]) {
+/** Work orders that are new to the list or changed since, and those that left it. */
+function changes({ data, parameters }: Asked, list: 'wo' | 'unwo', now: readonly WorkOrder[]) {
   const since = Number(parameters.get(`${list}_ts`));
   const held = (parameters.get(`${list}_ids`) ?? '').split(',').filter((id) => id !== '');
   const known = new Set(

@@ -36,7 +36,7 @@ let queueTime = 0;
 let lastReply = '';
 let lastTrouble = '';
 
-/** The server's last reply to a call, and what is wrong with the first one that waits. */
+/** The server's last reply to the first call that waits, and what is wrong with it. */
 export function getLastAnswers(): { reply: string; trouble: string } {
   return { reply: lastReply, trouble: lastTrouble };
 }
@@ -114,6 +114,7 @@ async function send(owner: string, call: Kept, signal: AbortSignal): Promise<Kep
   if (!isTaken(lastReply) && write.module_name !== 'logout') {
     return weigh(owner, call, lastReply);
   }
+  lastReply = '';
   queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
   const { removed, next, isOwing } = await remove(owner, number);
   if (removed) tellQueue({ type: 'sent', about: write.about, photo: photoOf(write) });

@@ -8,7 +8,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { attempt } from '../failures.ts';
 import { tap } from './binding.ts';
-import { search } from './search.ts';
+import { search, type Own } from './search.ts';
 
 export interface Choice<Row> {
   readonly id: string;
@@ -23,6 +23,8 @@ export interface Choice<Row> {
   /** The label is only for those who listen. */
   readonly isPlain?: boolean;
   readonly isRequired?: boolean;
+  /** The user may also enter what is no row. */
+  readonly own?: Own<Row>;
 }
 
 /** More rows than a thumb likes to scroll through. */
@@ -33,15 +35,15 @@ export function choice<Row>(
   choice: Choice<Row> & { readonly textOf: (row: Row) => string },
 ): TemplateResult;
 export function choice<Row>(all: Choice<Row>): TemplateResult {
-  const { id, label, rows, choose, isPlain, isRequired } = all;
+  const { id, label, rows, choose, isPlain, isRequired, own } = all;
   const textOf = all.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
   const chosen = all.chosen ?? rows[0];
   const caption = html`<span class=${isPlain ? 'unseen' : ''} id="${id}Label">
     ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
   </span>`;
-  if (rows.length > MANY) {
+  if (rows.length > MANY || own) {
     const searchFor = async () => {
-      const found = await search({ label, rows, textOf, groupOf: all.groupOf });
+      const found = await search({ label, rows, textOf, groupOf: all.groupOf, own });
       if (found) await choose(found);
     };
     return html`<div class="field">

@@ -1,5 +1,5 @@
 /** Finds one of thousands of rows: what is typed stands on top, the matches right below it. */
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { empty } from '../views/states.ts';
 import { tap } from './binding.ts';
 import './search.css';
@@ -10,6 +10,14 @@ export interface Search<Row> {
   readonly rows: readonly Row[];
   readonly textOf: (row: Row) => string;
   readonly groupOf?: ((row: Row) => string) | undefined;
+  readonly own?: Own<Row> | undefined;
+}
+
+/** What the user types is taken as it stands, when they want that. */
+export interface Own<Row> {
+  /** In characters. */
+  readonly longest: number;
+  readonly toRow: (typed: string) => Row;
 }
 
 /** On screen at most: who doesn't see theirs types on. */
@@ -21,6 +29,7 @@ export async function search<Row>({
   rows,
   textOf,
   groupOf = () => '',
+  own,
 }: Search<Row>): Promise<Row | undefined> {
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.className = 'search';
@@ -30,6 +39,8 @@ export async function search<Row>({
   function draw(typed: string): void {
     const words = plain(typed).split(' ');
     const matches = rows.filter((_, index) => words.every((word) => texts[index]!.includes(word)));
+    const text = typed.trim();
+    const isOwn = own !== undefined && text !== '';
     render(
       html`<header>
           <input
@@ -37,12 +48,23 @@ export async function search<Row>({
             aria-label=${label}
             placeholder="Search ${label.toLowerCase()}"
             autocomplete="off"
-            enterkeyhint="search"
+            enterkeyhint=${own ? 'done' : 'search'}
+            maxlength=${own?.longest ?? nothing}
             @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
+            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && isOwn && take(own.toRow(text))}
           />
           <button class="plain" @click=${() => dialog.close()}>Cancel</button>
         </header>
-        <ul class="rows" ?hidden=${matches.length === 0}>
+        <ul class="rows" ?hidden=${matches.length === 0 && !isOwn}>
+          ${
+            isOwn
+              ? html`<li>
+                  <button class="row" @click=${tap(() => take(own.toRow(text)))}>
+                    <span class="row-what"><span class="row-title">“${text}”</span></span>
+                  </button>
+                </li>`
+              : nothing
+          }
           ${matches.slice(0, SHOWN).map(
             (row) =>
               html`<li>
@@ -56,7 +78,7 @@ export async function search<Row>({
           )}
         </ul>
         ${
-          matches.length === 0
+          matches.length === 0 && !isOwn
             ? empty({ title: 'None Found' })
             : html`<p>${matches.length > SHOWN ? `${matches.length - SHOWN} more` : ''}</p>`
         }`,

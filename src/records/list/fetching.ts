@@ -1,7 +1,6 @@
 /** How a list on screen is being fetched, and what stands in its place while the device has none. */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../core/requests/online.ts';
-import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
 
@@ -10,14 +9,13 @@ export interface Fetched {
   readonly noun: string;
   /** Fetches it anew where that is due. */
   readonly renew: () => Promise<unknown>;
-  /** Whether only the server has it. */
-  readonly needsNetwork?: boolean;
 }
 
 export class Fetching {
   readonly #list: Fetched;
   readonly #draw: () => void;
   #trouble: string | undefined;
+  #latest = 0;
   isUnderWay = true;
 
   /** `draw` is called whenever something has changed here. */
@@ -26,26 +24,30 @@ export class Fetching {
     this.#draw = draw;
   }
 
+  /** Of several the last one counts. */
   readonly renew = async (): Promise<void> => {
+    const turn = (this.#latest += 1);
     this.isUnderWay = true;
     this.#trouble = undefined;
     this.#draw();
     try {
       await this.#list.renew();
     } catch (error) {
-      this.#trouble = inWords(error);
-      if (!this.#trouble) throw error;
+      const trouble = inWords(error);
+      if (!trouble) throw error;
+      if (turn === this.#latest) this.#trouble = trouble;
     } finally {
-      this.isUnderWay = false;
-      this.#draw();
+      if (turn === this.#latest) {
+        this.isUnderWay = false;
+        this.#draw();
+      }
     }
   };
 
   /** In the place of a list that was never loaded. */
   get state(): TemplateResult {
-    const { noun, needsNetwork } = this.#list;
+    const { noun } = this.#list;
     if (this.isUnderWay) return loading(`Loading ${noun}`);
-    if (needsNetwork && !isOnline()) return unavailable({ title: STRINGS.NETWORK_REQUIRED });
     return isOnline() || this.#trouble
       ? failed({
           title: 'This list could not be loaded',

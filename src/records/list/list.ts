@@ -5,7 +5,6 @@
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { empty } from '../../kit/views/states.ts';
@@ -27,8 +26,8 @@ export interface RecordList<Row> extends Fetched {
   readonly id: string;
   /** Undefined while it has never been loaded. */
   readonly rows: Watched<readonly Row[] | undefined>;
-  /** Filters and sort; they draw the list again when the user has chosen. */
-  readonly controls?: (redraw: () => void) => unknown;
+  /** Filters and sort; when the user has chosen they draw the list again, or fetch it anew. */
+  readonly controls?: (redraw: () => void, renew: () => Promise<void>) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
   /** Stands above all rows in a series that have it in common, with their number. */
@@ -56,13 +55,18 @@ export async function showList<Row>(
   let most = STEP;
   const fetching = new Fetching(list, draw);
 
+  function show(rows: readonly Row[] | undefined): void {
+    all = rows;
+    draw();
+  }
+
   function draw(): void {
     if (signal.aborted) return;
     const scene = { now: Date.now(), unsent };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
-      html`${list.controls?.(draw)}
+      html`${list.controls?.(draw, choose)}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -102,21 +106,22 @@ export async function showList<Row>(
     return fetching.state;
   }
 
+  /** Other rows are asked for: until they are there, those that were had before are shown, or none. */
+  async function choose(): Promise<void> {
+    show(await list.rows.read());
+    await fetching.renew();
+  }
+
   function grow(): void {
     most += STEP;
     draw();
   }
 
   onMinute(draw, signal);
-  onOnline(draw, signal);
   void onUnsent((keys) => {
     unsent = keys;
     draw();
   }, signal);
-  const show = (rows: readonly Row[] | undefined) => {
-    all = rows;
-    draw();
-  };
   await watch(list.rows, show, signal);
   await keepFresh(fetching.renew, signal);
 }

@@ -10,7 +10,6 @@ import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
 import {
-  asBuildingBills,
   billingFields,
   NO_BILLING,
   takeBilling,
@@ -86,7 +85,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (!billing) return;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
-      await save(asBuildingBills(ids, write, scene.building), [typed.removal]);
+      await save(write, [typed.removal]);
       await typed.discard(taken);
       redraw();
       say('Material saved');

@@ -26,32 +26,19 @@ onQueue(({ type }) => {
 /**
  * Reads a list anew, at most once in a polling interval. It is read to its end although the user may
  * turn to another page; whoever asks meanwhile waits for the same. Without a network nothing happens.
- * One that `isAskedFor` is due at any time.
  */
-export function renewList(
-  name: string,
-  read: (run: Run) => Promise<unknown>,
-  isAskedFor = false,
-): Promise<void> {
+export function renewList(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
   const renewed =
-    reading.get(name) ?? readListIfDue(name, read, isAskedFor).finally(() => reading.delete(name));
+    reading.get(name) ?? readListIfDue(name, read).finally(() => reading.delete(name));
   reading.set(name, renewed);
   return renewed;
 }
 
-async function readListIfDue(
-  name: string,
-  read: (run: Run) => Promise<unknown>,
-  isAskedFor: boolean,
-): Promise<void> {
+async function readListIfDue(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
-  const isRecent = Date.now() - (lastRead.get(name) ?? 0) < interval;
-  if (!isAskedFor && (isRecent || isHeld())) return;
+  if (Date.now() - (lastRead.get(name) ?? 0) < interval || isHeld()) return;
   // The queue gets its chance first.
-  if (await hasCalls()) {
-    if (isAskedFor) throw new RequestFailure('pending');
-    return;
-  }
+  if (await hasCalls()) return;
   const started = Date.now();
   try {
     await startRun('list', read);

@@ -144,7 +144,7 @@ test('a photo goes out by itself, and holds no refresh up when it can’t', asyn
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await uploads()).toMatchObject({ workorders: 0 });
 
-  await exec('Files', 'remove', [address]);
+  answer = ({ utoken }) => (utoken ? 500 : {});
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await uploads()).toMatchObject({ workorders: 1 });
@@ -172,10 +172,12 @@ test('without a network the indicator says so, and a record simply opens', async
 
 test('a change that the server doesn’t take keeps the user from no data, and they hear of it', async () => {
   await changeHere();
-  answer = ({ utoken }) => (utoken ? 500 : {});
+  answer = ({ utoken }) => (utoken ? { success: false, message: ['It is locked.'] } : {});
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
   expect(loaded).toEqual(['work orders']);
-  expect(said).toEqual([expect.stringContaining('has not taken all of your changes')]);
+  expect(said).toEqual([
+    expect.stringMatching(/has not taken all of your changes[^]*It is locked\.$/),
+  ]);
   expect(await uploads()).toMatchObject({ workorders: 1 });
 });
 

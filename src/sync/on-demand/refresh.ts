@@ -3,11 +3,12 @@
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
 import { nalert } from '../../core/strings/alerts.ts';
-import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import { getCalls, hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import type { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { sayRefusal } from '../../kit/say-change.ts';
 import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
 import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
@@ -48,7 +49,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     const isSent = await showRefreshing((signal) =>
       openNetwork(() => startRun('ondemand', load, { signal, watcher })),
     );
-    if (!isSent) await nalert(STRINGS.SYNC_NOT_TAKEN);
+    if (!isSent) await tellNotTaken();
     if (missed) await tellLoadFailure(missed);
     return 'refreshed';
   } catch (error) {
@@ -56,6 +57,12 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     await tellLoadFailure(error);
     return 'failed';
   }
+}
+
+/** The first one holds up all others. */
+async function tellNotTaken(): Promise<void> {
+  const [first] = await getCalls();
+  await nalert([STRINGS.SYNC_NOT_TAKEN, ...(first ? [sayRefusal(first)] : [])].join('\n\n'));
 }
 
 /**

@@ -1,10 +1,8 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { transition } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
-import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
 import { badgesOf } from '../badges.ts';
@@ -15,7 +13,7 @@ export function listRow(
   order: WorkOrderRow & { readonly clock?: Status },
   place: number,
   { now, unsent }: RowScene,
-  signal: AbortSignal,
+  open: () => unknown,
 ) {
   const { mustAcknowledge } = getPMO();
   const created = parseQorDate(order.dateCreated);
@@ -31,11 +29,7 @@ export function listRow(
       ...(isUnsent ? [WAITING] : []),
     ],
     isCritical: order.alert,
-    async open() {
-      await checkForServerUpdates('workorders');
-      // That may take a while, and they may have gone elsewhere.
-      if (!signal.aborted) await transition('pageWOEdit', { id: order.serviceRequestId });
-    },
+    open,
   });
 }
 

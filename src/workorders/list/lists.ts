@@ -1,8 +1,16 @@
-/** The lists that a user can open from the work-orders menu. */
+/** The lists that a user can open from the work-orders menu: kept here, or picked by the server. */
 import type { Session } from '../../core/session/session.ts';
+import { PICKED, type PickedName } from './picked/filters.ts';
 import { MINE, UNASSIGNED, type WorkOrderList } from '../loaders.ts';
 
-export type ListName = keyof typeof LISTS;
+export type StoredName = keyof typeof LISTS;
+export type ListName = StoredName | PickedName;
+
+export const isPicked = (name: ListName): name is PickedName => Object.hasOwn(PICKED, name);
+
+export function titleOf(name: ListName, session: Session): string {
+  return isPicked(name) ? PICKED[name].title(session) : LISTS[name].title;
+}
 
 export interface ShownList {
   readonly title: string;

@@ -1,98 +1,85 @@
 /** One of the lists of work orders. */
-import { html, nothing } from 'lit-html';
-import { getPartialBuildingList } from '../../buildings/buildings.ts';
+import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import type { Place, Visit } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { showList } from '../../records/list/list.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
 import { withClocks } from '../../timer/marked.ts';
-import { updateViaReqWithOffline } from '../loaders.ts';
+import { bindCreateButton } from '../create/create-button.ts';
 import { listRow } from './list-row.ts';
-import { LISTS, type ListName } from './lists.ts';
-import { sortRows, SORTS } from './sorting.ts';
+import { isPicked, titleOf, type ListName } from './lists.ts';
+import type { Chosen } from './picked/filters.ts';
+import { pickedList } from './picked/picked-list.ts';
+import { sortRows, SORTS, type Sort } from './sorting.ts';
+import { storedList } from './stored-list.ts';
 import markup from './wo-list-page.html?raw';
 
 export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    pageWOList: { readonly list: ListName };
+    pageWOList: {
+      readonly list: ListName;
+      /** What a list that the server picks begins with, such as the place behind a door. */
+      readonly chosen?: Partial<Chosen>;
+    };
   }
 }
 
-export function pageWOListLoaded({ args }: Place<'pageWOList'>): void {
-  getDOM('WOListTitle').textContent = LISTS[args.list].title;
+export function pageWOListLoaded({ args: { list, chosen } }: Place<'pageWOList'>): void {
+  getDOM('WOListTitle').textContent = titleOf(list, getPMO());
   bindRefreshIndicator('refreshIndicatorWOLists', 'workorders');
+  bindCreateButton('btnNewWO2');
+  render(icon('add', 'Create New Request'), getDOM('btnNewWO2'));
+  if (chosen) choose(list, chosen);
 }
 
-export async function pageWOListShown({ args, signal }: Visit<'pageWOList'>): Promise<void> {
-  const { source, hasBuildingFilter } = LISTS[args.list];
+export async function pageWOListShown({
+  args: { list },
+  signal,
+}: Visit<'pageWOList'>): Promise<void> {
   const [content, spinner] = [getDOM('woListContent'), getDOM('loading_0')];
   onCounters((counters) => {
     showRefreshIndicator('refreshIndicatorWOLists', 'workorders', counters);
   }, signal);
 
   const session = getPMO();
-  const buildings = [
-    { buildingId: '0', buildingName: `-- All ${session.referToBuildingAsPlural} --` },
-    ...(await getPartialBuildingList('names')),
-  ];
-  const chosen = () => {
-    const { buildingId, sort } = choicesFor(args.list, { buildingId: '0', sort: SORTS[0] });
-    return { sort, building: buildings.find((one) => one.buildingId === buildingId) };
-  };
+  const { mustAcknowledge } = session;
+  const shown = isPicked(list)
+    ? await pickedList(list, session)
+    : await storedList(list, session, signal);
+  const sort = () => choicesFor<{ sort: Sort }>(list, { sort: SORTS[0] }).sort;
 
   await showList(
     {
       id: 'woList',
       noun: 'work orders',
-      rows: withClocks(source.rows),
-      renew: () => updateViaReqWithOffline(source),
-      controls: (redraw) =>
+      rows: withClocks(shown.rows),
+      renew: shown.renew,
+      controls: (redraw, renew) =>
         html`<div class="filters" id="paramList">
-          ${
-            hasBuildingFilter(session) && buildings.length > 2
-              ? choice({
-                  id: 'ddFilterBuilding',
-                  label: 'Building',
-                  isPlain: true,
-                  rows: buildings,
-                  chosen: chosen().building,
-                  textOf: ({ buildingName }) => buildingName,
-                  choose({ buildingId }) {
-                    choose(args.list, { buildingId });
-                    redraw();
-                  },
-                })
-              : nothing
-          }
+          ${shown.filters(isPicked(list) ? renew : redraw)}
           ${choice({
             id: 'ddSortByDate',
             label: 'Order',
             isPlain: true,
             rows: SORTS,
-            chosen: chosen().sort,
-            textOf: (sort) => sort,
-            choose(sort) {
-              choose(args.list, { sort });
+            chosen: sort(),
+            textOf: (one) => one,
+            choose(one) {
+              choose(list, { sort: one });
               redraw();
             },
           })}
         </div>`,
-      arrange(rows, now) {
-        const { building = buildings[0]!, sort } = chosen();
-        const inBuilding = rows.filter(
-          ({ buildingName }) =>
-            building.buildingId === '0' || buildingName.trim() === building.buildingName.trim(),
-        );
-        return sortRows(inBuilding, sort, { mustAcknowledge: session.mustAcknowledge, now });
-      },
+      arrange: (rows, now) => sortRows(shown.arrange(rows), sort(), { mustAcknowledge, now }),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (order, place, scene) => listRow(order, place, scene, signal),
+      row: (order, place, scene) => listRow(order, place, scene, () => shown.open(order)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

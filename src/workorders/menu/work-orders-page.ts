@@ -1,7 +1,10 @@
 /** The way into work orders: the lists that the user may open, and how much is in each. */
 import { html, nothing, render } from 'lit-html';
-import { getPMO } from '../../core/session/session.ts';
+import { isOneBuildingUser } from '../../buildings/buildings.ts';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { getPMO, type Session } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
+import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import {
   bindRefreshIndicator,
@@ -11,7 +14,9 @@ import {
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { LISTS, type ListName } from '../list/lists.ts';
+import { bindCreateButton } from '../create/create-button.ts';
+import { LISTS, type StoredName } from '../list/lists.ts';
+import type { PickedName } from '../list/picked/filters.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
 
@@ -43,18 +48,47 @@ const ENTRIES = [
   },
 ] as const;
 
+const PICKED: readonly {
+  readonly list: PickedName;
+  readonly id: string;
+  readonly by: (session: Session) => string;
+}[] = [
+  { list: 'byTenant', id: 'btnWorkOrdersByTenant', by: ({ referToTenantAs }) => referToTenantAs },
+  { list: 'byLocation', id: 'btnWorkOrdersByBuilding', by: () => 'Location' },
+  { list: 'byIssueType', id: 'btnWorkOrdersByIssueType', by: () => 'Issue Type' },
+  { list: 'byAssignee', id: 'btnWorkOrdersByAssignee', by: () => 'Assignee' },
+];
+
 export function pageWorkOrdersLoaded(): void {
   bindRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders');
+  bindCreateButton('btnNewWO');
 }
 
 export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): Promise<void> {
-  const { vendorEmployee, syncMode } = getPMO();
-  const sizes: Partial<Record<ListName, number>> = vendorEmployee ? { unassigned: 0 } : {};
+  const session = getPMO();
+  const { vendorEmployee, syncMode } = session;
+  const sizes: Partial<Record<StoredName, number>> = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
   const place = getDOM('woQuickLists');
+  const hasOneBuilding = await isOneBuildingUser();
+  if (signal.aborted) return;
+  const picked = PICKED.filter(({ list }) => list !== 'byLocation' || !hasOneBuilding);
 
   function draw(): void {
-    render(ENTRIES.map(entry), place);
+    render([ENTRIES.map(entry), picked.map(pickedEntry)], place);
+  }
+
+  function pickedEntry({ list, id, by }: (typeof PICKED)[number]) {
+    return html`<li>
+      <button
+        class="row more ${isOnline() ? '' : 'offline'}"
+        id=${id}
+        ?disabled=${vendorEmployee}
+        @click=${tap(() => protectOnlineLink(() => transition('pageWOList', { list })))}
+      >
+        <span class="row-what"><span class="row-title">Work Orders by ${by(session)}</span></span>
+      </button>
+    </li>`;
   }
 
   function entry({ list, id, label, countId, badge, counter }: (typeof ENTRIES)[number]) {
@@ -80,6 +114,7 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
     </li>`;
   }
 
+  onOnline(draw, signal);
   onCounters((now) => {
     counters = now;
     showRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders', now);

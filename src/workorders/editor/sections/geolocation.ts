@@ -8,7 +8,8 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
-import { currentPosition, followPosition } from '../../../records/position/position.ts';
+import { followPosition } from '../../../records/position/position.ts';
+import { takePosition } from '../../../records/position/stamp.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -23,9 +24,8 @@ export function geolocation({ save, signal, redraw }: Editor) {
   }, signal);
 
   async function stamp(): Promise<void> {
-    if (!(await agreeToPosition())) return;
-    const now = await currentPosition(signal);
-    if (!now) return nalert(STRINGS.NO_GPS);
+    const now = await takePosition(signal);
+    if (!now) return;
     await save(stampPosition(now));
     say('Position stamped');
   }

@@ -1,20 +1,17 @@
 /** The type of issue, chosen from the building's. Another type brings its own questions along. */
 import { html, nothing } from 'lit-html';
-import type { Building, IssueType } from '../../../buildings/building.ts';
+import type { Building } from '../../../buildings/building.ts';
 import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import type { Named } from '../../../core/text/decode.ts';
 import { answerFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
 import { propose, templateOf, type Template } from '../../../forms/templates.ts';
-import { choice } from '../../../kit/controls/choice.ts';
 import { draft } from '../../../kit/drafts.ts';
+import { issueTypeChoices, NOT_CHOSEN, type Type } from '../../issue-type-choices.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { putQuestions, saveDetails } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
-
-const NOT_CHOSEN = { id: '0', name: '-- Select --' };
 
 /** Ids; null while they are as the work order has them. */
 const AS_SAVED = { category: null as string | null, issueType: null as string | null };
@@ -50,27 +47,12 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
   function fields({ record: order, building }: Scene) {
     const types = typesOf(order, building);
     const type = types.find(({ id }) => id === (chosen.value.issueType ?? order.categoryIssueId));
-    const categories = categoriesOf(types);
-    const category = chosen.value.category ?? type?.categoryId;
-    const isKnown = categories.some(({ id }) => id === category);
-    const rows = isKnown ? types.filter(({ categoryId }) => categoryId === category) : types;
     return [
-      categories.length > 0
-        ? choice({
-            id: 'ddWOIssueTypeCategory',
-            label: STRINGS.ISSUE_CATEGORY,
-            rows: [NOT_CHOSEN, ...categories],
-            chosen: categories.find(({ id }) => id === category),
-            choose: ({ id }) => choose({ category: id, issueType: NOT_CHOSEN.id }),
-          })
-        : nothing,
-      choice<Named & { readonly category?: string }>({
-        id: 'ddWOIssueType',
-        label: STRINGS.ISSUE_TYPE,
-        rows: [NOT_CHOSEN, ...rows],
-        chosen: type,
-        groupOf: ({ category = '' }) => category,
-        choose: ({ id }) =>
+      issueTypeChoices({ category: 'ddWOIssueTypeCategory', type: 'ddWOIssueType' }, types, {
+        category: chosen.value.category ?? type?.categoryId,
+        type,
+        chooseCategory: (id) => choose({ category: id, issueType: NOT_CHOSEN.id }),
+        chooseType: (id) =>
           choose({ category: null, issueType: id === order.categoryIssueId ? null : id }),
       }),
       template && newType(order)
@@ -115,20 +97,10 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
   };
 }
 
-type Type = Pick<IssueType, 'id' | 'name' | 'category' | 'categoryId' | 'showCategory'>;
-
 /** Those of the building; the work order's own also when it is no longer offered. */
 function typesOf(order: WorkOrder, building: Building | undefined): readonly Type[] {
   const types = building?.issueTypes ?? [];
   const { categoryIssueId: id, categoryIssue: name } = order;
   if (types.some((type) => type.id === id)) return types;
   return [{ id, name, category: '', categoryId: '', showCategory: false }, ...types];
-}
-
-/** Each once, in the building's order. */
-function categoriesOf(types: readonly Type[]): readonly Named[] {
-  const shown = types.filter(({ showCategory }) => showCategory);
-  return [...new Map(shown.map(({ categoryId, category }) => [categoryId, category]))].map(
-    ([id, name]) => ({ id, name }),
-  );
 }

@@ -1,0 +1,61 @@
+/**
+ * Asks the user for a new work order, from wherever they are. Whoever asks gives what is known, and
+ * gets what was created, or nothing:
+ *
+ *     const order = await createWorkOrder({ buildingId, opener: { module: 'inspections', id } });
+ *
+ * What the user has entered stays for the same opener until it is saved or given up. What the opener
+ * keeps of the order, such as a link to it, is stored together with it, after a restart too.
+ */
+import type { Steps } from '../core/store/store.ts';
+import type { Fields, Named } from '../core/text/decode.ts';
+import { ask } from '../kit/pages.ts';
+import type { ModuleName } from '../sync/modules.ts';
+import type { Editable } from './save.ts';
+
+/** Plain data: it is kept with what the user enters. */
+export interface WorkOrderSeed {
+  /** Who asks, and for which of their records; users who ask by themselves have none. */
+  readonly opener?: { readonly module: ModuleName; readonly id: string };
+  /** What is given here can't be chosen otherwise. */
+  readonly buildingId?: string;
+  readonly tenantId?: string;
+  readonly suite?: Named & { readonly inOfficeLocations: readonly Named[] };
+  /** What the fields begin with. */
+  readonly location?: string;
+  readonly details?: string;
+  /** It is the user's own, unless they give it to somebody else. */
+  readonly isForMe?: boolean;
+  /** The answer that it belongs to, by its id and the server's name for its kind. */
+  readonly answer?: { readonly id: string; readonly type: string };
+  /** Files that it takes over from there. */
+  readonly documents?: readonly unknown[];
+}
+
+export type CreatedWorkOrder = Editable & Fields;
+
+declare module '../kit/pages.ts' {
+  interface Pages {
+    pageWOCreate: WorkOrderSeed;
+  }
+  interface Answers {
+    pageWOCreate: CreatedWorkOrder;
+  }
+}
+
+export function createWorkOrder(seed: WorkOrderSeed = {}): Promise<CreatedWorkOrder | undefined> {
+  return ask('pageWOCreate', seed);
+}
+
+type KeepAlong = (created: CreatedWorkOrder, seed: WorkOrderSeed) => Promise<Steps>;
+
+const openers = new Map<ModuleName, KeepAlong>();
+
+/** Says once what a module keeps of each order that it has asked for. */
+export function keepAlong(module: ModuleName, steps: KeepAlong): void {
+  openers.set(module, steps);
+}
+
+export async function keptAlong(created: CreatedWorkOrder, seed: WorkOrderSeed): Promise<Steps> {
+  return (seed.opener && (await openers.get(seed.opener.module)?.(created, seed))) ?? [];
+}

@@ -1,0 +1,73 @@
+/** What the user has entered for a new work order: one draft, from which all else on the form follows. */
+import type { Coordinates } from '../../device/services.ts';
+import type { Answers } from '../../forms/question.ts';
+import type { NewPhoto } from '../../photos/upload.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+
+export interface EnteredPhoto extends NewPhoto {
+  /** As the server writes it. */
+  readonly dateAdded: string;
+}
+
+/** Null for what the user hasn't touched: ids, and texts. */
+export interface Entered {
+  /** What the order began with, kept with the rest. */
+  readonly seed: WorkOrderSeed | null;
+  readonly building: string | null;
+  readonly tenant: string | null;
+  readonly contact: string | null;
+  readonly category: string | null;
+  readonly issueType: string | null;
+  readonly suite: string | null;
+  readonly floor: string | null;
+  readonly location: string | null;
+  readonly assignee: string | null;
+  readonly details: string | null;
+  readonly isInformed: boolean;
+  readonly isProactive: boolean;
+  /** To the organization's questions about the type of issue, and in the type's own form. */
+  readonly answers: Answers;
+  readonly formAnswers: Answers;
+  readonly photos: readonly EnteredPhoto[];
+  readonly position: Coordinates | null;
+}
+
+export const UNTOUCHED: Entered = {
+  seed: null,
+  building: null,
+  tenant: null,
+  contact: null,
+  category: null,
+  issueType: null,
+  suite: null,
+  floor: null,
+  location: null,
+  assignee: null,
+  details: null,
+  isInformed: false,
+  isProactive: false,
+  answers: {},
+  formAnswers: {},
+  photos: [],
+  position: null,
+};
+
+const NO_TYPE = { issueType: null, answers: {}, formAnswers: {} };
+
+/** What goes with a choice: another building has other tenants, another type other questions. */
+export const chooseBuilding = (building: string): Partial<Entered> => ({
+  ...NO_TYPE,
+  building,
+  tenant: null,
+  contact: null,
+  category: null,
+  suite: null,
+  assignee: null,
+  isProactive: false,
+});
+export const chooseCategory = (category: string): Partial<Entered> => ({ ...NO_TYPE, category });
+export const chooseIssueType = (issueType: string): Partial<Entered> => ({
+  ...NO_TYPE,
+  category: null,
+  issueType,
+});

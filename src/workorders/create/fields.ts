@@ -1,0 +1,215 @@
+/** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Named } from '../../core/text/decode.ts';
+import { answerFields } from '../../forms/answer-fields.ts';
+import { questionsOf } from '../../forms/custom-questions.ts';
+import { propose } from '../../forms/templates.ts';
+import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { unavailable } from '../../kit/views/states.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { issueTypeChoices } from '../issue-type-choices.ts';
+import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
+import { buildingIdOf, type Form, type Known } from './form.ts';
+
+/** In characters. */
+const LONGEST = { floor: 4, location: 30, details: 4000 };
+
+export interface Entering {
+  readonly entered: Entered;
+  readonly known: Known;
+  readonly seed: WorkOrderSeed;
+  readonly enter: (fields: Partial<Entered>) => unknown;
+}
+
+type Text = 'floor' | 'details';
+
+const ISSUE = { category: 'ddNewWOIssueTypeCategory', type: 'ddNewWOIssueType' };
+
+/** `photos` stand beside the words about the trouble. */
+export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateResult) {
+  const { entered, known, seed, enter } = entering;
+  const { session } = known;
+  const buildingId = buildingIdOf(entered, seed, known.buildings);
+  const offered = seed.buildingId
+    ? known.buildings.filter((one) => one.buildingId === seed.buildingId)
+    : [
+        { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
+        ...known.buildings,
+      ];
+  const chosen = offered.find((one) => one.buildingId === buildingId);
+  return html`<div class="fields">
+    ${choice({
+      id: 'ddNewWOBuilding',
+      label: session.referToBuildingAs.toUpperCase(),
+      rows: offered,
+      chosen,
+      textOf: ({ buildingName }) => buildingName,
+      choose: (building) => enter(chooseBuilding(building.buildingId)),
+      isRequired: true,
+    })}
+    ${form.building ? trouble(form, entering) : nothing}
+    ${
+      chosen && chosen !== offered[0] && !form.building
+        ? unavailable({
+            title: 'Not on this device yet',
+            text: 'This building comes with the next refresh that reaches the server.',
+          })
+        : nothing
+    }
+    ${photos} ${form.building ? rest(form, entering) : nothing}
+  </div>`;
+}
+
+/** What it is, for whom and where. */
+function trouble(form: Form, { known: { session }, enter }: Entering) {
+  const type = (field: Text) => (event: Event) =>
+    enter({ [field]: (event.target as HTMLInputElement).value });
+  return [
+    issueTypeChoices(ISSUE, form.issueTypes, {
+      category: form.category,
+      type: form.issueType,
+      chooseCategory: (id) => enter(chooseCategory(id)),
+      chooseType: (id) => enter(chooseIssueType(id)),
+    }),
+    choice({
+      id: 'ddNewWOTenant',
+      label: session.referToTenantAs.toUpperCase(),
+      rows: form.reporters,
+      chosen: form.tenant,
+      choose: ({ id }) => enter({ tenant: id, contact: null }),
+    }),
+    form.isSelfReported
+      ? html`<dl class="facts">
+          ${fact(STRINGS.CONTACT, session.username, 'spNewWOContactSelf')}
+        </dl>`
+      : choice({
+          id: 'ddNewWOContact',
+          label: STRINGS.CONTACT,
+          rows: form.contacts,
+          chosen: form.contact,
+          choose({ id }) {
+            const floor = form.tenant?.contacts.find((contact) => contact.id === id)?.floor;
+            return enter({ contact: id, ...(floor && { floor }) });
+          },
+          isRequired: true,
+        }),
+    html`<div class="pair">
+      ${form.suites.length > 0 ? suites(form, enter) : nothing}
+      ${
+        form.building!.showSuites
+          ? nothing
+          : html`<label class="field">
+              ${session.referToFloorAs.toUpperCase()}
+              <input
+                id="txtNewWOFloor"
+                autocomplete="off"
+                maxlength=${LONGEST.floor}
+                .value=${live(form.floor)}
+                @input=${type('floor')}
+              />
+            </label>`
+      }
+      ${location(form, enter)}
+    </div>`,
+    html`<label class="field">
+      <span>${STRINGS.DETAILS} <span class="required" aria-hidden="true">*</span></span>
+      <textarea
+        id="txtNewWODetails"
+        rows="3"
+        maxlength=${LONGEST.details}
+        aria-required="true"
+        .value=${live(form.details)}
+        @input=${type('details')}
+      ></textarea>
+    </label>`,
+  ];
+}
+
+/** What the organization asks about it, and what becomes of it. */
+function rest(form: Form, { entered, known: { session }, enter }: Entering) {
+  const { template, isSelfReported, canAssign, assignees, assignee } = form;
+  const tick = (field: 'isInformed' | 'isProactive') => (event: Event) =>
+    enter({ [field]: (event.target as HTMLInputElement).checked });
+  return [
+    template
+      ? html`<section class="fields" id="newWOFormQuestions">
+          <h3>${STRINGS.ADDIT_INFO}</h3>
+          ${answerFields(questionsOf(propose(template)), {
+            value: entered.answers,
+            change: (answers) => enter({ answers: { ...entered.answers, ...answers } }),
+          })}
+        </section>`
+      : nothing,
+    form.form.questions.length > 0
+      ? html`<section class="fields" id="createWOFormSection">
+          ${answerFields(fieldsOf(form.form), {
+            value: entered.formAnswers,
+            change: (answers) => enter({ formAnswers: { ...entered.formAnswers, ...answers } }),
+          })}
+        </section>`
+      : nothing,
+    canAssign
+      ? choice({
+          id: 'ddNewWOAssignTo',
+          label: 'ASSIGN TO',
+          rows: assignees,
+          chosen: assignees.find(({ id }) => id === assignee.id),
+          choose: ({ id }) => enter({ assignee: id }),
+        })
+      : nothing,
+    session.vendorEmployee
+      ? nothing
+      : html`<label class="tick">
+          <input
+            type="checkbox"
+            id="chkKeepMeInformed"
+            .checked=${live(form.isInformed)}
+            @change=${tick('isInformed')}
+          />
+          Keep me informed
+        </label>`,
+    isSelfReported
+      ? nothing
+      : html`<label class="tick">
+          <input
+            type="checkbox"
+            id="chkProactiveReport"
+            .checked=${live(form.isProactive)}
+            @change=${tick('isProactive')}
+          />
+          Proactive Report
+        </label>`,
+  ];
+}
+
+function suites({ building, suites, suite }: Form, enter: Entering['enter']) {
+  const none = { id: '0', name: '-- Select --', category: '' };
+  return choice<Named & { readonly category: string }>({
+    id: 'ddNewWOSuite',
+    label: building!.referToSuiteAs.toUpperCase(),
+    rows: [none, ...suites],
+    chosen: suite,
+    groupOf: ({ category }) => category.replaceAll('--', '').trim(),
+    choose: ({ id }) => enter({ suite: id }),
+    isRequired: true,
+  });
+}
+
+/** In a strict building one of its own, elsewhere also what the user types. */
+function location({ location, locations, isStrict }: Form, enter: Entering['enter']) {
+  const none = { id: '', name: '-- Select --' };
+  const toRow = (name: string) => ({ id: '', name });
+  const known = locations.find(({ name }) => name === location);
+  return choice<Named>({
+    id: 'txtNewWOLocation',
+    label: STRINGS.LOCATION,
+    rows: [none, ...locations],
+    chosen: known ?? (location ? toRow(location) : none),
+    choose: (row) => enter({ location: row === none ? '' : row.name }),
+    ...(!isStrict && { own: { longest: LONGEST.location, toRow } }),
+  });
+}

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import { decodeBuilding } from '../../buildings/building.ts';
+import type { Tenant } from '../../buildings/tenants.ts';
+import { decodeSession } from '../../core/session/session-decode.ts';
+import { UNTOUCHED, type Entered } from './entered.ts';
+import { faultIn, formOf, type Known } from './form.ts';
+
+const SERVER = { protocol: 'https', endpoint: 'example.com' } as const;
+const SUITE = { qr: '', categoryId: '', inOfficeLocations: [] };
+const rooms = (...names: string[]) => names.map((name) => ({ id: name, name, qr: '' }));
+
+const ACME: Tenant = {
+  id: '5',
+  name: 'Acme',
+  suites: [{ ...SUITE, id: '51', name: '5,510', category: 'Own', inOfficeLocations: rooms('Lab') }],
+  contacts: [
+    { id: '55', name: 'Ann', floor: '5', hasAccessToAllAffiliates: false },
+    { id: '56', name: 'Bob', floor: '', hasAccessToAllAffiliates: true },
+  ],
+  affiliates: [{ companyId: '6', buildingId: '1' }],
+  isAllEmployeesSubmitter: false,
+};
+const BOLT: Tenant = {
+  ...ACME,
+  id: '6',
+  name: 'Bolt',
+  suites: [
+    { ...SUITE, id: '61', name: '6,610', category: 'Own' },
+    { ...SUITE, id: '62', name: 'Atrium', category: '-- Tenant Common Areas --' },
+  ],
+  affiliates: [],
+};
+const GUEST: Tenant = { ...ACME, id: '7', name: 'Guest - Annex', suites: [], affiliates: [] };
+
+const BUILDING = {
+  buildingId: 1,
+  buildingName: 'Tower',
+  showSuites: true,
+  showSelfReportedWO: true,
+  issueTypes: [{ id: 7, name: 'Leak', category: 'Plumbing', categoryId: 2 }],
+  assignees: [
+    { id: 0, name: '-- Unassigned --' },
+    { id: 70, name: 'Me' },
+    { id: 71, name: 'Other' },
+  ],
+  defaultSuites: [
+    { id: 11, name: 'Roof', category: '-- Building Areas --' },
+    { id: 12, name: '2,200', category: '-- Occupied Suites --', inOfficeLocations: rooms('Hall') },
+    { id: 13, name: 'Nowhere' },
+  ],
+};
+const FILLED = { building: '1', issueType: '7', suite: '11', details: 'Wet' };
+
+function fill(
+  entered: Partial<Entered>,
+  { building = {}, session = {}, seed = {} }: Record<string, object> = {},
+) {
+  const known: Known = {
+    session: decodeSession({ partyId: 70, name: 'Me', pmoId: 9, ...session }, SERVER, ''),
+    buildings: [],
+    building: entered.building === null ? undefined : decodeBuilding({ ...BUILDING, ...building }),
+    tenants: [ACME, BOLT, GUEST],
+    template: undefined,
+  };
+  return formOf({ ...UNTOUCHED, ...FILLED, ...entered }, known, seed);
+}
+
+const FLOORS = { showSuites: false };
+const TENANTS_ONLY = { showSelfReportedWO: false };
+
+test.each<[Partial<Entered>, string | undefined, object?]>([
+  [{}, undefined],
+  [{ details: ' ' }, undefined],
+  [{ building: null, details: '' }, 'Please select a building'],
+  [{ issueType: null, suite: null }, 'Please select an issue type'],
+  [{ suite: null }, 'Please select a suite'],
+  [{ suite: null }, undefined, { building: FLOORS }],
+  [{ details: '' }, 'Please enter the work order details'],
+  [{}, 'Please select a tenant', { building: TENANTS_ONLY }],
+  [{}, 'Please select a tenant', { building: TENANTS_ONLY, session: { vendorEmployee: true } }],
+  [{ tenant: '5' }, 'Please select a contact'],
+  [{ tenant: '5', contact: '55' }, undefined],
+  [
+    { tenant: '7', contact: '55' },
+    'SUITE field is required. Please contact your administrator if suites are missing.',
+    { building: { defaultSuites: [] } },
+  ],
+])('with %j the user hears: %s', (entered, text, world) => {
+  expect(faultIn(fill(entered, world as Record<string, object>))?.text).toBe(text);
+});
+
+test.each<[Partial<Entered>, readonly string[]]>([
+  [{}, ['Tower', 'Atrium', 'Roof', '2,200']],
+  [{ tenant: '5', contact: '55' }, ['5,510', 'Roof']],
+  // Who may report for the affiliates finds their suites, too.
+  [{ tenant: '5', contact: '56' }, ['5,510', 'Roof', '6,610', 'Atrium']],
+  [{ tenant: '7', contact: '56' }, ['Roof']],
+])('with %j these suites are offered: %s', (entered, names) => {
+  expect(fill(entered).suites.map(({ name }) => name)).toEqual(names);
+});
+
+test('A strict building takes none but its own locations: of the suite, or of all', () => {
+  const strict = { building: { isStrictLocation: 'true' } };
+  const location = (entered: Partial<Entered>, world = {}) => fill(entered, world).location;
+  expect(location({ location: 'By the door' })).toBe('By the door');
+  expect(location({ location: 'By the door' }, strict)).toBe('');
+  expect(location({ location: 'Lab' }, strict)).toBe('Lab');
+  expect(location({ location: 'Lab', suite: '12' }, strict)).toBe('');
+});
+
+const MINE = { id: '70', name: 'Me' };
+const NOBODY = { id: '0', name: '-- Unassigned --' };
+const canAssign = { session: { canAssign: true } };
+
+test.each<[string, Partial<Entered>, object, object]>([
+  ['who may not assign', { assignee: '71' }, {}, MINE],
+  ['where the office assigns', {}, { building: { noMobileAutoAssign: true } }, NOBODY],
+  ['who may', {}, canAssign, NOBODY],
+  ['who has chosen', { assignee: '71' }, canAssign, { id: '71', name: 'Other' }],
+  ['for a question', {}, { ...canAssign, seed: { isForMe: true } }, MINE],
+  ['a vendor', { assignee: '71' }, { session: { canAssign: true, vendorEmployee: true } }, NOBODY],
+])('%s: who gets it', (_, entered, world, assignee) => {
+  expect(fill(entered, world as Record<string, object>).assignee).toMatchObject(assignee);
+});

@@ -1,0 +1,156 @@
+/**
+ * The form of a new work order as it follows from what was entered and what the device knows: which
+ * rows each field offers, what is chosen of them, and what the user has to mend.
+ */
+import type { Building, IssueType } from '../../buildings/building.ts';
+import type { Summary } from '../../buildings/buildings.ts';
+import type { Tenant } from '../../buildings/tenants.ts';
+import type { Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Named } from '../../core/text/decode.ts';
+import type { Template } from '../../forms/templates.ts';
+import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import type { Entered } from './entered.ts';
+import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
+import type { Contact } from './tenants.ts';
+
+/** What the device has of the buildings, and of the chosen one. */
+export interface Known {
+  readonly session: Session;
+  readonly buildings: readonly Summary<'names'>[];
+  readonly building: Building | undefined;
+  readonly tenants: readonly Tenant[];
+  /** What the organization asks about the chosen type of issue. */
+  readonly template: Template | undefined;
+}
+
+export type Form = ReturnType<typeof formOf>;
+
+const NOT_CHOSEN = { id: '0', name: '-- Select --' };
+const NOBODY = { id: '0', name: '-- Unassigned --' };
+
+const find = <T extends { readonly id: string }>(rows: readonly T[], id: string | null) =>
+  rows.find((row) => row.id === id);
+
+/** The only building that there is to choose is chosen. */
+export function buildingIdOf(
+  entered: Entered,
+  seed: WorkOrderSeed,
+  buildings: readonly Summary<'names'>[],
+): string | undefined {
+  const [first, second] = buildings;
+  const only = second ? undefined : first?.buildingId;
+  return seed.buildingId ?? entered.building ?? only;
+}
+
+export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
+  const { session, building, tenants, template } = known;
+  const reporter = reporterOf(entered, known, seed);
+  const { tenant, contact } = reporter;
+
+  const issueTypes: readonly IssueType[] = building?.issueTypes ?? [];
+  const issueType = find(issueTypes, entered.issueType);
+
+  const offered = building ? suitesFor({ building, tenants, tenant, contact }) : [];
+  const given = offered.length > 0 ? seed.suite : undefined;
+  const suites: readonly OfferedSuite[] = given ? [{ ...given, category: '' }] : offered;
+  const suite = given ? suites[0] : find(suites, entered.suite);
+  const locations = building ? locationsFor(suite, building, tenants) : [];
+  const isStrict = building?.isStrictLocation ?? false;
+  const location = entered.location ?? seed.location ?? '';
+
+  const formContent = decodeForm(issueType?.formContent);
+  return {
+    ...reporter,
+    building,
+    issueTypes,
+    issueType,
+    category: issueType?.categoryId ?? entered.category,
+    /** Attached to the order, whether or not it is answered now. */
+    formContent,
+    form: formContent.onStatus === 'new' ? formContent : NO_FORM,
+    template,
+    suites,
+    suite,
+    floor: building?.showSuites ? '' : (entered.floor ?? ''),
+    locations,
+    isStrict,
+    /** A place that the suite doesn't have is none in a strict building. */
+    location: isStrict && !locations.some(({ name }) => name === location) ? '' : location,
+    ...assignment(entered, known, seed),
+    details: entered.details ?? seed.details ?? '',
+    isInformed: entered.isInformed && !session.vendorEmployee,
+  };
+}
+
+/** For whom it is. */
+function reporterOf(entered: Entered, { session, building, tenants }: Known, seed: WorkOrderSeed) {
+  const { pmoId, lprty, username, pmoName, vendorEmployee } = session;
+  const reportsItself = building === undefined || building.showSelfReportedWO;
+  const first =
+    reportsItself || vendorEmployee
+      ? { id: pmoId, name: '**Self Reported' }
+      : { id: '0', name: '-- Select Tenant --' };
+  const offered = vendorEmployee ? [] : tenants;
+  const tenant = find(offered, seed.tenantId ?? entered.tenant);
+  const contacts: readonly Contact[] = tenant?.contacts ?? [];
+  const contact = find(contacts, entered.contact);
+  const isSelfReported = reportsItself && !tenant;
+  return {
+    reporters: (seed.tenantId && tenant ? [tenant] : [first, ...offered]) as readonly Named[],
+    tenant,
+    contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],
+    contact,
+    isSelfReported,
+    isProactive: entered.isProactive && !isSelfReported,
+    /** As the record names them. */
+    reporter: isSelfReported
+      ? { id: lprty, name: username, type: 'employee', organization: pmoName }
+      : {
+          id: contact?.id ?? '',
+          name: contact?.name ?? '',
+          type: 'Occupant',
+          organization: tenant?.name ?? '',
+        },
+  };
+}
+
+/** Who may not assign it gets it, unless the building says otherwise. */
+function assignment(entered: Entered, { session, building }: Known, seed: WorkOrderSeed) {
+  const { vendorEmployee, canAssign, lprty, username } = session;
+  const me = { id: lprty, name: username };
+  const offered = building?.assignees ?? [];
+  const assignees: readonly Named[] = offered.length > 0 ? offered : [NOBODY];
+  const none = { assignees, canAssign: canAssign && !vendorEmployee };
+  if (vendorEmployee) return { ...none, assignee: NOBODY };
+  if (!canAssign) return { ...none, assignee: building?.noMobileAutoAssign ? NOBODY : me };
+  const first = (seed.isForMe && find(assignees, lprty)) || assignees[0]!;
+  return { ...none, assignee: find(assignees, entered.assignee) ?? first };
+}
+
+export interface Fault {
+  readonly text: string;
+  /** The id of the field where it can be mended. */
+  readonly field: string;
+}
+
+/** What the user has to mend first. */
+export function faultIn(form: Form): Fault | undefined {
+  const { building, issueType, suites, suite, details, tenant, contact, isSelfReported } = form;
+  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+    [!building, STRINGS.SELECT_BUILDING, 'ddNewWOBuilding'],
+    [!issueType, STRINGS.SELECT_ISSUE_TYPE, 'ddNewWOIssueType'],
+    [suites.length > 0 && !suite, STRINGS.SELECT_SUITE, 'ddNewWOSuite'],
+    [details === '', STRINGS.ENTER_DETAILS, 'txtNewWODetails'],
+    [!tenant && !isSelfReported, STRINGS.SELECT_TENANT, 'ddNewWOTenant'],
+    [tenant !== undefined && !contact, STRINGS.SELECT_CONTACT, 'ddNewWOContact'],
+    [
+      suites.length === 0 && (building?.showSuites ?? false),
+      STRINGS.NO_WO_WITHOUT_SUITE,
+      'ddNewWOTenant',
+    ],
+  ];
+  const [, text, field] = checks.find(([isWrong]) => isWrong) ?? [];
+  return text && field ? { text, field } : undefined;
+}

@@ -1,0 +1,133 @@
+/**
+ * Where a new work order is entered, in whatever element holds it. What is entered stays on the device
+ * until it is saved or given up, for whoever has opened the form.
+ */
+import { render } from 'lit-html';
+import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import { takeAnswers } from '../../forms/answer-fields.ts';
+import { questionsOf } from '../../forms/custom-questions.ts';
+import { propose, templateOf } from '../../forms/templates.ts';
+import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
+import { bindEvent } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { loading } from '../../kit/views/states.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import type { WorkOrder } from '../work-order.ts';
+import { UNTOUCHED, type Entered } from './entered.ts';
+import { fieldsOfForm } from './fields.ts';
+import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
+import { photosSection } from './photos-section.ts';
+import { positionSection } from './position-section.ts';
+import { saveNewWorkOrder } from './save.ts';
+import { tenantsOf } from './tenants.ts';
+
+export interface Host {
+  readonly content: HTMLElement;
+  /** The button that saves it. */
+  readonly create: HTMLElement;
+}
+
+const YES = 2;
+
+export async function newWorkOrderForm(
+  { content, create }: Host,
+  given: WorkOrderSeed,
+  created: (order: WorkOrder) => unknown,
+  signal: AbortSignal,
+) {
+  render(loading(), content);
+  const session = getPMO();
+  const { module = '', id = '' } = given.opener ?? {};
+  const draftKey = `newWO_${module}_${id}`;
+  const [typed, buildings] = await Promise.all([
+    draft(draftKey, UNTOUCHED, signal),
+    getPartialBuildingList('names'),
+  ]);
+  const seed = typed.value.seed ?? given;
+  let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
+
+  const photos = await photosSection(typed, seed, draftKey, draw);
+  const position = positionSection(() => typed.value, enter, draw, signal);
+
+  function draw(): void {
+    const form = formOf(typed.value, known, seed);
+    const entering = { entered: typed.value, known, seed, enter };
+    render([fieldsOfForm(form, entering, photos()), position()], content);
+  }
+
+  let learning: Promise<void> | undefined;
+  /** Reads what the choices lead to. Of several, the last counts. */
+  function learn(): Promise<void> {
+    const now = read().then((read) => {
+      if (learning === now) known = read;
+    });
+    learning = now;
+    return now;
+  }
+  async function read(): Promise<Known> {
+    const buildingId = buildingIdOf(typed.value, seed, buildings);
+    const { issueType } = typed.value;
+    const [building, template] = await Promise.all([
+      buildingId ? getBuilding(buildingId) : undefined,
+      issueType ? templateOf(issueType) : undefined,
+    ]);
+    return {
+      ...known,
+      building,
+      tenants: building ? await tenantsOf(building) : [],
+      template:
+        template?.onStatus === 'New' && template.questions.length > 0 ? template : undefined,
+    };
+  }
+
+  async function enter(fields: Partial<Entered>): Promise<void> {
+    typed.change({ ...fields, seed });
+    if ('building' in fields || 'issueType' in fields) await learn();
+    if (!signal.aborted) draw();
+  }
+  await learn();
+  draw();
+
+  async function save(): Promise<void> {
+    // A question that is still being read may have to be answered.
+    for (let one; one !== learning;) await (one = learning);
+    const entered = typed.value;
+    const form = formOf(entered, known, seed);
+    const fault = faultIn(form);
+    if (fault) {
+      await nalert(fault.text);
+      document.getElementById(fault.field)?.focus();
+      return;
+    }
+    const { template } = form;
+    const answers = await takeAnswers(
+      template ? questionsOf(propose(template)) : [],
+      entered.answers,
+    );
+    const formAnswers = answers && (await takeAnswers(fieldsOf(form.form), entered.formAnswers));
+    if (!formAnswers) return;
+    const order = await saveNewWorkOrder({ form, entered, seed, answers, formAnswers }, session, [
+      typed.removal,
+    ]);
+    await typed.discard(entered);
+    say('Work order created!');
+    await created(order);
+  }
+  bindEvent(create, 'click', save);
+
+  /** Asks first when something was entered; false when the user stays. */
+  async function giveUp(): Promise<boolean> {
+    if (!typed.isUnsaved) return true;
+    if ((await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return false;
+    const { photos: taken } = typed.value;
+    await typed.discard();
+    for (const { address } of taken) await exec('Files', 'remove', [address]);
+    return true;
+  }
+  return { giveUp };
+}

@@ -1,0 +1,51 @@
+/** Photos for the new work order: they stay on this device until it is saved. */
+import { html, nothing } from 'lit-html';
+import { dateToQor } from '../../core/text/dates.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { ask } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { decodeAttachment } from '../../photos/attachment.ts';
+import { keptFiles } from '../../photos/files/server-files.ts';
+import { gallery, type Shelf } from '../../photos/gallery/gallery.ts';
+import type { RecordFile } from '../../photos/pending-photos.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { lastPosition } from '../../records/position/position.ts';
+import type { Entered, EnteredPhoto } from './entered.ts';
+
+export async function photosSection(
+  typed: Draft<Entered>,
+  seed: WorkOrderSeed,
+  draftKey: string,
+  redraw: () => void,
+) {
+  const shelf: Shelf = { kept: await keptFiles(), isHighRes: false };
+  const given = (seed.documents ?? []).map((file) => ({
+    ...decodeAttachment(file),
+    isWaiting: false,
+  }));
+
+  async function add(): Promise<void> {
+    await ask('pagePhotoOverlay', {
+      draftKey: `${draftKey}_photo`,
+      async keep({ isFromCamera, ...photo }, alongside) {
+        // One from the library may have been taken anywhere.
+        const position = isFromCamera ? lastPosition() : undefined;
+        const added = { ...photo, position, dateAdded: dateToQor(new Date()) };
+        await typed.keepWith(alongside, { seed, photos: [...typed.value.photos, added] });
+        redraw();
+      },
+    });
+  }
+
+  return () => {
+    const files = [...given, ...typed.value.photos.map(toFile)];
+    return html`${files.length > 0 ? gallery('WOCreate', files, shelf) : nothing}
+      <button id="btnAddPhotoWOCreate" @click=${tap(add)}>${icon('camera')}Add Photo</button>`;
+  };
+}
+
+function toFile({ address, comment, dateAdded }: EnteredPhoto): RecordFile {
+  const file = { isPhoto: true, link: address, notes: comment, dateAdded };
+  return { ...decodeAttachment(file), isWaiting: false };
+}

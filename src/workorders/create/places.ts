@@ -1,0 +1,96 @@
+/** Where in a building a new work order can be: its suites, and the places within them. */
+import type { Building } from '../../buildings/building.ts';
+import type { Tenant } from '../../buildings/tenants.ts';
+import { byName } from '../../core/text/by-name.ts';
+import type { Named } from '../../core/text/decode.ts';
+import { mayReportForAffiliates, type Contact } from './tenants.ts';
+
+export interface OfferedSuite extends Named {
+  /** The heading under which it is offered. */
+  readonly category: string;
+  readonly inOfficeLocations: readonly Named[];
+}
+
+const COMMON_AREAS = '-- Tenant Common Areas --';
+const OCCUPIED = '-- Occupied Suites --';
+
+interface Reported {
+  readonly building: Building;
+  readonly tenants: readonly Tenant[];
+  /** Undefined when the user reports for the organization itself. */
+  readonly tenant: Tenant | undefined;
+  readonly contact: Contact | undefined;
+}
+
+/** Under their headings in the building's order, and there by name; none where floors are typed. */
+export function suitesFor(reported: Reported): readonly OfferedSuite[] {
+  const { building, tenants, tenant } = reported;
+  if (!building.showSuites) return [];
+  const offered: readonly OfferedSuite[] = tenant
+    ? [
+        ...tenant.suites,
+        ...building.defaultSuites.filter(({ category }) => category !== OCCUPIED),
+        ...affiliatedSuites(reported, tenant),
+      ]
+    : [...commonAreas(tenants), ...building.defaultSuites];
+  const headings = new Set(offered.map(({ category }) => category).filter(Boolean));
+  const suites = [...headings].flatMap((heading) =>
+    offered.filter(({ category }) => category === heading).toSorted(byName),
+  );
+  return tenant ? suites : [wholeBuilding(building, tenants), ...suites];
+}
+
+function wholeBuilding(building: Building, tenants: readonly Tenant[]): OfferedSuite {
+  const { buildingId: id, buildingName: name } = building;
+  return { id, name, category: '', inOfficeLocations: commonLocations(building, tenants) };
+}
+
+const commonAreas = (tenants: readonly Tenant[]) =>
+  uniqueByName(
+    tenants.flatMap(({ suites }) => suites).filter(({ category }) => category === COMMON_AREAS),
+  );
+
+/** Those of the companies that the contact may report for. */
+function affiliatedSuites(
+  { building, tenants, contact }: Reported,
+  tenant: Tenant,
+): OfferedSuite[] {
+  const isSubmitter = contact !== undefined && mayReportForAffiliates(contact, tenant);
+  const affiliated = new Set(
+    tenant.affiliates
+      .filter(({ buildingId }) => isSubmitter && buildingId === building.buildingId)
+      .map(({ companyId }) => companyId),
+  );
+  const others = tenants.filter((other) => other !== tenant && affiliated.has(other.id));
+  return others.flatMap(({ name, suites }) =>
+    suites.map((suite) => ({ ...suite, category: `-- ${name} --` })),
+  );
+}
+
+/** Of the suite or, where it has none of its own, of the whole building. */
+export function locationsFor(
+  suite: OfferedSuite | undefined,
+  building: Building,
+  tenants: readonly Tenant[],
+): readonly Named[] {
+  if (suite && suite.inOfficeLocations.length > 0) return suite.inOfficeLocations;
+  const common = commonLocations(building, tenants);
+  return common.length > 0 ? common : [{ id: '0', name: 'N/A' }];
+}
+
+function commonLocations({ defaultSuites }: Building, tenants: readonly Tenant[]) {
+  const suites = [...defaultSuites, ...tenants.flatMap((tenant) => tenant.suites)];
+  return uniqueByName(suites.flatMap(({ inOfficeLocations }) => inOfficeLocations));
+}
+
+/** The first of each name. */
+function uniqueByName<T extends Pick<Named, 'name'>>(rows: readonly T[]): T[] {
+  const names = new Set<string>();
+  return rows.filter(({ name }) => !names.has(name) && names.add(name));
+}
+
+/** A suite that is named with its floor, such as 12,1200. */
+export function floorAndSuite(name: string): readonly [floor: string, suite: string] | undefined {
+  const parts = name.split(',');
+  return parts.length === 2 ? (parts as [string, string]) : undefined;
+}

@@ -1,0 +1,58 @@
+/** Where the new work order is: stamped by the user, or told by the first photo that knows. */
+import { html } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { followPosition } from '../../records/position/position.ts';
+import { takePosition } from '../../records/position/stamp.ts';
+import type { Entered } from './entered.ts';
+
+export function positionSection(
+  entered: () => Entered,
+  enter: (fields: Partial<Entered>) => unknown,
+  redraw: () => void,
+  signal: AbortSignal,
+) {
+  /** The device has been asked and can't tell. */
+  let hasNoSignal = false;
+  followPosition((now) => {
+    if (hasNoSignal === !now) return;
+    hasNoSignal = !now;
+    redraw();
+  }, signal);
+
+  async function stamp(): Promise<void> {
+    const position = await takePosition(signal);
+    if (position) await enter({ position });
+  }
+
+  function clear() {
+    const photos = entered().photos.map((photo) => ({ ...photo, position: undefined }));
+    return enter({ position: null, photos });
+  }
+
+  return () => {
+    const { position, photos } = entered();
+    const known = position ?? photos.find((photo) => photo.position)?.position;
+    const where = known && `Latitude: ${known.latitude}\nLongitude: ${known.longitude}`;
+    return html`<details id="liGeolocationWOCreate">
+      <summary><h3>Geolocation</h3></summary>
+      <div class="fields">
+        <p
+          class="lines"
+          id="txtGeoStampWOCreate"
+          .textContent=${[hasNoSignal && STRINGS.NO_GPS, where ?? (hasNoSignal ? '' : 'No Data')]
+            .filter(Boolean)
+            .join('\n')}
+        ></p>
+        <div class="pair">
+          <button id="btnStampGeolocationWOCreate" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
+            Stamp Geolocation
+          </button>
+          <button id="btnClearGeolocationWOCreate" ?disabled=${!known} @click=${tap(clear)}>
+            Clear
+          </button>
+        </div>
+      </div>
+    </details>`;
+  };
+}

@@ -1,0 +1,165 @@
+/**
+ * Saves a new work order: its creation, and whatever follows on it, enter the queue in one transaction
+ * with the record and all that others keep of it.
+ */
+import { attach } from '../../forms/templates.ts';
+import type { Answers } from '../../forms/question.ts';
+import { dateToQor } from '../../core/text/dates.ts';
+import type { Session } from '../../core/session/session.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { uploadPhotos } from '../../photos/upload.ts';
+import { addMyTasksItem } from '../../records/my-tasks.ts';
+import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
+import { refer, type Reference } from '../../records/reference.ts';
+import { create, type Write } from '../../records/save.ts';
+import { acknowledge, answerForm } from '../editor/changes.ts';
+import { WORK_ORDERS } from '../saving.ts';
+import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
+import type { Entered } from './entered.ts';
+import type { Form } from './form.ts';
+import { floorAndSuite } from './places.ts';
+
+/** What was checked. */
+export interface Filled {
+  readonly form: Form;
+  readonly entered: Entered;
+  readonly seed: WorkOrderSeed;
+  /** To the organization's questions, and in the form of the type. */
+  readonly answers: Answers;
+  readonly formAnswers: Answers;
+}
+
+/** Answers the work order as it is stored. */
+export async function saveNewWorkOrder(
+  filled: Filled,
+  session: Session,
+  alongside: Steps,
+): Promise<WorkOrder> {
+  const { form, entered, seed, answers, formAnswers } = filled;
+  const { template, issueType } = form;
+  const asked = template && attach(template, issueType!.id, answers, 'WOF');
+  const order = provisional(filled, session, asked?.questions ?? []);
+  const isMine = form.assignee.id === session.lprty;
+  const answered = answerOf(seed);
+
+  const photos = await uploadPhotos<WorkOrder>(order, entered.photos);
+  const writes: Write<WorkOrder>[] = [
+    ...(isMine && session.mustAcknowledge ? [acknowledge(session)] : []),
+    ...photos.writes,
+    ...(form.form.questions.length > 0
+      ? [{ ...answerForm(order, formAnswers), references: answered ? [answered] : [] }]
+      : []),
+  ];
+  return create(
+    WORK_ORDERS,
+    order,
+    { ...parametersOf(filled, session), ...positionsOf(order), ...asked?.parameters },
+    writes,
+    async (created) => [
+      ...photos.alongside,
+      ...alongside,
+      ...(isMine ? [taskOf(created)] : []),
+      ...(await keptAlong(created, seed)),
+    ],
+  );
+}
+
+/** Which answer asks for it: an answer that was given here may be unknown to the server. */
+function answerOf({ answer }: WorkOrderSeed): Reference | undefined {
+  return answer && { name: 'srrobjid', objectType: 'ANSWER', id: answer.id.replace(/^q_/, '') };
+}
+
+function parametersOf({ form, entered, seed }: Filled, session: Session) {
+  const { tenant, reporter, assignee, suite } = form;
+  const answered = answerOf(seed);
+  return {
+    newSubmit: '1',
+    subTT: 'NewWO',
+    md: 'newWO',
+    fsbmt: 'submitNew',
+    tnt: session.vendorEmployee ? '' : (tenant?.id ?? session.pmoId),
+    tpr: reporter.id,
+    id_issue: form.issueType!.id,
+    qormlf: form.floor,
+    srsite: suite?.id ?? 0,
+    qormlt: form.location,
+    prm_assign_to: assignee.id === '0' ? '' : assignee.id,
+    prm_details: form.details,
+    photo_pending: entered.photos.length > 0 ? '1' : '',
+    kpinf: form.isInformed || '',
+    templateJSON: '',
+    ...(form.isProactive && { prpt: 1 }),
+    ...(answered && { ...refer(answered), srrobjtype: seed.answer!.type }),
+  };
+}
+
+/** Where it is, as far as that is known. */
+function positionsOf({ explLatitude, explLongetude, implLatitude, implLongetude }: WorkOrder) {
+  return {
+    ...(explLatitude && { explLongetude, explLatitude }),
+    ...(implLatitude && { implLatitude, implLongetude }),
+  };
+}
+
+/** The record as it stands until the server has its own. */
+function provisional(
+  { form, entered, seed }: Filled,
+  session: Session,
+  questions: WorkOrder['questions'],
+): WorkOrder {
+  const { building, issueType, reporter, assignee, suite } = form;
+  const placeholder = newPlaceholder('VANTROIDENTWOID');
+  const [floor, suiteName] = (suite && floorAndSuite(suite.name)) ?? [form.floor, ''];
+  const stamped = entered.position;
+  const located = entered.photos.find(({ position }) => position)?.position;
+  return decodeWorkOrder({
+    isOfflineOnly: true,
+    serviceRequestId: placeholder,
+    externalMapping: placeholder,
+    fcode: 0,
+    categoryIssue: issueType!.name,
+    categoryIssueId: issueType!.id,
+    buildingName: building!.buildingName,
+    buildingId: building!.buildingId,
+    status: 'New',
+    contact: reporter.name,
+    contactId: reporter.id,
+    contactType: reporter.type,
+    contactOrg: reporter.organization,
+    tenantId: form.tenant?.id ?? session.pmoId,
+    isContactMessageable: true,
+    floor,
+    suite: suiteName,
+    location: form.location,
+    details: form.details,
+    assignedTo: assignee.id === '0' ? '' : assignee.name,
+    assignToSelected: assignee.id,
+    acknowledgeRequired: session.mustAcknowledge,
+    arrivalRequired: session.mustArrive,
+    dateCreated: dateToQor(new Date()),
+    isResourceRequest: false,
+    documents: seed.documents ?? [],
+    explLatitude: stamped?.latitude,
+    explLongetude: stamped?.longitude,
+    implLatitude: located?.latitude,
+    implLongetude: located?.longitude,
+    formData: form.formContent,
+    questions,
+  });
+}
+
+/** Names a record until the server has given it a number. */
+function newPlaceholder(marker: string): string {
+  return `${marker}${[Math.random(), Math.random(), Math.random()].join('x')}${marker}`;
+}
+
+function taskOf({ serviceRequestId, buildingName, buildingId, dateCreated, details }: WorkOrder) {
+  return addMyTasksItem({
+    serviceRequestId,
+    objectType: 'Work Order',
+    buildingName,
+    buildingId,
+    dateCreated,
+    taskDescription: details,
+  });
+}

@@ -1,0 +1,35 @@
+/** For whom a work order can be created in a building: its tenants, and those of other buildings who are here, too. */
+import type { Building } from '../../buildings/building.ts';
+import { getTenants, type Tenant } from '../../buildings/tenants.ts';
+import { byName } from '../../core/text/by-name.ts';
+
+export type Contact = Tenant['contacts'][number];
+
+/** By name. */
+export async function tenantsOf(building: Building): Promise<readonly Tenant[]> {
+  const [own, ...others] = await Promise.all([
+    getTenants(building.buildingId),
+    ...building.multiUnitTenants.map(async ({ id, name, bldgId, bldgName }) => {
+      const tenant = (await getTenants(bldgId)).find((one) => one.id === id);
+      return {
+        id,
+        name: `${name} - ${bldgName}`,
+        suites: [],
+        contacts: tenant ? contactsFor(tenant, building.buildingId) : [],
+        affiliates: tenant?.affiliates ?? [],
+        isAllEmployeesSubmitter: tenant?.isAllEmployeesSubmitter ?? false,
+      };
+    }),
+  ]);
+  return [...own, ...others].toSorted(byName);
+}
+
+/** Whether they may report for the companies that their own belongs together with. */
+export function mayReportForAffiliates(contact: Contact, tenant: Tenant): boolean {
+  return tenant.isAllEmployeesSubmitter || contact.hasAccessToAllAffiliates;
+}
+
+function contactsFor(tenant: Tenant, buildingId: string): Contact[] {
+  const isHere = tenant.affiliates.some((affiliate) => affiliate.buildingId === buildingId);
+  return tenant.contacts.filter((contact) => isHere && mayReportForAffiliates(contact, tenant));
+}

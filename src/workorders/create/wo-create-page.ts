@@ -1,0 +1,19 @@
+/** The form of a new work order on a page of its own. */
+import { getDOM } from '../../kit/controls/binding.ts';
+import { currentPage, holdBack, type Place } from '../../kit/pages.ts';
+import '../../records/new-work-order.ts';
+import { newWorkOrderForm } from './new-work-order-form.ts';
+import markup from './wo-create-page.html?raw';
+
+export { markup };
+
+export async function pageWOCreateLoaded({
+  args: seed,
+  answer,
+  signal,
+}: Place<'pageWOCreate'>): Promise<void> {
+  const host = { content: getDOM('pageWOCreateContent'), create: getDOM('btnCreateNewWO') };
+  const { giveUp } = await newWorkOrderForm(host, seed, answer, signal);
+  // Pages that lie above this one, such as the camera's, go back by themselves.
+  holdBack(() => currentPage() !== 'pageWOCreate' || giveUp(), signal);
+}

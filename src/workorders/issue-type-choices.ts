@@ -1,0 +1,57 @@
+/** The type of issue, chosen from all or from those of one category. */
+import { nothing } from 'lit-html';
+import type { IssueType } from '../buildings/building.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import type { Named } from '../core/text/decode.ts';
+import { choice } from '../kit/controls/choice.ts';
+
+export type Type = Pick<IssueType, 'id' | 'name' | 'category' | 'categoryId' | 'showCategory'>;
+
+interface Ids {
+  readonly category: string;
+  readonly type: string;
+}
+
+export interface Chosen {
+  /** By its id; that of the type where there is one. */
+  readonly category: string | null | undefined;
+  readonly type: Type | undefined;
+  readonly chooseCategory: (id: string) => unknown;
+  readonly chooseType: (id: string) => unknown;
+}
+
+export const NOT_CHOSEN = { id: '0', name: '-- Select --' };
+
+export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chosen) {
+  const { category, type, chooseCategory, chooseType } = chosen;
+  const categories = categoriesOf(types);
+  const isKnown = categories.some(({ id }) => id === category);
+  const rows = isKnown ? types.filter(({ categoryId }) => categoryId === category) : types;
+  return [
+    categories.length > 0
+      ? choice({
+          id: ids.category,
+          label: STRINGS.ISSUE_CATEGORY,
+          rows: [NOT_CHOSEN, ...categories],
+          chosen: categories.find(({ id }) => id === category),
+          choose: ({ id }) => chooseCategory(id),
+        })
+      : nothing,
+    choice<Named & { readonly category?: string }>({
+      id: ids.type,
+      label: STRINGS.ISSUE_TYPE,
+      rows: [NOT_CHOSEN, ...rows],
+      chosen: type,
+      groupOf: ({ category = '' }) => category,
+      choose: ({ id }) => chooseType(id),
+    }),
+  ];
+}
+
+/** Each once, in the building's order. */
+function categoriesOf(types: readonly Type[]): readonly Named[] {
+  const shown = types.filter(({ showCategory }) => showCategory);
+  return [...new Map(shown.map(({ categoryId, category }) => [categoryId, category]))].map(
+    ([id, name]) => ({ id, name }),
+  );
+}
