@@ -60,6 +60,8 @@ export function decodeBuilding(value: unknown) {
 
     /** Whether the user decides what is billed; elsewhere the default does. */
     showBillableFlag: flag(fields['showBillableFlag'] ?? true),
+    /** Whether work is billed where no user decides it, in the server's own word; '' where it says nothing. */
+    billable: word(fields['billable']),
     billableFlagDefault: flag(fields['billableFlagDefault'] ?? true),
     isBillableNoteNone: is('isBillableNoteNone'),
     isSplitBillingEnabled: is('isSplitBillingEnabled'),
@@ -109,6 +111,8 @@ function hours(value: unknown) {
     endTime: text(fields['endTime']),
   };
 }
+
+const word = (value: unknown) => (typeof value === 'boolean' ? value : text(value));
 
 function place(value: unknown) {
   return { ...named(value), qr: text(record(value)['qr']) };

@@ -8,7 +8,7 @@ const LONGEST_QUOTE = 60;
 /** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
 export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   if (!call) return 'A change that this phone can’t read any more';
-  const { sr, comment, labor_date: day } = call.parameters;
+  const { sr, extMappingJSON, comment, labor_date: day } = call.parameters;
   const quote = comment ? ` “${shorten(String(comment).trim())}”` : '';
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
@@ -16,6 +16,7 @@ export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   const kind = RECORDS[subTT];
   if (!kind) return change;
   if (call.creates) return `New ${kind}`;
+  if (!sr && !extMappingJSON) return change;
   return `${change} for ${sr ? `${kind} ${String(sr)}` : `the ${kind} made on this phone`}`;
 }
 

@@ -10,6 +10,7 @@ import { getKV, getKVs, remove, type Steps } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import type { Fresh, Row } from '../sync/engine/lists.ts';
+import type { AnsweredList } from './answered-list.ts';
 import { isPlaceholder } from './reference.ts';
 import type { Change, Identified, StoredList } from './stored-list.ts';
 
@@ -19,6 +20,8 @@ export interface Kind<T extends Identified, R extends Identified> {
   /** The files that a record brings along. */
   readonly documentsOf: (record: T) => readonly unknown[];
   readonly lists: readonly StoredList<T, R>[];
+  /** They name records, too, but don't follow how those change. */
+  readonly answers?: readonly AnsweredList<R>[];
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -98,7 +101,7 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
   }
 
   /** The same for a record that was asked for by itself: its rows follow. Nothing when it is stored already. */
-  async function renew(fresh: T, reply: string): Promise<readonly Group[]> {
+  async function renew(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
     const [code] = await getCodes([kind.key(fresh.serviceRequestId)]);
     return code && code === fresh.fcode ? [] : [store(fresh, reply, fresh.fcode, true)];
   }
@@ -123,16 +126,33 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
   /** Keeps a list that the server has sent. The records that no list names any more go with it. */
   async function keepList(
     one: StoredList<T, R>,
-    { rows, reply, code }: Fresh<Row>,
+    fresh: Pick<Fresh<Row>, 'rows' | 'reply' | 'code'>,
   ): Promise<readonly Group[]> {
-    const others = kind.lists.filter((other) => other !== one);
+    return [
+      (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id))),
+      ...(await dropUnnamed(one, fresh.rows)),
+    ];
+  }
+
+  /** Keeps the server's answer to a question in the same way. */
+  async function keepAnswer(
+    one: AnsweredList<R>,
+    question: string,
+    { rows, code }: { readonly rows: readonly R[]; readonly code: string },
+  ): Promise<readonly Group[]> {
+    const ids = rows.map(({ serviceRequestId: id }) => ({ id }));
+    return [one.keep(question, rows, code), ...(await dropUnnamed(one, ids))];
+  }
+
+  async function dropUnnamed(
+    one: StoredList<T, R> | AnsweredList<R>,
+    rows: readonly { readonly id: string }[],
+  ): Promise<readonly Group[]> {
+    const others = [...kind.lists, ...(kind.answers ?? [])].filter((other) => other !== one);
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
     const named = new Set([...rows.map(({ id }) => id), ...elsewhere.flat()]);
     const gone = (await one.known()).filter((id) => !named.has(id));
-    return [
-      (isNewer) => one.keep(reply, code, (id) => isNewer(kind.key(id))),
-      ...gone.map((id) => remove(keysOf(id))),
-    ];
+    return gone.map((id) => remove(keysOf(id)));
   }
 
   /** From now on the record created here is found under the server's id. */
@@ -161,5 +181,16 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     return found;
   }
 
-  return { key: kind.key, keysOf, read, add, change, keep, renew, keepList, files };
+  return {
+    key: kind.key,
+    keysOf,
+    read,
+    add,
+    change,
+    keep,
+    renew,
+    keepList,
+    keepAnswer,
+    files,
+  };
 }

@@ -11,11 +11,17 @@ import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import './refresh-indicator.css';
 
-export function bindRefreshIndicator(id: string, module: ModuleName | 'all'): void {
+/** `also` reads what the user looks at and the module doesn't load. */
+export function bindRefreshIndicator(
+  id: string,
+  module: ModuleName | 'all',
+  also: () => unknown = () => {},
+): void {
   render(icon('refresh'), getDOM(id));
-  bindEvent(id, 'click', () =>
-    checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true }),
-  );
+  bindEvent(id, 'click', async () => {
+    const outcome = await checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true });
+    if (outcome === 'refreshed') await also();
+  });
 }
 
 export function showRefreshIndicator(

@@ -9,14 +9,11 @@ import {
   getUnassignedWorkOrders,
   type RequestProps,
 } from '../core/requests/builders.ts';
-import { RequestFailure } from '../core/requests/failure.ts';
-import { getPMO } from '../core/session/session.ts';
-import { stay } from '../core/session/stay.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { refer } from '../records/reference.ts';
+import { singleRecords } from '../records/single-record.ts';
 import type { StoredList } from '../records/stored-list.ts';
-import { renewList, renewRecord } from '../sync/engine/fresh.ts';
-import { wasEnded } from '../sync/engine/failure.ts';
+import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import type { ListName } from '../sync/on-demand/lists.ts';
@@ -113,37 +110,6 @@ export function reloadWorkOrders(signal: AbortSignal, watcher: Watcher): Promise
   );
 }
 
-/**
- * Renews a work order that the user is looking at; in ON-DEMAND mode only when it `isAskedFor`.
- * Undefined when the server has none.
- */
-export async function updateSingleWO(
-  id: string,
-  signal?: AbortSignal,
-  isAskedFor = false,
-): Promise<WorkOrder | undefined> {
-  const isStored = (await workOrders.read(id)) !== undefined;
-  return renewRecord(
-    async (run) => {
-      const [order, reply] = await readOrder(run, id, CONST.FIVE_SECONDS);
-      if (order) await run.store(...(await workOrders.renew(order, reply)));
-      return order && workOrders.read(order.serviceRequestId);
-    },
-    { isStored, isAskedFor, ...(signal && { signal }) },
-  );
-}
-
-/**
- * For a user who has asked for this one order: it comes from the server when the device lacks it, and
- * is read anew in ON-DEMAND mode too. False when there is none.
- */
-export async function findWorkOrder(id: string, signal: AbortSignal): Promise<boolean> {
-  if (!(await workOrders.read(id))) return (await updateSingleWO(id, signal)) !== undefined;
-  // Its screen asks in the other mode, and shows what comes in either.
-  if (getPMO().syncMode === 'ON-DEMAND') {
-    updateSingleWO(id, stay(), true).catch((error: unknown) => {
-      if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
-    });
-  }
-  return true;
-}
+export const { renew: updateSingleWO, find: findWorkOrder } = singleRecords(workOrders, (run, id) =>
+  readOrder(run, id, CONST.FIVE_SECONDS),
+);

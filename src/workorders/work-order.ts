@@ -2,7 +2,7 @@
  * A work order, and the short row of it that every list keeps. The fields named here are clean; all
  * others that the server sent stay on the record as they came, so that keeping it loses nothing.
  */
-import { flag, id, list, record, text, type Fields } from '../core/text/decode.ts';
+import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
@@ -92,17 +92,6 @@ export function decodeWorkOrder(value: unknown) {
     questions: list(fields['questions'], decodeQuestion),
   } as const;
   return over(fields, known);
-}
-
-/** What the client knows, laid over all that the server sent. */
-function over<T extends object>(fields: Fields, known: T): T {
-  return { ...fields, ...known };
-}
-
-function texts<K extends string>(fields: Fields, ...names: K[]) {
-  return Object.fromEntries(names.map((name) => [name, text(fields[name])])) as Readonly<
-    Record<K, string>
-  >;
 }
 
 /** Finished work is in no list. */

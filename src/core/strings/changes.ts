@@ -14,6 +14,9 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitSaveDetails: 'Details',
   submitForm: 'Form',
   submitUpdateForm: 'Answers',
+  submitSaveSteps: 'Steps',
+  submitSaveReadings: 'Meter readings',
+  parseUnscheduledByEquipment: 'New task',
   submitHours: 'Hours',
   submitAddLabor: 'Labor',
   submitAddMaterial: 'Material',
@@ -32,5 +35,6 @@ export const CHANGES: Readonly<Record<string, string>> = {
 export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
   NewWO: 'work order',
+  UpdatePM: 'PM task',
   submitCosts: 'work order',
 };

@@ -1,5 +1,6 @@
 /** Every text that the client says, by its key; a key that doesn't exist doesn't compile. */
 import { GENERIC } from './generic.ts';
+import { PM_TASKS } from './pm-tasks.ts';
 import { WORK_ORDERS } from './work-orders.ts';
 
-export const STRINGS = { ...GENERIC, ...WORK_ORDERS } as const;
+export const STRINGS = { ...GENERIC, ...WORK_ORDERS, ...PM_TASKS } as const;

@@ -36,6 +36,17 @@ export function record(value: unknown): Fields {
     : {};
 }
 
+/** What the client knows of an object, laid over all that the server sent: keeping it loses nothing. */
+export function over<T extends object>(fields: Fields, known: T): T {
+  return { ...fields, ...known };
+}
+
+export function texts<K extends string>(fields: Fields, ...names: K[]) {
+  return Object.fromEntries(names.map((name) => [name, text(fields[name])])) as Readonly<
+    Record<K, string>
+  >;
+}
+
 /** The elements of a list, or of the JSON text of a list, each decoded. */
 export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
   if (Array.isArray(value)) return value.map((element) => decode(element));

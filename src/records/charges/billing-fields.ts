@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
+import type { Parameters } from '../../core/requests/builders.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -10,8 +11,9 @@ import { isBilled, type ChosenCharge } from './charge.ts';
 
 export interface BillingIds {
   readonly note: string;
-  readonly isBillable: string;
-  readonly billTo: string;
+  /** Absent for kinds of records whose building alone decides what is billed. */
+  readonly isBillable?: string;
+  readonly billTo?: string;
 }
 
 export interface Billed {
@@ -55,9 +57,13 @@ export function billingFields(
           typed.change({ note: (target as HTMLTextAreaElement).value })}
       ></textarea>
     </label>
-    ${hidesBillable(building) ? nothing : billableTick(ids.isBillable, typed, building, redraw)}
     ${
-      payers.length > 0
+      ids.isBillable && !hidesBillable(building)
+        ? billableTick(ids.isBillable, typed, building, redraw)
+        : nothing
+    }
+    ${
+      ids.billTo && payers.length > 0
         ? choice({
             id: ids.billTo,
             label: 'BILL TO',
@@ -105,6 +111,16 @@ export async function takeBilling(
     return undefined;
   }
   return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };
+}
+
+/** The write as it is sent for such a kind of records. */
+export function asBuildingBills<W extends { readonly parameters: Parameters }>(
+  { isBillable }: BillingIds,
+  write: W,
+  building: Building | undefined,
+): W {
+  if (isBillable) return write;
+  return { ...write, parameters: { ...write.parameters, billable: building?.billable ?? '' } };
 }
 
 /** There the building alone decides what is billed. */

@@ -15,6 +15,7 @@ import { onUnsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import type { Editor, MakeSection, Places } from './section.ts';
+import './editor.css';
 
 /** Where a record is shown. What is drawn there goes with the elements. */
 export interface RecordHost {

@@ -10,6 +10,7 @@ import { say } from '../../kit/news.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import {
+  asBuildingBills,
   billingFields,
   NO_BILLING,
   takeBilling,
@@ -55,7 +56,8 @@ export function laborSection<T extends Editable, K extends Billed>(
       const billing = await takeBilling(taken, scene);
       if (!billing) return;
       const charge = chargeOf({ ...taken, ...billing }, scene.building);
-      await save(addLabor({ hours, charge, ...billing }), [typed.removal]);
+      const write = addLabor({ hours, charge, ...billing });
+      await save(asBuildingBills(ids, write, scene.building), [typed.removal]);
       await typed.discard(taken);
       known = undefined;
       redraw();

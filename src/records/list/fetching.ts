@@ -1,6 +1,7 @@
 /** How a list on screen is being fetched, and what stands in its place while the device has none. */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../core/requests/online.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
 
@@ -9,6 +10,8 @@ export interface Fetched {
   readonly noun: string;
   /** Fetches it anew where that is due. */
   readonly renew: () => Promise<unknown>;
+  /** Whether only the server has it. */
+  readonly needsNetwork?: boolean;
 }
 
 export class Fetching {
@@ -46,8 +49,9 @@ export class Fetching {
 
   /** In the place of a list that was never loaded. */
   get state(): TemplateResult {
-    const { noun } = this.#list;
+    const { noun, needsNetwork } = this.#list;
     if (this.isUnderWay) return loading(`Loading ${noun}`);
+    if (needsNetwork && !isOnline()) return unavailable({ title: STRINGS.NETWORK_REQUIRED });
     return isOnline() || this.#trouble
       ? failed({
           title: 'This list could not be loaded',

@@ -5,6 +5,7 @@
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { empty } from '../../kit/views/states.ts';
@@ -118,6 +119,7 @@ export async function showList<Row>(
   }
 
   onMinute(draw, signal);
+  onOnline(draw, signal);
   void onUnsent((keys) => {
     unsent = keys;
     draw();

@@ -10,6 +10,7 @@ import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
 import {
+  asBuildingBills,
   billingFields,
   NO_BILLING,
   takeBilling,
@@ -85,7 +86,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (!billing) return;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
-      await save(write, [typed.removal]);
+      await save(asBuildingBills(ids, write, scene.building), [typed.removal]);
       await typed.discard(taken);
       redraw();
       say('Material saved');

@@ -26,19 +26,32 @@ onQueue(({ type }) => {
 /**
  * Reads a list anew, at most once in a polling interval. It is read to its end although the user may
  * turn to another page; whoever asks meanwhile waits for the same. Without a network nothing happens.
+ * One that `isAskedFor` is due at any time.
  */
-export function renewList(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
+export function renewList(
+  name: string,
+  read: (run: Run) => Promise<unknown>,
+  isAskedFor = false,
+): Promise<void> {
   const renewed =
-    reading.get(name) ?? readListIfDue(name, read).finally(() => reading.delete(name));
+    reading.get(name) ?? readListIfDue(name, read, isAskedFor).finally(() => reading.delete(name));
   reading.set(name, renewed);
   return renewed;
 }
 
-async function readListIfDue(name: string, read: (run: Run) => Promise<unknown>): Promise<void> {
+async function readListIfDue(
+  name: string,
+  read: (run: Run) => Promise<unknown>,
+  isAskedFor: boolean,
+): Promise<void> {
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
-  if (Date.now() - (lastRead.get(name) ?? 0) < interval || isHeld()) return;
+  const isRecent = Date.now() - (lastRead.get(name) ?? 0) < interval;
+  if (!isAskedFor && (isRecent || isHeld())) return;
   // The queue gets its chance first.
-  if (await hasCalls()) return;
+  if (await hasCalls()) {
+    if (isAskedFor) throw new RequestFailure('pending');
+    return;
+  }
   const started = Date.now();
   try {
     await startRun('list', read);

@@ -9,7 +9,7 @@ import type { Group } from '../../core/reads/reads.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getCodes } from '../../core/store/codes.ts';
 import type { Steps } from '../../core/store/store.ts';
-import { list, text, type Fields } from '../../core/text/decode.ts';
+import { list, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 export interface Row {
@@ -25,6 +25,8 @@ export interface Fresh<R extends Row> {
   readonly code: string;
   /** The server's time of the reply. */
   readonly timestamp: string;
+  /** What came along with the list. */
+  readonly extras: Fields;
   readonly reply: string;
 }
 
@@ -68,14 +70,20 @@ export async function readList<R extends Row>(run: Run, source: ListSource<R>): 
 }
 
 function decodeList<R extends Row>(
-  { data, hashcode, timestamp }: Fields,
+  { data, hashcode, timestamp, extras }: Fields,
   decodeRow: (row: unknown) => R,
 ): Fresh<R> | undefined {
   if (!Array.isArray(data)) return undefined;
   const rows = list(data, decodeRow).filter(({ id }) => id !== '');
   // A list of nothing but blanks is no empty one.
   if (rows.length === 0 && data.length > 0) return undefined;
-  return { rows, code: text(hashcode), timestamp: text(timestamp), reply: '' };
+  return {
+    rows,
+    code: text(hashcode),
+    timestamp: text(timestamp),
+    extras: record(extras),
+    reply: '',
+  };
 }
 
 export async function loadChanged<R extends Row>(

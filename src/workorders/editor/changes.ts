@@ -239,10 +239,6 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   };
 };
 
-export const addHours = (hours: string, status: string): Write => ({
-  parameters: { thrs: Number(hours), fsbmt: 'submitHours', qorsrstatus: status },
-});
-
 export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
   const status = endOf(way);
   return {

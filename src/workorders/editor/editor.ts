@@ -15,7 +15,7 @@ import { WORK_ORDERS } from '../saving.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
-import { commentSection } from './sections/add-comment.ts';
+import { comments } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
 import { detailsSection } from './sections/details.ts';
 import { geolocation } from './sections/geolocation.ts';
@@ -56,7 +56,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     workClock,
     nextStep,
     hoursSection,
-    commentSection,
+    comments,
     assignment,
     () => signature,
     laborByHand,

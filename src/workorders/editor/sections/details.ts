@@ -111,7 +111,9 @@ export async function detailsSection(editor: Editor) {
     return html`<details id="liDetails" open>
       <summary><h3>Details</h3></summary>
       <div class="fields">
-        <div id="detailsList">${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}</div>
+        <div id="detailsList" class="record-facts">
+          ${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}
+        </div>
         ${editDetails ? editable(scene) : nothing}
       </div>
     </details>`;

@@ -17,7 +17,7 @@ export function summary(editor: Editor) {
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
     const badges = badgesOf({ ...order, targetThresholdArray }, { mustAcknowledge, now }, formatDt);
-    return html`<section id="liMainInfoTop">
+    return html`<section id="liMainInfoTop" class="record-top">
       <div class="headline">
         <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
         ${photos(scene)}

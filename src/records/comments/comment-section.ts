@@ -1,0 +1,70 @@
+/** Where the user says something about a record. */
+import { html, nothing } from 'lit-html';
+import { tap } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import type { Editor, Scene } from '../editor/section.ts';
+import type { Editable, Write } from '../save.ts';
+import {
+  commentFields,
+  NO_COMMENT,
+  takeComment,
+  type Comment,
+  type CommentRules,
+} from './comment-fields.ts';
+
+interface Commented<T extends Editable, K> {
+  readonly section: string;
+  /** Ends the ids of its fields. */
+  readonly suffix: string;
+  /** Undefined where no comment is offered. */
+  readonly rulesFor: (scene: Scene<T, K>) => CommentRules | undefined;
+  readonly write: (comment: Comment, record: T) => Write<T>;
+}
+
+export function commentSection<T extends Editable, K>({
+  section,
+  suffix,
+  rulesFor,
+  write,
+}: Commented<T, K>) {
+  const ids = {
+    quickReply: `ddQuickReplyAddComment${suffix}`,
+    quickReplyHolder: `ddQuickReplyAddCommentHolder${suffix}`,
+    text: `txtCommentAddComment${suffix}`,
+    isInternal: `chkStatusKeepInternalAddComment${suffix}`,
+    isInternalHolder: `statusKeepInternalAddCommentWrap${suffix}`,
+  };
+
+  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+    const typed = await draft(`${draftKey}_comment`, NO_COMMENT, signal);
+    const startsOpen = typed.isUnsaved;
+
+    async function add(record: T, rules: CommentRules): Promise<void> {
+      const taken = typed.value;
+      const comment = await takeComment(taken, rules);
+      if (!comment) return;
+      await save(write(comment, record), [typed.removal]);
+      await typed.discard(taken);
+      redraw();
+      say('Comment saved');
+    }
+
+    return (scene: Scene<T, K>) => {
+      const rules = rulesFor(scene);
+      if (!rules) return nothing;
+      return html`<details id=${section} ?open=${startsOpen}>
+        <summary><h3>Add Comment</h3></summary>
+        <div class="fields">
+          ${commentFields(ids, typed, rules)}
+          <button
+            id="btnAddCommentAddComment${suffix}"
+            @click=${tap(() => add(scene.record, rules))}
+          >
+            <span id="lblAddCommentAddComment${suffix}">Add Comment</span>
+          </button>
+        </div>
+      </details>`;
+    };
+  };
+}
