@@ -27,7 +27,8 @@ test('a message leads to its work order, and is read on the server, too', async 
   const { organization } = site;
   const unread = organization.messagesOf(TECH).filter(({ isSeen }) => !isSeen);
   const inbox = await logIn(page);
-  await expect(inbox.taskCount).toHaveText(String(organization.workOrdersOf(TECH).length));
+  const tasks = organization.workOrdersOf(TECH).length + organization.pmTasksOf(TECH).length;
+  await expect(inbox.taskCount).toHaveText(String(tasks));
   await expect(inbox.messageCount).toHaveText(String(unread.length));
 
   await inbox.openMessages();

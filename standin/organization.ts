@@ -9,12 +9,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { findFile } from './calls/documents.ts';
 import { loginReply } from './calls/login.ts';
 import { messagesOf } from './calls/messages.ts';
+import { ownPMTasks } from './calls/pm-tasks.ts';
 import { refuse } from './calls/route.ts';
 import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
-import type { Building, Message, TimeCardDay, User, WorkOrder } from './data/records.ts';
+import type { Building, Message, PMTask, TimeCardDay, User, WorkOrder } from './data/records.ts';
 import { attach, manyPhotos } from './data/documents.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, callForFile, readCall, type Call } from './http.ts';
@@ -54,6 +55,9 @@ export interface Organization {
   readonly buildings: ReadonlyMap<number, Building>;
   /** What a user finds under My Work Orders, newest first. */
   workOrdersOf(login: string): readonly WorkOrder[];
+  readonly pmTasks: ReadonlyMap<number, PMTask>;
+  /** What a user finds under My Tasks of preventive maintenance, the next due first. */
+  pmTasksOf(login: string): readonly PMTask[];
   messagesOf(login: string): readonly Message[];
 
   /**
@@ -67,6 +71,7 @@ export interface Organization {
   /** Gives the work order to the user, or to nobody. */
   assignWorkOrder(id: number, login?: string): void;
   removeWorkOrder(id: number): void;
+  changePMTask(id: number, change: (task: PMTask) => void): void;
   /** Somebody in the office adds so many photos. */
   addPhotos(id: number, count: number): void;
   changeBuilding(id: number, change: (building: Building) => void): void;
@@ -179,6 +184,8 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     workOrders: data.workOrders,
     buildings: data.buildings,
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
+    pmTasks: data.pmTasks,
+    pmTasksOf: (login) => ownPMTasks(data, userNamed(login)),
     messagesOf: (login) => messagesOf(data, userNamed(login)),
 
     fail(which, fault, times = Infinity) {
@@ -200,6 +207,11 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       order.code = nextCode(data);
     },
     removeWorkOrder: (id) => void data.workOrders.delete(id),
+    changePMTask(id, change) {
+      const task = existing(data.pmTasks, id);
+      change(task);
+      task.code = nextCode(data);
+    },
     addPhotos(id, count) {
       const order = existing(data.workOrders, id);
       attach(data.documents, order, manyPhotos(count), order.contact, Date.now());

@@ -11,7 +11,10 @@ import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
 import { createMaterial } from './calls/material.ts';
-import { EMPTY_LISTS, listMyTasks } from './calls/other-modules.ts';
+import { listMyTasks } from './calls/my-tasks.ts';
+import { EMPTY_LISTS } from './calls/other-modules.ts';
+import { changePMTask } from './calls/pm-task-changes.ts';
+import { listPMTasks, listPMTasksOfEquipment } from './calls/pm-tasks.ts';
 import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
 import { listTenantCenter } from './calls/tenant-center.ts';
@@ -31,6 +34,9 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
         ? createMaterial(asked)
         : changeWorkOrder(asked),
     submitCosts: changeWorkOrder,
+    TaskList: listPMTasks,
+    getPMTasksByEquipmentId: listPMTasksOfEquipment,
+    UpdatePM: changePMTask,
     GetUpdates: listUpdates,
     GetBuildingUpdates: listBuildingChanges,
     GetBuildingList: listBuildings,

@@ -1,12 +1,12 @@
 /** Photos and signatures: kept with their work order, and given back under an address of their own. */
 import { ROOM_FOR_IDS } from '../data/buildings.ts';
 import type { Data } from '../data/data.ts';
-import type { Attachment, Party, WorkOrder } from '../data/records.ts';
+import type { Attachment, Party, Task } from '../data/records.ts';
 import type { Asked } from './route.ts';
 import { sentFlag, sentTime } from './wire.ts';
 
 /** Adds the sent picture to the work order; an upload without one adds nothing. */
-export function addDocument(order: WorkOrder, asked: Asked): Attachment | undefined {
+export function addDocument(order: Task, asked: Asked): Attachment | undefined {
   const { data, user, parameters, files, at } = asked;
   const isSignature = parameters.get('dfiletype') === 'b64';
   const photo = files.find(({ field }) => field === 'dfileupload');

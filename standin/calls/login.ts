@@ -1,6 +1,7 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
 import type { Data } from '../data/data.ts';
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
+import { EQUIPMENT_CATEGORIES } from '../data/equipment.ts';
 import { JOB_COST_LISTS } from '../data/job-costs.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
@@ -21,6 +22,8 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     isShowArrival: true,
     isShowComplete: isVendor,
     onCloseRequireTimeWO: true,
+    onCloseRequireTimePM: true,
+    onCloseRequireReadingsPM: 'true',
     canAssign: user.canAssign,
     workOrderEdit: String(!isVendor),
     showFlags: true,
@@ -29,6 +32,7 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     vendorWOCreate: 'true',
     materialCategories: MATERIAL_CATEGORIES,
     ...JOB_COST_LISTS,
+    equipmentCategoryTypes: EQUIPMENT_CATEGORIES,
     quickReplyList: QUICK_REPLIES.map((value) => ({ value })),
 
     showWO: true,

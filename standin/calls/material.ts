@@ -1,11 +1,11 @@
 /** Material used on a work order, and materials that a phone creates. */
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
 import { nextCode } from '../data/data.ts';
-import type { WorkOrder } from '../data/records.ts';
+import type { Task } from '../data/records.ts';
 import { askedBuilding } from './buildings.ts';
 import { refuse, type Asked } from './route.ts';
 
-export function useMaterial(order: WorkOrder, { parameters }: Asked): string | undefined {
+export function useMaterial(order: Task, { parameters }: Asked): string | undefined {
   const material = order.building.materials.find(({ id }) => id === Number(parameters.get('pdm')));
   const quantity = Number(parameters.get('pdqty'));
   return material && quantity ? `${material.name} x ${quantity}` : undefined;

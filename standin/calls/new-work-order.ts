@@ -8,7 +8,8 @@ import type { Tenant, WorkOrder } from '../data/records.ts';
 import { NO_COST } from '../data/job-costs.ts';
 import { formFor } from '../data/work-order-forms.ts';
 import { refuse, type Asked } from './route.ts';
-import { changeReply, findAssignee, positionIn } from './work-order-changes.ts';
+import { changeReply, findAssignee } from './task-changes.ts';
+import { positionIn } from './work-order-changes.ts';
 
 export function createWorkOrder(asked: Asked): object {
   const { data, user, parameters, at } = asked;

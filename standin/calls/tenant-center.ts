@@ -7,7 +7,7 @@ import { tenancyOf, type Certificate, type Lease, type Tenancy } from '../data/t
 import { buildingsOf } from './buildings.ts';
 import type { Asked } from './route.ts';
 import { sentTime } from './wire.ts';
-import { isOpen } from './work-orders.ts';
+import { isOpen } from './task-changes.ts';
 
 const DAY = 24 * 60 * 60_000;
 /** Papers that run out so soon are critical. */

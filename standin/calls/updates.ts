@@ -1,5 +1,6 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
-import type { WorkOrder } from '../data/records.ts';
+import type { Task } from '../data/records.ts';
+import { ownPMTasks } from './pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
 
@@ -9,7 +10,7 @@ export function listUpdates(asked: Asked): object {
     data: {
       WorkOrders: changes(asked, 'wo', ownWorkOrders(asked.data, asked.user)),
       UnassignedWorkOrders: changes(asked, 'unwo', unassignedWorkOrders(asked.data, asked.user)),
-      PMTask: none,
+      PMTask: changes(asked, 'task', ownPMTasks(asked.data, asked.user)),
       Incidents: none,
       Inspections: none,
       TimeCards: timeCardChanges(asked),
@@ -24,8 +25,8 @@ function timeCardChanges({ user, parameters }: Asked) {
   return { list: changed.map(({ date }) => ({ date })) };
 }
 
-/** Work orders that are new to the list or changed since, and those that left it. */
-function changes({ data, parameters }: Asked, list: 'wo' | 'unwo', now: readonly WorkOrder[]) {
+/** Tasks that are new to the list or changed since, and those that left it. */
+function changes({ data, parameters }: Asked, list: 'wo' | 'unwo' | 'task', now: readonly Task[]) {
   const since = Number(parameters.get(`${list}_ts`));
   const held = (parameters.get(`${list}_ids`) ?? '').split(',').filter((id) => id !== '');
   const known = new Set(

@@ -6,14 +6,11 @@ import type { User, WorkOrder } from '../data/records.ts';
 import { documentRecord } from './documents.ts';
 import { listReply } from './lists.ts';
 import type { Asked } from './route.ts';
+import { isOpen } from './task-changes.ts';
 import { sentTime, sentFlag, sentId } from './wire.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-
-export function isOpen({ status }: WorkOrder): boolean {
-  return status !== 'Completed' && status !== 'Closed' && status !== 'Cancelled';
-}
 
 function select(data: Data, wanted: (order: WorkOrder) => boolean): WorkOrder[] {
   return [...data.workOrders.values()]

@@ -5,9 +5,10 @@ import { makeInspectionTemplates, type InspectionTemplate } from './inspection-t
 import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf } from './documents.ts';
 import { makePeople } from './people.ts';
+import { makePMTasks } from './pm-tasks.ts';
 import { createRandom } from './random.ts';
 import { writeMessages } from './messages.ts';
-import type { Attachment, Building, Message, Party, User, WorkOrder } from './records.ts';
+import type { Attachment, Building, Message, Party, PMTask, User, WorkOrder } from './records.ts';
 import { makeWorkOrder, planWorkOrders } from './work-orders.ts';
 
 export interface Size {
@@ -15,6 +16,8 @@ export interface Size {
   readonly tenants: number;
   /** The technician's work orders; the other accounts have a few. */
   readonly own: number;
+  /** The technician's tasks of preventive maintenance; the other accounts have a few. */
+  readonly pmTasks: number;
   readonly unassigned: number;
   /** How far back time cards can be seen and filled in. */
   readonly timeCardMonths: number;
@@ -24,6 +27,7 @@ export const DEMO: Size = {
   buildings: 12,
   tenants: 96,
   own: 25,
+  pmTasks: 14,
   unassigned: 20,
   timeCardMonths: 1,
 };
@@ -31,6 +35,7 @@ export const LARGE: Size = {
   buildings: 300,
   tenants: 9000,
   own: 500,
+  pmTasks: 200,
   unassigned: 2000,
   timeCardMonths: 3,
 };
@@ -38,6 +43,7 @@ export const LARGE: Size = {
 const FIRST_WORK_ORDER = 48_201;
 const OWN_OF_OTHER_ACCOUNTS = 10;
 const OWN_OF_COLLEAGUES = 3;
+const PM_TASKS_OF_OTHERS = 4;
 
 export interface Upgrade {
   readonly message: string;
@@ -49,6 +55,7 @@ export interface Data {
   readonly assignees: readonly Party[];
   readonly buildings: Map<number, Building>;
   readonly workOrders: Map<number, WorkOrder>;
+  readonly pmTasks: Map<number, PMTask>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
   readonly formTemplates: Map<number, FormTemplate>;
@@ -79,7 +86,7 @@ export function createData(seed: number, size: Size, now: number): Data {
   const plans = assignees.flatMap((party) => {
     const user = users.find((one) => one.party === party);
     const count = user === technician ? size.own : user ? OWN_OF_OTHER_ACCOUNTS : OWN_OF_COLLEAGUES;
-    const where = user ? buildings.filter((building) => mayEnter(user, building)) : buildings;
+    const where = user ? buildingsFor(user, buildings) : buildings;
     return planWorkOrders(count, party, where, now, random);
   });
   plans.push(...planWorkOrders(size.unassigned, undefined, buildings, now, random));
@@ -97,11 +104,20 @@ export function createData(seed: number, size: Size, now: number): Data {
     attach(documents, order, documentsOf(order), order.contact, order.createdAt);
   }
 
+  const firstPMTask = FIRST_WORK_ORDER + workOrders.length;
+  const given = assignees.map((to) => {
+    const user = users.find(({ party }) => party === to);
+    const count = user === technician ? size.pmTasks : PM_TASKS_OF_OTHERS;
+    return { to, count, where: user ? buildingsFor(user, buildings) : buildings };
+  });
+  const pmTasks = makePMTasks(firstPMTask, given, manager.party, now);
+
   return {
     users,
     assignees,
     buildings: new Map(buildings.map((building) => [building.id, building])),
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
+    pmTasks: new Map(pmTasks.map((task) => [task.id, task])),
     placeholders: new Map(),
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
     inspectionTemplates: makeInspectionTemplates(now),
@@ -110,8 +126,12 @@ export function createData(seed: number, size: Size, now: number): Data {
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
     documents,
     latestCode: now,
-    lastId: FIRST_WORK_ORDER + workOrders.length - 1,
+    lastId: firstPMTask + pmTasks.length - 1,
   };
+}
+
+function buildingsFor(user: User, buildings: readonly Building[]): readonly Building[] {
+  return buildings.filter((building) => mayEnter(user, building));
 }
 
 /** A vendor's people see every third building, where the vendor has its contract. */

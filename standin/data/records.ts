@@ -146,23 +146,34 @@ interface Option {
   readonly selected: boolean;
 }
 
-export interface WorkOrder {
+/** What somebody is given to do, whatever its kind. */
+export interface Task {
   readonly id: number;
   /** The placeholder under which a phone created it. */
   readonly externalMapping?: string;
   code: number;
   building: Building;
+  details: string;
+  /** The tenant who asks; without one, it is for the organization itself. */
+  tenant: Tenant | undefined;
+  /** Whom to ask about it. */
+  contact: Party;
+  assignee: Party | undefined;
+  status: Status;
+  workSummary: string;
+  hours: number;
+  /** What a phone's work clock has recorded, and what of it is billed; nothing before that. */
+  timed?: { readonly recorded: number; readonly billable: number };
+  readonly history: HistoryEntry[];
+  readonly documents: Attachment[];
+}
+
+export interface WorkOrder extends Task {
   floor: string;
   suite: string;
   suiteId: number;
   location: string;
   issueType: IssueType;
-  details: string;
-  /** The tenant who asks; without one, an employee asks for the organization itself. */
-  tenant: Tenant | undefined;
-  contact: Party;
-  assignee: Party | undefined;
-  status: Status;
   critical: boolean;
   flag: number;
   readonly createdAt: number;
@@ -173,20 +184,56 @@ export interface WorkOrder {
   photoPosition: Position | undefined;
   form: WorkOrderForm | undefined;
   questions: readonly Question[];
-  workSummary: string;
-  hours: number;
-  /** What a phone's work clock has recorded, and what of it is billed; nothing before that. */
-  timed?: { readonly recorded: number; readonly billable: number };
   jobCost: JobCost;
-  readonly history: HistoryEntry[];
-  readonly documents: Attachment[];
 }
 
-/** What somebody has written to a user about a work order. */
+/** A machine that is looked after. */
+export interface Equipment {
+  readonly id: number;
+  readonly name: string;
+  readonly category: Location;
+  readonly building: Building;
+  readonly suite: Suite;
+  readonly make: string;
+  readonly model: string;
+  readonly serialNumber: string;
+  readonly isCritical: boolean;
+}
+
+export interface Step {
+  readonly text: string;
+  readonly state: 'done' | 'not applicable' | undefined;
+}
+
+export interface MeterReading {
+  readonly id: string;
+  readonly text: string;
+  readonly units?: string;
+  readonly minValue?: number;
+  readonly maxValue?: number;
+  /** Whether it is noted where it was read. */
+  readonly hasLocation?: boolean;
+  readonly value: string;
+  readonly location: string;
+}
+
+/** A task of preventive maintenance. */
+export interface PMTask extends Task {
+  readonly name: string;
+  readonly equipment: Equipment;
+  readonly note: string;
+  readonly startAt: number;
+  readonly dueAt: number;
+  steps: readonly Step[];
+  readings: readonly MeterReading[];
+  readonly partsAndTools: readonly string[];
+}
+
+/** What somebody has written to a user about a task. */
 export interface Message {
   readonly id: number;
   readonly to: User;
-  readonly order: WorkOrder;
+  readonly order: Task;
   readonly subject: string;
   readonly from: string;
   readonly at: number;

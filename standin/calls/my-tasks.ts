@@ -1,0 +1,31 @@
+/** What a user has been given to do, of every kind, in short. */
+import type { Task } from '../data/records.ts';
+import { listReply } from './lists.ts';
+import { ownPMTasks } from './pm-tasks.ts';
+import type { Asked } from './route.ts';
+import { sentTime } from './wire.ts';
+import { ownWorkOrders } from './work-orders.ts';
+
+export function listMyTasks({ data, user }: Asked): object {
+  const items = [
+    ...ownWorkOrders(data, user).map((order) => item(order, 'Work Order', order.createdAt)),
+    ...ownPMTasks(data, user).map((task) => item(task, 'PM', task.startAt)),
+  ];
+  return listReply(data, items, ({ id, building, type, since, details }) => ({
+    serviceRequestId: id,
+    objectType: type,
+    buildingName: building.name,
+    buildingId: building.id,
+    dateCreated: sentTime(since),
+    taskDescription: details,
+  }));
+}
+
+const item = ({ id, code, building, details }: Task, type: string, since: number) => ({
+  id,
+  code,
+  building,
+  details,
+  type,
+  since,
+});

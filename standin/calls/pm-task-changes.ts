@@ -1,0 +1,63 @@
+/** Changes to a task of preventive maintenance, and one that is added besides what is planned. */
+import { nextCode } from '../data/data.ts';
+import { makeUnscheduled } from '../data/pm-tasks.ts';
+import type { MeterReading, PMTask } from '../data/records.ts';
+import { findEquipment, findPMTask, locationId } from './pm-tasks.ts';
+import { refuse, type Asked } from './route.ts';
+import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from './task-changes.ts';
+
+const DAY = 24 * 60 * 60 * 1000;
+
+const STATES = new Map([
+  ['qorrqstcheckbox', 'done'],
+  ['qorrqstchecknappl', 'not applicable'],
+] as const);
+type Sent = Parameters<typeof STATES.get>[0];
+
+const ACTIONS = new Map(
+  Object.entries<Action<PMTask>>({
+    ...TASK_ACTIONS,
+    submitSaveSteps(task, { parameters }) {
+      task.steps = task.steps.map((step, index) => ({
+        ...step,
+        state: STATES.get(parameters.get(`steps_${index + 1}`) as Sent),
+      }));
+      return 'Steps saved';
+    },
+    submitSaveReadings(task, { parameters }) {
+      const taken = (reading: MeterReading, index: number) => ({
+        ...reading,
+        value: parameters.get(reading.id) ?? reading.value,
+        location: parameters.get(locationId(index)) ?? reading.location,
+      });
+      task.readings = task.readings.map(taken);
+      return 'Meter readings saved';
+    },
+  }),
+);
+
+export function changePMTask(asked: Asked): object {
+  if (asked.parameters.get('fsbmt') === 'parseUnscheduledByEquipment') return addUnscheduled(asked);
+  return change(findPMTask(asked), ACTIONS, asked);
+}
+
+function addUnscheduled(asked: Asked): object {
+  const { data, user, parameters, at } = asked;
+  const equipment = findEquipment(asked);
+  const assignee = findAssignee(data, parameters.get('assign_to'));
+  const name = parameters.get('task_name');
+  if (!equipment || !assignee || !name)
+    return refuse('Equipment, a name and an assignee are needed.');
+  const task = makeUnscheduled(equipment, {
+    id: ++data.lastId,
+    code: nextCode(data),
+    name,
+    note: parameters.get('qorpmnotes') ?? '',
+    contact: user.party,
+    assignee,
+    startAt: at,
+    dueAt: at + (Number(parameters.get('qorpmdays')) || 1) * DAY,
+  });
+  data.pmTasks.set(task.id, task);
+  return changeReply(task);
+}

@@ -1,0 +1,172 @@
+/** Reading tasks of preventive maintenance: always whole, with the equipment that they are about. */
+import { mayEnter, type Data } from '../data/data.ts';
+import { equipmentOf } from '../data/equipment.ts';
+import type { Equipment, PMTask, User } from '../data/records.ts';
+import { documentRecord } from './documents.ts';
+import type { Asked } from './route.ts';
+import { isOpen } from './task-changes.ts';
+import { sentFlag, sentId, sentTime } from './wire.ts';
+
+function select(data: Data, user: User, wanted: (task: PMTask) => boolean): PMTask[] {
+  return [...data.pmTasks.values()]
+    .filter((task) => isOpen(task) && mayEnter(user, task.building) && wanted(task))
+    .sort((one, other) => one.dueAt - other.dueAt || one.id - other.id);
+}
+
+export function ownPMTasks(data: Data, user: User): PMTask[] {
+  return select(data, user, ({ assignee }) => assignee === user.party);
+}
+
+/** A task is named by its id, or by the placeholder that a phone gave it. */
+export function findPMTask({ data, parameters }: Asked): PMTask | undefined {
+  const named = placeholderIn(parameters);
+  if (named === undefined) return data.pmTasks.get(Number(parameters.get('sr')));
+  return [...data.pmTasks.values()].find(({ externalMapping }) => externalMapping === named);
+}
+
+function placeholderIn(parameters: URLSearchParams): string | undefined {
+  const mappings = parameters.get('extMappingJSON');
+  if (!mappings) return undefined;
+  const [entry] = JSON.parse(mappings) as { externalMapping: string }[];
+  return entry?.externalMapping;
+}
+
+export function listPMTasks(asked: Asked): object {
+  const { data, user, parameters } = asked;
+  const isOne = parameters.has('sr') || parameters.has('extMappingJSON');
+  const one = isOne ? findPMTask(asked) : undefined;
+  const tasks = isOne ? (one && mayEnter(user, one.building) ? [one] : []) : findList(asked);
+  return reply(data, tasks);
+}
+
+export function listPMTasksOfEquipment({ data, user, parameters }: Asked): object {
+  const id = Number(parameters.get('equip_id'));
+  return reply(
+    data,
+    select(data, user, ({ equipment }) => equipment.id === id),
+  );
+}
+
+function findList({ data, user, parameters }: Asked): PMTask[] {
+  const asked = (name: string) => Number(parameters.get(name) ?? 0);
+  const site = asked('id_site');
+  const matches = (name: string, id: number | undefined) => !asked(name) || asked(name) === id;
+  const inBuilding = ({ building }: PMTask) => matches('id_site', building.id);
+  switch (parameters.get('qt') ?? '') {
+    case 'qtmy':
+      return ownPMTasks(data, user).filter(
+        (task) =>
+          inBuilding(task) &&
+          matches('srchlocid', task.equipment.suite.id) &&
+          matches('srcheqcatid', task.equipment.category.id),
+      );
+    case 'qtc':
+      return select(data, user, (task) => inBuilding(task) && task.equipment.isCritical);
+    case 'qtopm':
+      return select(data, user, (task) => inBuilding(task) && task.dueAt < Date.now());
+    case 'qtbb':
+      return select(data, user, ({ building }) => building.id === site);
+    case 'qtba':
+      return select(
+        data,
+        user,
+        (task) => inBuilding(task) && matches('srchAssignee', task.assignee?.id),
+      );
+    default:
+      return ownPMTasks(data, user);
+  }
+}
+
+/** The organization gives such lists no change codes. */
+function reply(data: Data, tasks: readonly PMTask[]): object {
+  const equipment = new Map(tasks.map((task) => [task.equipment.id, task.equipment]));
+  return {
+    listSize: tasks.length,
+    timestamp: data.latestCode,
+    extras: { equipment: Array.from(equipment.values(), equipmentSummary) },
+    data: tasks.map(taskRecord),
+  };
+}
+
+function taskRecord(task: PMTask): object {
+  const { id, building, equipment, assignee, contact } = task;
+  return {
+    serviceRequestId: sentId(id),
+    ...(task.externalMapping === undefined ? {} : { externalMapping: task.externalMapping }),
+    taskName: task.name,
+    buildingId: sentId(building.id),
+    buildingName: building.name,
+    status: task.status,
+    startDate: sentTime(task.startAt),
+    dueDate: sentTime(task.dueAt),
+    ...(assignee ? { assignedTo: assignee.name, assignedToId: sentId(assignee.id) } : {}),
+    contactType: 'employee',
+    contactId: contact.id,
+    contact: contact.name,
+    isContactMessageable: sentFlag(id, false),
+    details: task.details,
+    taskNote: task.note,
+    equipmentId: sentId(equipment.id),
+    equipment: equipment.name,
+    equipmentLocation: placeOf(equipment),
+    isCritical: sentFlag(id, equipment.isCritical),
+    stepsEditable: sentFlag(id, true),
+    steps: task.steps.map(({ text, state }) => ({
+      text,
+      isStepDone: state === 'done',
+      isStepNA: state === 'not applicable',
+    })),
+    meterReadings: task.readings.map(({ hasLocation = false, location, ...reading }, index) => ({
+      ...reading,
+      isLocation: hasLocation,
+      ...(hasLocation && { locationId: locationId(index), locationValue: location }),
+    })),
+    partsAndTools: task.partsAndTools,
+    onCloseRequireStepsPM: sentFlag(id, true),
+    workSummary: task.workSummary,
+    history: task.history.map(({ details, notifications = '', at, by }) => ({
+      details,
+      notifications,
+      dateCreated: sentTime(at),
+      createdBy: by,
+    })),
+    ...(task.documents.length > 0 ? { documents: task.documents.map(documentRecord) } : {}),
+  };
+}
+
+export const locationId = (index: number) => `qorloc${index + 1}`;
+
+const placeOf = ({ suite }: Equipment) => `${suite.floor}/${suite.name}`;
+
+/** The place goes by odd names: that of a floor's id is `locationId`, that of a suite's `floorId`. */
+function equipmentSummary(equipment: Equipment): object {
+  const { id, name, category, building, suite, isCritical } = equipment;
+  return {
+    id,
+    name,
+    categoryId: category.id,
+    category: category.name,
+    isCritical,
+    status: 'Active',
+    locationId: building.floors.find((floor) => floor.name === suite.floor)?.id ?? '',
+    floor: suite.floor,
+    floorId: suite.id,
+    suite: suite.name,
+    location: '',
+    make: equipment.make,
+    model: equipment.model,
+    serialNumber: equipment.serialNumber,
+    assetTag: `A${id}`,
+    purchased: 'N/A',
+    warranty: 'N/A',
+    notes: '',
+    upcomingTasks: { data: [] },
+    closedTasks: { data: [] },
+  };
+}
+
+export function findEquipment({ data, user, parameters }: Asked): Equipment | undefined {
+  const building = data.buildings.get(Number(parameters.get('id_site')));
+  if (!building || !mayEnter(user, building)) return undefined;
+  return equipmentOf(building).find(({ id }) => id === Number(parameters.get('equip_id')));
+}

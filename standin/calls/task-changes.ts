@@ -1,0 +1,117 @@
+/** What can be done with any kind of task: it changes, and gets a line on top of its history. */
+import { termsOf } from '../data/charges.ts';
+import { nextCode, type Data } from '../data/data.ts';
+import type { Party, Status, Task } from '../data/records.ts';
+import { addDocument } from './documents.ts';
+import { useMaterial } from './material.ts';
+import { sendMessage } from './messages.ts';
+import { refuse, type Asked } from './route.ts';
+import { sentId } from './wire.ts';
+
+/**
+ * Changes the record and answers the line for its history, with whom it was told; nothing when the
+ * change makes no sense.
+ */
+export type Action<T extends Task> = (
+  task: T,
+  asked: Asked,
+) => string | readonly [details: string, notifications: string] | undefined;
+
+export const TASK_ACTIONS = {
+  submitComment(task, { parameters }) {
+    takeStatus(task, parameters);
+    return `Comment ${quote(parameters.get('comment'))}`;
+  },
+  submitHours(task, { parameters }) {
+    takeStatus(task, parameters);
+    task.hours += Number(parameters.get('thrs'));
+    return `Hours: ${parameters.get('thrs')}`;
+  },
+  submitAddLabor(task, { parameters }) {
+    const hours = Number(parameters.get('lhrs'));
+    if (!(hours > 0)) return undefined;
+    task.hours += hours;
+    if (parameters.get('isTimeTracking') === 'true') {
+      const recorded = Number(parameters.get('timeTrackingOrigHrs'));
+      task.timed = { recorded, billable: hours };
+    }
+    const { building, tenant } = task;
+    const rates = [...building.laborRates, ...(tenant ? termsOf(tenant.id).laborRates : [])];
+    const rate = rates.find(({ id }) => id === Number(parameters.get('lrate')));
+    return `Added Labor: ${hours} hours of labor (${rate?.name ?? 'no rate'})`;
+  },
+  AddDocument(task, asked) {
+    const document = addDocument(task, asked);
+    return document && (document.kind === 'signature' ? document.notes : 'Photo added');
+  },
+  submitReassignTask(task, { data, parameters }) {
+    const id = parameters.get('prm_assign_to');
+    const assignee = findAssignee(data, id);
+    if (!assignee && id !== '0') return undefined;
+    task.assignee = assignee;
+    const { name } = assignee ?? { name: 'nobody' };
+    const ways = ['email', 'text', 'fax'].filter((way) => parameters.get(way) === 'true');
+    const comment = parameters.get('comment')?.trim();
+    return [
+      `Task reassigned to ${name}${comment ? ` ${quote(comment)}` : ''}`,
+      ways.length > 0 ? `${name} was told by ${ways.join(', ')}` : '',
+    ];
+  },
+  submitAddMaterial: useMaterial,
+  submitSendMessage: sendMessage,
+  submitCommentandComplete: finish,
+  submitCommentandClose: finish,
+} as const satisfies Record<string, Action<Task>>;
+
+export function change<T extends Task>(
+  task: T | undefined,
+  actions: ReadonlyMap<string, Action<T>>,
+  asked: Asked,
+): object {
+  if (!task) return refuse('This task does not exist.');
+  const line = actions.get(asked.parameters.get('fsbmt') ?? '')?.(task, asked);
+  if (line === undefined) return refuse('This change can not be made.');
+  const [details, notifications = ''] = typeof line === 'string' ? [line] : line;
+  task.history.unshift({ details, notifications, at: asked.at, by: asked.user.party.name });
+  task.code = nextCode(asked.data);
+  return changeReply(task);
+}
+
+/** Tells a phone which record its placeholder has become. */
+export function changeReply(task: Task): object {
+  const { externalMapping, code } = task;
+  return {
+    listSize: 1,
+    data: [{ serviceRequestId: sentId(task.id), externalMapping, fcode: code }],
+  };
+}
+
+export function findAssignee(data: Data, id: string | null): Party | undefined {
+  return data.assignees.find((party) => party.id === Number(id));
+}
+
+export function isOpen({ status }: Task): boolean {
+  return status !== 'Completed' && status !== 'Closed' && status !== 'Cancelled';
+}
+
+export function finish(task: Task, { parameters }: Asked): string {
+  takeStatus(task, parameters);
+  task.workSummary = parameters.get('workSummary') ?? '';
+  return `${task.status} ${quote(task.workSummary)}`;
+}
+
+const STATUSES: readonly string[] = [
+  'Open',
+  'Open/On-Hold',
+  'Completed',
+  'Closed',
+  'Cancelled',
+] satisfies Status[];
+
+/** Some changes carry the status that the phone knows; "New" and "Scheduled" end only by an action. */
+function takeStatus(task: Task, parameters: URLSearchParams): void {
+  const status = parameters.get('qorsrstatus') ?? '';
+  if (STATUSES.includes(status) && isOpen(task)) task.status = status as Status;
+}
+
+export const quote = (text: string | null) => `"${text ?? ''}"`;

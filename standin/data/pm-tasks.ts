@@ -1,0 +1,96 @@
+/** Makes the tasks of preventive maintenance that an organization has open on an ordinary day. */
+import { careFor, equipmentOf } from './equipment.ts';
+import type { Building, Equipment, Party, PMTask } from './records.ts';
+
+const DAY = 24 * 60 * 60 * 1000;
+
+/** When it is due, in days from now: some are late already. */
+const DUE = [2, -1, 5, 0, 9, -4, 14];
+
+export interface Given {
+  readonly to: Party;
+  readonly count: number;
+  readonly where: readonly Building[];
+}
+
+/** Spread over the equipment of each one's buildings. */
+export function makePMTasks(
+  firstId: number,
+  given: readonly Given[],
+  by: Party,
+  now: number,
+): PMTask[] {
+  const plans = given.flatMap(({ to, count, where }, place) => {
+    const equipment = where.flatMap(equipmentOf);
+    return Array.from({ length: count }, (_, index) => ({
+      assignee: to,
+      equipment: equipment[(place * 3 + index * 5) % equipment.length]!,
+      dueAt: morning(now + DUE[index % DUE.length]! * DAY),
+    }));
+  });
+  return plans.map((plan, index) => makePMTask({ ...plan, id: firstId + index, by, code: now }));
+}
+
+interface Plan {
+  readonly id: number;
+  readonly code: number;
+  readonly equipment: Equipment;
+  readonly assignee: Party;
+  /** Who has planned it. */
+  readonly by: Party;
+  readonly dueAt: number;
+}
+
+function makePMTask({ id, code, equipment, assignee, by, dueAt }: Plan): PMTask {
+  const { name, note, steps, readings = [], partsAndTools = [] } = careFor(equipment);
+  const startAt = dueAt - 7 * DAY;
+  return {
+    id,
+    code,
+    building: equipment.building,
+    name,
+    equipment,
+    details: `${equipment.name}, ${equipment.make} ${equipment.model}`,
+    note,
+    tenant: undefined,
+    contact: by,
+    assignee,
+    status: 'Open',
+    startAt,
+    dueAt,
+    steps: steps.map((text) => ({ text, state: undefined })),
+    readings: readings.map((reading) => ({ ...reading, value: '', location: '' })),
+    partsAndTools,
+    workSummary: '',
+    hours: 0,
+    history: [{ details: `Task assigned to ${assignee.name}`, at: startAt, by: by.name }],
+    documents: [],
+  };
+}
+
+/** One that somebody adds for a machine besides what is planned. */
+export function makeUnscheduled(
+  equipment: Equipment,
+  task: Pick<
+    PMTask,
+    'id' | 'code' | 'name' | 'note' | 'contact' | 'assignee' | 'dueAt' | 'startAt'
+  >,
+): PMTask {
+  return {
+    ...task,
+    building: equipment.building,
+    equipment,
+    details: equipment.name,
+    tenant: undefined,
+    status: 'Open',
+    steps: [],
+    readings: [],
+    partsAndTools: [],
+    workSummary: '',
+    hours: 0,
+    history: [{ details: 'Unscheduled task added', at: task.startAt, by: task.contact.name }],
+    documents: [],
+  };
+}
+
+const morning = (at: number) => new Date(at).setHours(9, 0, 0, 0);
