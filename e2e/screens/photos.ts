@@ -1,27 +1,30 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 
-/** The files of an open work order, and the ways to add photos to it. */
+/** The files of an open record, and the ways to add photos to it. */
 export class PhotoScreens {
   readonly #page: Page;
+  /** What the ids end in. */
+  readonly #suffix: 'WO' | 'PM';
   readonly files: Locator;
   /** Photos that wait on this phone. */
   readonly waiting: Locator;
   readonly comment: Locator;
 
-  constructor(page: Page) {
+  constructor(page: Page, suffix: 'WO' | 'PM' = 'WO') {
     this.#page = page;
-    this.files = page.locator('#tblPhotosWO > li');
+    this.#suffix = suffix;
+    this.files = page.locator(`#tblPhotos${suffix} > li`);
     this.waiting = this.files.filter({ hasText: 'Waiting to be sent' });
     this.comment = page.getByLabel('COMMENT');
   }
 
   async openFiles(): Promise<void> {
-    await this.#page.locator('#liPhotosWO > summary').click();
+    await this.#page.locator(`#liPhotos${this.#suffix} > summary`).click();
   }
 
-  /** From the open work order to the photo before it is saved. */
+  /** From the open record to the photo before it is saved. */
   async take(comment: string): Promise<void> {
-    await this.#page.locator('#woPhotoBtn').click();
+    await this.#openCamera();
     await this.#page.getByRole('button', { name: 'Take Camera Photo' }).click();
     await this.takeNext(comment);
   }
@@ -34,10 +37,14 @@ export class PhotoScreens {
   }
 
   async pick(path: string): Promise<void> {
-    await this.#page.locator('#woPhotoBtn').click();
+    await this.#openCamera();
     const opened = this.#page.waitForEvent('filechooser');
     await this.#page.getByRole('button', { name: 'Add From Gallery' }).click();
     await (await opened).setFiles(path);
+  }
+
+  async #openCamera(): Promise<void> {
+    await this.#page.locator(`#${this.#suffix.toLowerCase()}PhotoBtn`).click();
   }
 
   async save(): Promise<void> {

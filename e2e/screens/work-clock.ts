@@ -6,9 +6,9 @@ export class WorkClock {
   /** Its time, what it does, and its buttons. */
   readonly pane: Locator;
 
-  constructor(page: Page) {
+  constructor(page: Page, name: 'Wo' | 'PM' = 'Wo') {
     this.#page = page;
-    this.pane = page.locator('#liWoTimeTracking');
+    this.pane = page.locator(`#li${name}TimeTracking`);
   }
 
   async tap(button: string): Promise<void> {

@@ -1,0 +1,76 @@
+/**
+ * Ends a PM task from the page of its summary. What was ticked, entered and typed before is kept in the
+ * same transaction and sent first; whoever turns back on the way has sent nothing.
+ */
+import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
+import { getPMO, type Session } from '../../../core/session/session.ts';
+import { discardDraft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import { addHours } from '../../../records/labor/hours.ts';
+import { removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { save, type Write } from '../../../records/save.ts';
+import type { Ending } from '../../../records/summary/work-summary.ts';
+import type { PMTask } from '../../pm-task.ts';
+import { leaveAnswers, pmTasks } from '../../repository.ts';
+import { PM_TASKS } from '../../saving.ts';
+import { endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
+import { entered, type Entries } from '../work/entries.ts';
+import { areMeant } from '../work/meter-readings.ts';
+import { changesSteps, type Ticks } from '../work/ticks.ts';
+import { workDrafts } from './drafts.ts';
+import { faultsIn, type Case } from './rules.ts';
+
+export interface ToEnd {
+  /** As it is on screen. */
+  readonly task: PMTask;
+  readonly draftKey: string;
+  /** What its building calls it: "Close". */
+  readonly verb: string;
+  /** What was entered there and not saved; '' for no hours. */
+  readonly hours: string;
+  readonly ticks: Ticks;
+  readonly entries: Entries;
+}
+
+type KnownCase = Case & { readonly session: Session };
+
+export function endingOf({
+  task,
+  draftKey,
+  verb,
+  hours,
+  ticks,
+  entries,
+}: ToEnd): Ending<KnownCase> {
+  const { serviceRequestId: id, buildingId } = task;
+  const { summary, ...others } = workDrafts(draftKey);
+  const hasEntries = Object.keys(entries).length > 0;
+
+  return {
+    title: `${verb} Task`,
+    draftKey: summary,
+    saved: task.workSummary,
+    source: {
+      keys: [pmTasks.key(id), getBuildingTag(buildingId)],
+      async read() {
+        const [stored, building] = await Promise.all([pmTasks.read(id), getBuilding(buildingId)]);
+        return { task: stored ?? task, building, session: getPMO() };
+      },
+    },
+    faultsIn,
+    async end({ task: now, building, session }, { text }, removal) {
+      const isTested = hasEntries || session.onCloseRequireReadingsPM;
+      if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
+      const writes: Write<PMTask>[] = [
+        ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
+        ...(hasEntries ? [saveReadings(now, entries)] : []),
+        ...(hours ? [addHours(hours, now.status)] : []),
+        endWork(building, text),
+      ];
+      await save(PM_TASKS, now, writes, [removal, ...leaveAnswers(now), removeMyTasksItem(now)]);
+      await Promise.all(Object.values(others).map(discardDraft));
+      say(`PM task ${endOf(building).status.toLowerCase()}`);
+      return true;
+    },
+  };
+}

@@ -1,0 +1,26 @@
+/** What a PM task must have before it can end, in the order in which the user is told. */
+import type { Building } from '../../../buildings/building.ts';
+import type { Session } from '../../../core/session/session.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { hasLabor } from '../../../records/labor/labor.ts';
+import { summaryFault } from '../../../records/summary/summary-rules.ts';
+import type { PMTask } from '../../pm-task.ts';
+
+export interface Case {
+  readonly task: PMTask;
+  readonly building: Building | undefined;
+  readonly session: Pick<Session, 'onCloseRequireTimePM'>;
+}
+
+/** Only ticks that are saved count; labor that waits to be sent does, too. */
+export function faultsIn({ task, building, session }: Case, text: string): string[] {
+  const needsLabor = session.onCloseRequireTimePM && !hasLabor(task.history);
+  const needsSteps =
+    task.onCloseRequireStepsPM &&
+    task.steps.some(({ isStepDone, isStepNA }) => !isStepDone && !isStepNA);
+  return [
+    summaryFault(building, text),
+    needsLabor ? STRINGS.ADD_LABOR_BEFORE_CLOSE_PM : undefined,
+    needsSteps ? STRINGS.COMPLETE_STEPS_BEFORE_CLOSE_PM : undefined,
+  ].filter((fault) => fault !== undefined);
+}

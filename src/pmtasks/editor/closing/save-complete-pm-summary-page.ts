@@ -1,0 +1,32 @@
+/** Where a PM task is completed or closed, as its building calls it. */
+import type { Place } from '../../../kit/pages.ts';
+import { summarize } from '../../../records/summary/work-summary.ts';
+import { endingOf, type ToEnd } from './end-pm-task.ts';
+import markup from './save-complete-pm-summary-page.html?raw';
+
+export { markup };
+
+declare module '../../../kit/pages.ts' {
+  interface Pages {
+    pageSaveCompletePMSummary: ToEnd;
+  }
+}
+
+const IDS = {
+  title: 'saveCompletePMSummaryPageTitle',
+  cancel: 'btnBackFromSaveCompletePMSummaryPage',
+  fields: 'saveCompletePMSummaryFields',
+  text: 'txtSaveCompletePMSummaryPageField',
+  label: 'txtSaveCompletePMSummaryPageText',
+  optional: 'txtSaveCompletePMSummaryPageFieldOptional',
+  required: 'txtSaveCompletePMSummaryPageFieldRequiredAsterisk',
+  action: 'btnSaveCompletePMSummary',
+  actionLabel: 'lblSaveCompletePMSummary',
+};
+
+export function pageSaveCompletePMSummaryLoaded({
+  args,
+  signal,
+}: Place<'pageSaveCompletePMSummary'>): void {
+  void summarize(IDS, endingOf(args), signal);
+}

@@ -1,0 +1,184 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getBuildingTag } from '../../buildings/buildings.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { commit, setKV } from '../../core/store/store.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { myTasks } from '../../records/my-tasks.ts';
+import { startClient } from '../../testing/client.ts';
+import { enter, find, press } from '../../testing/section.ts';
+import { registerPMTasks } from '../register.ts';
+import { myPMTasks, pmTasks } from '../repository.ts';
+
+const ME = 7501;
+const TASK = {
+  serviceRequestId: 17,
+  taskName: 'Boiler Check',
+  buildingId: 40,
+  status: 'Open',
+  assignedToId: ME,
+  stepsEditable: 'true',
+  steps: [{ text: 'Test the cut-off' }, { text: 'Lift the valve', isStepDone: true }],
+  meterReadings: [
+    { id: 'Stack + temp', text: 'Stack', maxValue: 450, minValue: 10 },
+    { id: 'fuel', text: 'Fuel', isLocation: true, locationId: 'qorloc2', locationValue: 'Dock' },
+  ],
+  onCloseRequireStepsPM: true,
+  dueDate: '',
+};
+
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+registerPMTasks();
+
+let said: readonly string[];
+/** The button that the user presses when asked. */
+let pressed: number;
+
+beforeEach(() => resetTo('pageMenu'));
+
+/** Opens the task on a phone without a network. */
+async function open({ session = {}, building = {}, task = {} } = {}): Promise<void> {
+  pressed = 2;
+  ({ said } = await startClient({
+    session: { partyId: ME, showPM: true, canAssign: true, ...session },
+    press: () => pressed,
+  }));
+  onTestFinished(async () => {
+    await resetTo('pageMenu');
+  });
+  await keep(task);
+  const here = { buildingId: 40, billable: 'N', assignees: [{ id: 9, name: 'Ann' }], ...building };
+  await commit([
+    [getBuildingTag('40'), JSON.stringify({ data: [here] })],
+    [myPMTasks.key, JSON.stringify({ data: [TASK] })],
+  ]);
+  const item = { serviceRequestId: 17, objectType: 'PM' };
+  await setKV(`myTasks${getPMO().id}`, JSON.stringify({ data: [item] }));
+  await transition('pagePMEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('pmTop')).not.toBeNull());
+}
+
+const keep = (changes: object) =>
+  setKV(pmTasks.key('17'), JSON.stringify({ data: [{ ...TASK, ...changes }] }));
+const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
+const ticks = () =>
+  ['steps_d0', 'steps_n0', 'steps_d1', 'steps_n1'].filter((id) => find(id)!.checked);
+
+async function openSummary(): Promise<void> {
+  await press('btnPMSaveCommentAndClose');
+  await vi.waitFor(() => expect(find('txtSaveCompletePMSummaryPageField')).not.toBeNull());
+}
+
+test('steps and readings are saved, each by itself, and Save is there again at once', async () => {
+  await open();
+  find('steps_n0')!.click();
+  enter('Stack_20_2B_20temp', '120');
+  enter('qorloc2', 'Roof');
+  await press('btnSaveStepsPM');
+  expect(find('Stack_20_2B_20temp')!.value).toBe('120');
+  await press('btnSaveReadingsPM');
+  expect(find('btnSaveReadingsPM')!.checkVisibility()).toBe(true);
+  const [steps, readings] = await told();
+  expect(steps).toMatchObject({ steps_1: 'qorrqstchecknappl', steps_2: 'qorrqstcheckbox' });
+  expect(readings).toMatchObject({
+    fsbmt: 'submitSaveReadings',
+    'Stack%20%2B%20temp': '120',
+    fuel: '',
+    qorloc2: 'Roof',
+  });
+  expect(await pmTasks.read('17')).toMatchObject({
+    steps: [{ isStepNA: true }, { isStepDone: true }],
+    meterReadings: [{ value: '120' }, { locationValue: 'Roof' }],
+    history: [{ details: 'Save readings pending' }, { details: 'Save steps pending' }],
+    // Nobody has said when it is due.
+    dueDate: '',
+  });
+});
+
+test('a reading out of range is saved only when it is meant', async () => {
+  await open();
+  enter('Stack_20_2B_20temp', '900');
+  pressed = 1;
+  await press('btnSaveReadingsPM');
+  expect(said).toEqual(['You have an out of range meter reading. Do you want to save?']);
+  expect(await told()).toEqual([]);
+  pressed = 2;
+  await press('btnSaveReadingsPM');
+  expect(await told()).toMatchObject([{ 'Stack%20%2B%20temp': '900' }]);
+});
+
+test('a tick that isn’t saved outlasts the way back, but not another text of its step', async () => {
+  await open();
+  find('steps_d0')!.click();
+  find('steps_n1')!.click();
+  await goBackOne();
+  await transition('pagePMEdit', { id: '17' });
+  await vi.waitFor(() => expect(ticks()).toEqual(['steps_d0', 'steps_n1']));
+  await keep({ steps: [{ text: 'Sweep the room' }, { text: 'Lift the valve' }] });
+  await vi.waitFor(() => expect(ticks()).toEqual(['steps_n1']));
+});
+
+test('what was entered and not saved goes along with the close, before it', async () => {
+  await open({ task: { onCloseRequireStepsPM: false } });
+  find('steps_d0')!.click();
+  enter('Stack_20_2B_20temp', '900');
+  enter('txtPMHours', '1.5');
+  await openSummary();
+  enter('txtSaveCompletePMSummaryPageField', 'All well');
+  pressed = 1;
+  await press('btnSaveCompletePMSummary');
+  expect(await told()).toEqual([]);
+  pressed = 2;
+  await press('btnSaveCompletePMSummary');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(await told()).toMatchObject([
+    { fsbmt: 'submitSaveSteps', steps_1: 'qorrqstcheckbox' },
+    { fsbmt: 'submitSaveReadings' },
+    { fsbmt: 'submitHours', thrs: 1.5, qorsrstatus: 'Open' },
+    { fsbmt: 'submitCommentandClose', workSummary: 'All well', qorsrstatus: 'Closed' },
+  ]);
+  expect([await myPMTasks.ids(), await myTasks.read()]).toEqual([[], []]);
+});
+
+test('a task lacks what its organization asks for until that is saved', async () => {
+  const timed = { hasMobileTimeTracking: true, hasPMMobileComplete: true, isCommentRequired: true };
+  await open({ session: { onCloseRequireTimePM: true }, building: timed });
+  expect(find('liPMSteps')).toBeNull();
+  expect(find('btnPMSaveCommentAndClose')!.disabled).toBe(true);
+  await press('btnPMStartWork');
+  await vi.waitFor(() => expect(find('liPMSteps')).not.toBeNull());
+  expect(find('liPMAssign')).toBeNull();
+  await press('btnPMStopTimer');
+  await vi.waitFor(() => expect(find('txtRecordedTimePM')).not.toBeNull());
+  const minutes =
+    find('txtRecordedTimePM')!.querySelector<HTMLInputElement>('[aria-label=Minutes]')!;
+  minutes.value = '40';
+  minutes.dispatchEvent(new Event('input', { bubbles: true }));
+  await press('btnPMCommitTimer');
+  await vi.waitFor(() => expect(find('btnPMSaveCommentAndClose')!.disabled).toBe(false));
+
+  find('steps_d0')!.click();
+  await openSummary();
+  await press('btnSaveCompletePMSummary');
+  enter('txtSaveCompletePMSummaryPageField', 'All well');
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual(['Summary is required', 'You must complete all steps to close this PM']);
+  await goBackOne();
+  await press('btnSaveStepsPM');
+  await openSummary();
+  await press('btnSaveCompletePMSummary');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect((await told()).map(({ fsbmt }) => fsbmt)).toEqual([
+    'submitAddLabor',
+    'submitSaveSteps',
+    'submitCommentandComplete',
+  ]);
+});
+
+test('labor is billed as the building says, in the server’s own word', async () => {
+  await open();
+  enter('txtLaborHoursPM', '2');
+  await press('btnAddLaborPM');
+  expect(find('chkLaborBillablePM')).toBeNull();
+  expect(await told()).toMatchObject([{ fsbmt: 'submitAddLabor', lhrs: '2', billable: 'N' }]);
+});

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { decodeBuilding } from '../../buildings/building.ts';
+import { decodeSession } from '../../core/session/session-decode.ts';
+import type { Status } from '../../timer/clock.ts';
+import { decodePMTask } from '../pm-task.ts';
+import { offersOf, type Offers } from './offers.ts';
+
+const server = { protocol: 'https', endpoint: 'server.example' } as const;
+
+function offers(status: Status | undefined, task: object = { status: 'Open' }): Offers {
+  const clock = { id: '17', module: 'pms', ticks: 60, since: 0 } as const;
+  return offersOf({
+    record: decodePMTask(task),
+    session: decodeSession({ canAssign: true }, server, ''),
+    building: decodeBuilding({ hasMobileTimeTracking: status !== undefined }),
+    timer: {
+      clock: status && status !== 'start' ? { ...clock, status } : undefined,
+      other: undefined,
+    },
+  });
+}
+
+const all = { timer: false, work: true, assign: true, labor: true, hours: true, end: 'open' };
+const timed = { timer: true, work: true, assign: false, labor: false, hours: true, end: 'closed' };
+
+test.each<[Status | undefined, object]>([
+  [undefined, all],
+  ['start', { ...timed, work: false, assign: true }],
+  ['running', timed],
+  ['paused', timed],
+  ['stopped', timed],
+  ['commited', all],
+])('What a task offers while its clock is at "%s"', (status, expected) => {
+  expect(offers(status)).toEqual(expected);
+});
+
+test('a closed task ends no second time, but its time can still be committed', () => {
+  const closed = { status: 'Closed' };
+  expect(offers(undefined, closed)).toMatchObject({ end: undefined, hours: false, assign: false });
+  expect(offers('start', closed).timer).toBe(false);
+  expect(offers('stopped', closed).timer).toBe(true);
+});

@@ -1,0 +1,6 @@
+/** Photos of a PM task: added by whoever has it open. */
+import type { RecordPhotos } from '../../photos/files-section.ts';
+import type { PMTask } from '../pm-task.ts';
+import type { Known } from './section.ts';
+
+export const PHOTOS: RecordPhotos<PMTask, Known> = { suffix: 'PM', mayAdd: () => true };

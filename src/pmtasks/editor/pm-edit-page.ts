@@ -1,0 +1,40 @@
+/** One PM task on a page of its own. */
+import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
+import type { Place } from '../../kit/pages.ts';
+import { editRecord } from '../../records/editor/editor.ts';
+import type { PickedTask } from '../../records/pick-task.ts';
+import { pmTasks } from '../repository.ts';
+import { PM_TASK } from './editor.ts';
+import markup from './pm-edit-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pagePMEdit: {
+      /** Its number or the placeholder under which a phone created it. */
+      readonly id: string;
+      /** The user looks for one that another record is to refer to. */
+      readonly isPicked?: boolean;
+    };
+  }
+  interface Answers {
+    pagePMEdit: PickedTask;
+  }
+}
+
+export function pagePMEditLoaded({ args, answer, signal }: Place<'pagePMEdit'>): void {
+  const { id, isPicked = false } = args;
+  show('divLinkTaskPM', isPicked);
+  bindEvent('btnLinkTaskPM', 'click', async () => {
+    const task = await pmTasks.read(id);
+    if (task) await answer({ id: task.serviceRequestId, name: task.taskName });
+  });
+  const host = {
+    title: getDOM('PMEditTitle'),
+    signs: getDOM('pmSigns'),
+    content: getDOM('pagePMEditContent'),
+    actions: getDOM('pmActions'),
+  };
+  void editRecord(PM_TASK, host, id, signal);
+}

@@ -1,0 +1,36 @@
+/** The facts of a PM task. */
+import { html } from 'lit-html';
+import { formatDtOnly } from '../../../core/text/dates.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { fact } from '../../../kit/views/facts.ts';
+import { isPlaceholder } from '../../../records/reference.ts';
+import type { Scene } from '../section.ts';
+
+export function details({ record: task }: Scene) {
+  const isNew = isPlaceholder(task.serviceRequestId);
+  const onceKnown = (value: string) => (isNew ? '' : value);
+  const groups = [
+    [
+      fact(STRINGS.TASK_NAME, task.taskName),
+      fact(STRINGS.CODE_NO, onceKnown(`#${task.serviceRequestId}`)),
+      fact(STRINGS.EQUIPMENT, task.details),
+      fact(STRINGS.STATUS, task.status),
+    ],
+    [fact(STRINGS.BUILDING, task.buildingName)],
+    [
+      fact(STRINGS.TASK_NOTE, task.taskNote + task.taskNoteParent),
+      fact(STRINGS.DETAILS, task.details),
+    ],
+    [
+      fact(STRINGS.ASSIGNED_TO, task.assignedTo),
+      fact(STRINGS.START_DATE, onceKnown(formatDtOnly(task.startDate))),
+      fact(STRINGS.DUE_DATE, onceKnown(formatDtOnly(task.dueDate))),
+    ],
+  ];
+  return html`<details id="liPMDetails" open>
+    <summary><h3>Details</h3></summary>
+    <div class="record-facts" id="pmDetailsList">
+      ${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}
+    </div>
+  </details>`;
+}

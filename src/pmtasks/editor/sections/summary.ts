@@ -1,0 +1,30 @@
+/** What the task is about, how urgent it is, and where: all that is read while walking there. */
+import { html, nothing } from 'lit-html';
+import { formatDtOnly } from '../../../core/text/dates.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { fact } from '../../../kit/views/facts.ts';
+import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { photoButton } from '../../../photos/files-section.ts';
+import { badgesOf } from '../../badges.ts';
+import { PHOTOS } from '../photos.ts';
+import type { Editor, Scene } from '../section.ts';
+
+export function summary(editor: Editor) {
+  const photos = photoButton(editor, PHOTOS);
+  return (scene: Scene) => {
+    const { record: task, now, isUnsent } = scene;
+    const badges = [...badgesOf(task, now), ...(isUnsent ? [WAITING] : [])];
+    return html`<section class="record-top" id="pmTop">
+      <div class="headline">
+        <h2>${task.equipment || task.details}</h2>
+        ${photos(scene)}
+      </div>
+      <div class="badges">${badges.map(badge)}</div>
+      ${task.taskNote ? html`<p class="lines">${task.taskNote}</p>` : nothing}
+      <dl>
+        ${fact(STRINGS.LOCATION, task.equipmentLocation)}
+        ${fact(STRINGS.DUE_DATE, formatDtOnly(task.dueDate))}
+      </dl>
+    </section>`;
+  };
+}

@@ -1,0 +1,13 @@
+/** What to bring along. */
+import { html, nothing } from 'lit-html';
+import type { Scene } from '../section.ts';
+
+export function partsAndTools({ record: { partsAndTools: lines } }: Scene) {
+  if (lines.length === 0) return nothing;
+  return html`<details id="liPMPartsAndTools" open>
+    <summary><h3>Parts and Tools</h3></summary>
+    <ol id="dlPartsAndTools">
+      ${lines.map((line) => html`<li>${line}</li>`)}
+    </ol>
+  </details>`;
+}

@@ -1,0 +1,91 @@
+/** The steps of a PM task: each is done, or doesn't apply. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { tap } from '../../../kit/controls/binding.ts';
+import type { Draft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import type { PMTask, Step } from '../../pm-task.ts';
+import { saveSteps } from '../changes.ts';
+import { offersOf } from '../offers.ts';
+import type { Editor, Scene } from '../section.ts';
+import { changesSteps, ticked, type Ticks } from './ticks.ts';
+
+export interface TickDraft {
+  readonly ticks: Ticks;
+}
+
+export function stepsSection({ save, redraw }: Editor, typed: Draft<TickDraft>) {
+  function tick(steps: readonly Step[], places: Iterable<number>, isDone: boolean): void {
+    const now = Array.from(
+      places,
+      (place) => [place, { text: steps[place]!.text, isDone }] as const,
+    );
+    typed.change({ ticks: { ...typed.value.ticks, ...Object.fromEntries(now) } });
+    redraw();
+  }
+
+  async function saveTicks(task: PMTask): Promise<void> {
+    const taken = typed.value;
+    await save(saveSteps(task, taken.ticks), [typed.removal]);
+    await typed.discard(taken);
+    redraw();
+    say('Steps saved');
+  }
+
+  function choice(steps: readonly Step[], place: number, isDone: boolean) {
+    const { isStepDone, isStepNA } = steps[place]!;
+    return html`<label>
+      <input
+        type="radio"
+        name="steps_${place + 1}"
+        id="steps_${isDone ? 'd' : 'n'}${place}"
+        aria-label=${isDone ? 'Done' : 'N/A'}
+        .checked=${live(isDone ? isStepDone : isStepNA)}
+        @change=${() => tick(steps, [place], isDone)}
+      />
+    </label>`;
+  }
+
+  function checklist(task: PMTask) {
+    const { ticks } = typed.value;
+    const steps = ticked(task.steps, ticks);
+    const all = (isDone: boolean) =>
+      html`<button class="plain" @click=${() => tick(steps, steps.keys(), isDone)}>
+        ${isDone ? 'Done' : 'N/A'}<span class="unseen">for all steps</span>
+      </button>`;
+    return html`<div id="tblStepsPM" class="checklist">
+        <div>${all(true)}${all(false)}</div>
+        ${steps.map(
+          ({ text }, place) =>
+            html`<fieldset>
+              <legend>${place + 1}. ${text}</legend>
+              ${choice(steps, place, true)}${choice(steps, place, false)}
+            </fieldset>`,
+        )}
+      </div>
+      <button
+        id="btnSaveStepsPM"
+        class=${changesSteps(task.steps, ticks) ? 'main' : ''}
+        @click=${tap(() => saveTicks(task))}
+      >
+        Save Changes
+      </button>`;
+  }
+
+  return (scene: Scene) => {
+    const { record: task } = scene;
+    if (task.steps.length === 0 || !offersOf(scene).work) return nothing;
+    return html`<details id="liPMSteps" open>
+      <summary><h3>Steps</h3></summary>
+      <div class="fields">
+        ${
+          task.stepsEditable
+            ? checklist(task)
+            : html`<ol id="tblStepsPM">
+                ${task.steps.map(({ text }) => html`<li>${text}</li>`)}
+              </ol>`
+        }
+      </div>
+    </details>`;
+  };
+}

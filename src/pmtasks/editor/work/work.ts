@@ -1,0 +1,63 @@
+/**
+ * The work on a PM task: its steps, its readings, the hours spent, and the way to its end. What is not
+ * saved yet by then goes along.
+ */
+import { html, nothing } from 'lit-html';
+import { tap } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { transition } from '../../../kit/pages.ts';
+import { hoursField } from '../../../records/labor/hours.ts';
+import { endOf } from '../changes.ts';
+import { workDrafts } from '../closing/drafts.ts';
+import { offersOf } from '../offers.ts';
+import type { Editor, Scene } from '../section.ts';
+import { readingsSection, type EntryDraft } from './meter-readings.ts';
+import { partsAndTools } from './parts-and-tools.ts';
+import { stepsSection, type TickDraft } from './steps.ts';
+import './work.css';
+
+const IDS = { section: 'liPMCloseTask', hours: 'txtPMHours', save: 'btnPMSaveComment' };
+
+export async function work(editor: Editor) {
+  const { draftKey, signal } = editor;
+  const keys = workDrafts(draftKey);
+  const typedTicks = await draft<TickDraft>(keys.ticks, { ticks: {} }, signal);
+  const typedEntries = await draft<EntryDraft>(keys.entries, { entries: {} }, signal);
+  const steps = stepsSection(editor, typedTicks);
+  const readings = readingsSection(editor, typedEntries);
+  const pending = (hours: string) => `Added ${Number(hours)} hours pending`;
+  const { field, take } = await hoursField(IDS, keys.hours, editor, pending);
+
+  async function end({ record: task, building }: Scene): Promise<void> {
+    const hours = await take();
+    if (hours === undefined) return;
+    const { ticks } = typedTicks.value;
+    const { entries } = typedEntries.value;
+    const { verb } = endOf(building);
+    const args = { task, draftKey, verb, hours, ticks, entries };
+    await transition('pageSaveCompletePMSummary', args);
+  }
+
+  return {
+    content: (scene: Scene) => [
+      steps(scene),
+      readings(scene),
+      partsAndTools(scene),
+      offersOf(scene).hours ? field(scene.record) : nothing,
+    ],
+    next(scene: Scene) {
+      const { end: way } = offersOf(scene);
+      if (!way) return nothing;
+      return html`<div id="pmEnd" tabindex="-1">
+        <button
+          id="btnPMSaveCommentAndClose"
+          class=${way === 'open' ? 'main' : ''}
+          ?disabled=${way === 'closed'}
+          @click=${tap(() => end(scene))}
+        >
+          Save & ${endOf(scene.building).verb}
+        </button>
+      </div>`;
+    },
+  };
+}

@@ -1,0 +1,34 @@
+/** A PM task in a list: what, on which equipment, where, how urgent and by when. */
+import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
+import { row, WAITING } from '../../kit/views/rows.ts';
+import type { RowScene } from '../../records/list/list.ts';
+import type { Status } from '../../timer/clock.ts';
+import { clockBadges } from '../../timer/marked.ts';
+import { badgesOf } from '../badges.ts';
+import type { PMTaskRow } from '../pm-task.ts';
+import { pmTasks } from '../repository.ts';
+
+export function listRow(
+  task: PMTaskRow & { readonly clock?: Status },
+  place: number,
+  { now, unsent }: RowScene,
+  open: () => unknown,
+) {
+  const isUnsent = unsent.has(pmTasks.key(task.serviceRequestId));
+  return row({
+    id: `pmli_${place}`,
+    title: task.taskName,
+    lines: [task.equipment, task.buildingName, task.equipmentLocation],
+    when: momentOf(task.dueDate),
+    badges: [...clockBadges(task.clock), ...badgesOf(task, now), ...(isUnsent ? [WAITING] : [])],
+    isCritical: task.isCritical,
+    open,
+  });
+}
+
+/** Day and time; the day alone where the server names no time. */
+function momentOf(text: string): string[] {
+  const date = parseQorDate(text);
+  if (!date) return [];
+  return text.trim().includes(' ') ? [formatDate(date), formatTime(date)] : [formatDate(date)];
+}

@@ -1,0 +1,96 @@
+/** Adds a task for a machine besides what is planned. It is in the list once the server has made it. */
+import { html, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { getBuilding } from '../../buildings/buildings.ts';
+import { makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { goBackBy } from '../../kit/pages.ts';
+import { refer } from '../../records/reference.ts';
+
+export interface EquipmentOfList {
+  readonly id: string;
+  readonly buildingId: string;
+}
+
+const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
+type Field = keyof typeof NOTHING;
+
+export async function offerUnscheduled(
+  place: HTMLElement,
+  { id, buildingId }: EquipmentOfList,
+  signal: AbortSignal,
+): Promise<void> {
+  const typed = await draft(`unscheduled_${id}`, NOTHING, signal);
+  const startsOpen = typed.isUnsaved;
+  const { assignees = [] } = (await getBuilding(buildingId)) ?? {};
+  const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+
+  async function add(): Promise<void> {
+    const taken = typed.value;
+    const assignee = chosen();
+    if (!taken.name.trim()) return nalert(STRINGS.ENTER_NAME);
+    if (!assignee || assignee.id === '0') return nalert(STRINGS.SELECT_ASSIGNEE2);
+    const parameters = {
+      subTT: 'UpdatePM',
+      fsbmt: 'parseUnscheduledByEquipment',
+      task_name: taken.name,
+      assign_to: assignee.id,
+      id_site: buildingId,
+      qorpmdays: taken.days,
+      qorpmnotes: taken.notes,
+      tz: Date.now(),
+      extMappings: 1,
+      ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+    };
+    await makeCall(getPropsReq(parameters, { module_name: 'pms' }), [typed.removal]);
+    await typed.discard(taken);
+    say('Unscheduled task added');
+    if (!signal.aborted) await goBackBy(1);
+  }
+
+  const text = (field: Field, label: string, elementId: string, longest: number) =>
+    html`<label class="field">
+      ${label}
+      <input
+        id=${elementId}
+        autocomplete="off"
+        maxlength=${longest}
+        inputmode=${field === 'days' ? 'numeric' : 'text'}
+        .value=${live(typed.value[field])}
+        @input=${({ target }: Event) =>
+          typed.change({ [field]: (target as HTMLInputElement).value })}
+      />
+    </label>`;
+
+  function draw(): void {
+    render(
+      html`<details id="liEQAddTask2" ?open=${startsOpen}>
+        <summary><h3>Add Unscheduled Task</h3></summary>
+        <div class="fields">
+          ${text('name', 'NAME', 'txtNameEQ2', 100)}
+          ${choice({
+            id: 'ddAssignToEQ2',
+            label: 'ASSIGNEE',
+            rows: assignees,
+            chosen: chosen(),
+            choose(one) {
+              typed.change({ assignee: one.id });
+              draw();
+            },
+          })}
+          ${text('days', 'DAYS TO COMPLETE', 'txtDaysEQ2', 200)}
+          ${text('notes', 'NOTES', 'txtNotesEQ2', 200)}
+          <button id="btnAddTaskEQ2" @click=${tap(add)}>Add Unscheduled Task</button>
+        </div>
+      </details>`,
+      place,
+    );
+  }
+  draw();
+}

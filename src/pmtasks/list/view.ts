@@ -1,0 +1,27 @@
+/** How the user looks at a list. For their own tasks it is remembered; the others begin anew at the menu. */
+import { getPMO } from '../../core/session/session.ts';
+import { ifRoom } from '../../core/store/room.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { record } from '../../core/text/decode.ts';
+import { choicesFor, choose } from '../../records/list/choices.ts';
+import { ALL, type Filters, type ListName } from './lists.ts';
+import type { Sort } from './sorting.ts';
+
+export type View = Filters & Sort;
+
+const AT_FIRST: View = { ...ALL, sortingPmType: 'dueDate', isDesc: false };
+
+const mine = new Stored<View>(
+  () => `pmMyTasksView${getPMO().id}`,
+  (json) => ({ ...AT_FIRST, ...record(json) }),
+  AT_FIRST,
+);
+
+export async function readView(list: ListName): Promise<View> {
+  return list === 'mine' ? mine.read() : choicesFor(`pm ${list}`, AT_FIRST);
+}
+
+export async function keepView(list: ListName, view: View): Promise<void> {
+  if (list === 'mine') await ifRoom(mine.write(view));
+  else choose(`pm ${list}`, view);
+}

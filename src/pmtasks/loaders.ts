@@ -1,0 +1,100 @@
+/** Brings PM tasks to the device, for the loads and for the screens alike: lists, and one by itself. */
+import { CONST } from '../core/constants.ts';
+import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
+import type { Steps } from '../core/store/store.ts';
+import { list } from '../core/text/decode.ts';
+import { refer } from '../records/reference.ts';
+import { singleRecords } from '../records/single-record.ts';
+import { wholeRecords, type WholeRow } from '../records/whole-list.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import { loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
+import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
+import { upToDate } from '../sync/on-demand/stamps.ts';
+import { decodePMTask, decodeRow, type PMTask } from './pm-task.ts';
+import { answers, extrasKey, myPMTasks, pmTasks } from './repository.ts';
+
+const WHOLE = {
+  ...wholeRecords(pmTasks, decodePMTask),
+  subject: 'Preventive Maintenance Tasks.',
+  doing: 'Loading your PM',
+};
+
+const WITH_EQUIPMENT = { showequip: 1, qorBT: 'OB', json: 'T' };
+const TASK_LIST = { ...WITH_EQUIPMENT, QORSrch: 'none', subTT: 'TaskList' };
+
+const MINE: ListSource<WholeRow<PMTask>> = {
+  ...WHOLE,
+  request: () => getReadReq(TASK_LIST),
+  code: () => myPMTasks.code(),
+  async keep(fresh) {
+    const { rows, code } = fresh;
+    const reply = JSON.stringify({ data: rows.map(({ record }) => decodeRow(record)) });
+    const kept = await pmTasks.keepList(myPMTasks, { rows, code, reply });
+    return [...kept, extras(myPMTasks.key, fresh)];
+  },
+  seen: ({ timestamp }, missing) => upToDate('pms', timestamp, missing),
+};
+
+export const loadPMs = (run: Run) => loadList(run, MINE);
+
+function extras(listKey: string, { extras: equipment }: Fresh<WholeRow<PMTask>>): Steps {
+  return [[extrasKey(listKey), JSON.stringify(equipment)]];
+}
+
+export type AnswerName = keyof typeof answers;
+
+/** What the user wants to see: the kind of list, and the parameters that tell the server so. */
+export interface Question {
+  readonly list: AnswerName;
+  readonly parameters: Parameters;
+}
+
+/** As the answer is kept under. */
+export const inWords = ({ parameters }: Question) => encode(parameters);
+
+function answerTo(question: Question): ListSource<WholeRow<PMTask>> {
+  const answer = answers[question.list];
+  const asked = inWords(question);
+  return {
+    ...WHOLE,
+    request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...question.parameters }, 'OBMBPM'),
+    code: () => answer.code(asked),
+    async keep(fresh) {
+      const rows = fresh.rows.map(({ record }) => decodeRow(record));
+      const kept = await pmTasks.keepAnswer(answer, asked, { rows, code: fresh.code });
+      return [...kept, extras(answer.key, fresh)];
+    },
+  };
+}
+
+/** Renews the user's own tasks while they look at them, where that is due. */
+export function renewMyPMTasks(): Promise<void> {
+  return renewList(myPMTasks.key, loadPMs);
+}
+
+/** The same for an answer; one that the device doesn't have is always due. */
+export async function renewAnswer(question: Question, isAskedFor = false): Promise<void> {
+  const answer = answers[question.list];
+  const asked = inWords(question);
+  const isMissing = (await answer.to(asked).read()) === undefined;
+  const read = (run: Run) => loadList(run, answerTo(question));
+  await renewList(`${answer.key} ${asked}`, read, isMissing || isAskedFor);
+}
+
+/** Reads all of the user's own tasks anew, whatever is stored of them. */
+export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Promise<void> {
+  await startRun('reload', loadPMs, { signal, watcher });
+}
+
+export const { renew: updateSinglePM, find: findPMTask } = singleRecords(pmTasks, readTask);
+
+async function readTask(run: Run, id: string) {
+  const one = refer({ name: 'sr', objectType: 'SERVICE_REQUEST', id });
+  const request = { ...getReadReq({ ...TASK_LIST, ...one }), timeout: CONST.FIVE_SECONDS };
+  const { value: tasks } = await run.read(request, `PM Task ${id}.`, ({ data }) =>
+    Array.isArray(data) ? list(data, decodePMTask) : undefined,
+  );
+  return [
+    tasks.find((task) => [task.serviceRequestId, task.externalMapping].includes(id)),
+  ] as const;
+}

@@ -1,0 +1,103 @@
+/**
+ * A task of preventive maintenance, and the short row of it that every list keeps. The fields named
+ * here are clean; all others that the server sent stay on the record as they came.
+ */
+import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
+import { decodeHistoryEntry } from '../records/history.ts';
+
+export type PMTaskRow = ReturnType<typeof decodeRow>;
+export type PMTask = ReturnType<typeof decodePMTask>;
+export type Step = ReturnType<typeof decodeStep>;
+export type MeterReading = ReturnType<typeof decodeReading>;
+
+export function decodeRow(value: unknown) {
+  const fields = record(value);
+  return {
+    /** A placeholder until the server has the record. */
+    serviceRequestId: id(fields['serviceRequestId']),
+    /** The placeholder under which a phone created it. */
+    externalMapping: id(fields['externalMapping']),
+    /** The record's change code on the server, '' where it gives none. */
+    fcode: id(fields['fcode']),
+    ...texts(
+      fields,
+      'taskName',
+      /** The names of the equipment and of where it stands. */
+      'equipment',
+      'equipmentLocation',
+      'buildingName',
+      'startDate',
+      'dueDate',
+    ),
+    isCritical: flag(fields['isCritical']),
+  } as const;
+}
+
+export function decodePMTask(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    ...decodeRow(fields),
+    ...texts(
+      fields,
+      'status',
+      'details',
+      'taskNote',
+      /** The note that all tasks of its kind have. */
+      'taskNoteParent',
+      'assignedTo',
+      'workSummary',
+      'contact',
+      'contactType',
+    ),
+    buildingId: id(fields['buildingId']),
+    tenantId: id(fields['tenantId']),
+    equipmentId: id(fields['equipmentId']),
+    contactId: id(fields['contactId']),
+    isContactMessageable: flag(fields['isContactMessageable']),
+    /** The assignee's party. */
+    assignedToId: id(fields['assignedToId']),
+    steps: list(fields['steps'], decodeStep),
+    stepsEditable: flag(fields['stepsEditable']),
+    meterReadings: list(fields['meterReadings'], decodeReading),
+    partsAndTools: list(fields['partsAndTools'], (line) => text(line)),
+    /** It can't be closed before all steps are done. */
+    onCloseRequireStepsPM: flag(fields['onCloseRequireStepsPM']),
+    history: list(fields['history'], decodeHistoryEntry),
+    documents: list(fields['documents'], record),
+  } as const);
+}
+
+/** Finished tasks are in no list. */
+export function isOpen({ status }: PMTask): boolean {
+  return !['Completed', 'Closed', 'Cancelled'].includes(status);
+}
+
+function decodeStep(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    text: text(fields['text']),
+    isStepDone: flag(fields['isStepDone']),
+    /** It doesn't apply. */
+    isStepNA: flag(fields['isStepNA']),
+  });
+}
+
+function decodeReading(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    /** Names the reading to the server. */
+    id: id(fields['id']),
+    ...texts(fields, 'text', 'units', 'value', 'locationValue'),
+    /** Undefined where there is no bound. */
+    minValue: bound(fields['minValue']),
+    maxValue: bound(fields['maxValue']),
+    /** Where it was read can be noted, under a name of its own. */
+    isLocation: flag(fields['isLocation']),
+    locationId: id(fields['locationId']),
+  });
+}
+
+function bound(value: unknown): number | undefined {
+  const number = Number.parseFloat(text(value));
+  return Number.isNaN(number) ? undefined : number;
+}

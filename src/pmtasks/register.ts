@@ -1,0 +1,46 @@
+/** Makes preventive maintenance known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { ask, registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { offerPickTask } from '../records/pick-task.ts';
+import { watch } from '../records/watch.ts';
+import { findPMTask, loadPMs } from './loaders.ts';
+import { myPMTasks, pmTasks } from './repository.ts';
+
+export function registerPMTasks(): void {
+  registerPages({
+    pagePM: () => import('./menu/pm-page.ts'),
+    pagePMList: () => import('./list/pm-list-page.ts'),
+    pagePMEdit: () => import('./editor/pm-edit-page.ts'),
+    pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
+    pageAddMaterial: () => import('../records/material/add-material-page.ts'),
+  });
+  registerModule({
+    name: 'pms',
+    allowed: ({ showPM }) => showPM,
+    tile: {
+      id: 'liPM',
+      label: 'PM',
+      icon: icon('plan'),
+      badge: 'pms',
+      summary: (say, signal) =>
+        watch(myPMTasks, (list) => say(list ? sayAssigned(list.length) : ''), signal),
+      open: () => transition('pagePM'),
+    },
+    records: {
+      key: pmTasks.key,
+      find: findPMTask,
+      page: (id) => ['pagePMEdit', { id }],
+      below: ['pagePM'],
+      missing: STRINGS.PM_NOT_AVAILABLE,
+    },
+    loaders: { loadPMs },
+    refresh: { text: STRINGS.SYNC_PM, steps: ['loadPMs'] },
+    lists: { pms: () => myPMTasks.ids() },
+    files: () => pmTasks.files([myPMTasks]),
+  });
+  offerPickTask(() => ask('pagePMList', { list: 'building', isPicked: true }));
+}
+
+const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
