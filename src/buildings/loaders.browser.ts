@@ -1,11 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../core/store/database.ts';
-import { setPMO } from '../core/session/session.ts';
-import { beginStay } from '../core/session/stay.ts';
 import { commit, getKVs, onChanged } from '../core/store/store.ts';
-import { provide } from '../device/bridge.ts';
-import { webServices } from '../device/web/services.ts';
 import { startRun } from '../sync/engine/run.ts';
+import { startClient } from '../testing/client.ts';
 import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
 
@@ -18,30 +14,24 @@ registerBelongings(async (id) => [`charges_${id}`]);
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   vi.setTimerTickMode('nextTimerAsync');
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   buildings = { 11: [1, 'Tower'], 12: [1, 'Annex'], 13: [1, 'Mill'] };
   reads = [];
-  vi.stubGlobal('fetch', async (url: string) => {
-    const asked = new URL(url).searchParams;
-    const site = asked.get('id_site');
-    const updates = Object.entries(buildings).map(([id, [code]]) => ({
-      buildingId: Number(id),
-      hashCode: code,
-    }));
-    if (site) reads.push(site);
-    const reply = site
-      ? { data: [{ buildingId: site, buildingName: buildings[site]![1], ...RECORD }] }
-      : { hashcode: JSON.stringify(updates), data: updates };
-    return Object.defineProperty(Response.json(reply), 'url', { value: url });
+  await startClient({
+    server({ id_site: site }) {
+      if (site) {
+        reads.push(site);
+        return { data: [{ buildingId: site, buildingName: buildings[site]![1], ...RECORD }] };
+      }
+      const data = Object.entries(buildings).map(([id, [code]]) => ({
+        buildingId: Number(id),
+        hashCode: code,
+      }));
+      return { hashcode: JSON.stringify(data), data };
+    },
   });
-  await setPMO({ userId: 7, endpoint: 'server.example' });
-  beginStay();
 });
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+afterEach(() => void vi.useRealTimers());
 
 const RECORD = {
   hasInspectionsModule: 'true',

@@ -1,19 +1,16 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { letIn } from '../../core/queue/users.ts';
 import { getPropsReq, type Bucket } from '../../core/queue/write.ts';
-import { setPMO, type Session } from '../../core/session/session.ts';
-import { TABLES } from '../../core/store/database.ts';
+import type { Session } from '../../core/session/session.ts';
 import { commit, setKV } from '../../core/store/store.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
+import { startClient } from '../../testing/client.ts';
 
 const opened = vi.fn();
 
@@ -45,14 +42,8 @@ beforeAll(() => {
   module('incidents', 'Incidents', 'warning', ({ showIncidents }) => showIncidents);
 });
 
-beforeEach(() => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
-});
-
-async function openMenu(reply: object): Promise<void> {
-  await setPMO({ userId: 7, name: 'Ann Lee', endpoint: 'server.example', ...reply });
-  await letIn({ login: 'ann', logIn: async () => false });
+async function openMenu(session: object): Promise<void> {
+  await startClient({ session: { name: 'Ann Lee', ...session } });
   await setKV('whatIsNewVersion', VERSION);
   await resetTo('pageMenu');
 }

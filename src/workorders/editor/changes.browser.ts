@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
-import { letIn } from '../../core/queue/users.ts';
-import { setMode } from '../../core/modes.ts';
-import { getPMO, setPMO } from '../../core/session/session.ts';
-import { TABLES } from '../../core/store/database.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { save, type Write } from '../../records/save.ts';
+import { startClient } from '../../testing/client.ts';
 import { WORK_ORDERS } from '../saving.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
@@ -50,10 +46,7 @@ test.each<[string, () => Write<WorkOrder>]>([
   ],
   ['fsbmt=submitSaveDetails&prm_details=Wet', () => saveDetails('Wet')],
 ])('The server is told %s', async (words, change) => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
-  setMode('emulatedOffline', true);
-  await setPMO({ userId: 7, endpoint: 'server.example' });
-  await letIn({ login: 'marcus', logIn: async () => true });
+  await startClient();
 
   await save(WORK_ORDERS, order, change());
   const [call] = await getCalls();
