@@ -37,7 +37,7 @@ export class WorkOrderScreens {
   }
 
   async comment(text: string): Promise<void> {
-    const section = await this.#section('Add Comment');
+    const section = await this.section('Add Comment');
     await this.#write(text);
     await section.getByRole('button', { name: 'Add Comment' }).click();
   }
@@ -66,33 +66,56 @@ export class WorkOrderScreens {
   }
 
   async addLabor(hours: string): Promise<void> {
-    const section = await this.#section('Add Labor');
+    const section = await this.section('Add Labor');
     await section.getByRole('textbox', { name: 'HOURS' }).fill(hours);
     await section.getByRole('button', { name: 'Add Labor' }).click();
   }
 
+  async addMaterial(material: string, quantity: string): Promise<void> {
+    const section = await this.section('Add Material');
+    await section.getByRole('combobox', { name: 'MATERIAL' }).selectOption({ label: material });
+    await section.getByLabel('QUANTITY').fill(quantity);
+    await section.getByRole('button', { name: 'Add Material' }).click();
+  }
+
+  async assign(name: string, comment = ''): Promise<void> {
+    const section = await this.section('ssign Task');
+    await section.getByLabel('ASSIGN TO').selectOption({ label: name });
+    await section.getByRole('textbox', { name: 'COMMENT' }).fill(comment);
+    await section.getByRole('button', { name: 'ssign Task' }).click();
+  }
+
+  async sendMessage(name: string, text: string): Promise<void> {
+    const section = await this.section('Send Message');
+    await section.getByText('Select People from Contacts').click();
+    await section.getByLabel('Filter by name').fill(name);
+    await section.getByRole('checkbox', { name }).check();
+    await section.getByLabel('COMPOSE MESSAGE').fill(text);
+    await section.getByRole('button', { name: 'Send Message' }).click();
+  }
+
   /** To the page of the summary, by way of the status. */
   async openClosing(): Promise<void> {
-    await this.#section('Update Status');
+    await this.section('Update Status');
     await this.tap('Close Task');
     await this.#page.getByRole('heading', { name: 'Close Task' }).waitFor();
   }
 
   /** Its page has fields and buttons of the same names: they are meant only once it is there. */
   async #openHold(button: string, title: string): Promise<void> {
-    await this.#section('Update Status');
+    await this.section('Update Status');
     await this.tap(button);
     await this.#page.getByRole('heading', { name: title }).waitFor();
   }
 
   /** Opened if it was closed. */
-  async #section(name: string): Promise<Locator> {
+  async section(name: string): Promise<Locator> {
     const section = this.#page
       .locator('details')
       .filter({ has: this.#page.getByText(name) })
       .first();
     const isOpen = await section.evaluate((element: HTMLDetailsElement) => element.open);
-    if (!isOpen) await section.locator('summary').click();
+    if (!isOpen) await section.locator('summary').first().click();
     return section;
   }
 

@@ -44,7 +44,7 @@ export interface EditableKind<T extends Editable> {
 }
 
 export interface Write<T extends Editable> {
-  /** What the server is told; `fsbmt` names the action. */
+  /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
   readonly parameters: Parameters;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
@@ -119,7 +119,7 @@ function callsOf<T extends Editable>(
     getPropsReq(
       {
         ...parameters,
-        subTT: kind.subTT,
+        subTT: parameters['subTT'] ?? kind.subTT,
         ...refer(kind.reference(record), ...references),
         id_site: record.buildingId,
         tz: at.getTime(),

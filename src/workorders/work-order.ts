@@ -5,6 +5,7 @@
 import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
+import { decodeJobCost } from '../records/costs/job-cost.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;
@@ -88,6 +89,7 @@ export function decodeWorkOrder(value: unknown) {
     documents: list(fields['documents'], record),
     /** A few fields that the server has attached. */
     formData: decodeForm(fields['formData']),
+    jobCostData: decodeJobCost(fields['jobCostData']),
     /** What the organization asks about its type of issue. */
     questions: list(fields['questions'], decodeQuestion),
   } as const;

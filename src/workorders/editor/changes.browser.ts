@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { newCoding } from '../../records/costs/job-cost.ts';
 import { save, type Write } from '../../records/save.ts';
 import { startClient } from '../../testing/client.ts';
 import { WORK_ORDERS } from '../saving.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
   acknowledge,
+  addCoding,
   addComment,
   arrive,
   putOnHold,
+  removeCoding,
   resolveHold,
+  saveCosts,
   saveDetails,
   setFlag,
   takePosition,
@@ -45,6 +49,15 @@ test.each<[string, () => Write<WorkOrder>]>([
     () => takePosition({ latitude: 45.5, longitude: -122.6 }),
   ],
   ['fsbmt=submitSaveDetails&prm_details=Wet', () => saveDetails('Wet')],
+  [
+    'subTT=submitCosts&fsbmt=submitCosts&md=e&jc_cost=42&jc_cost_type=3&jc_target_completion=02/28/2020&jc_job_status=1',
+    () => saveCosts({ cost: '042', costType: '3', targetCompletion: '02/28/2020', jobStatus: '1' }),
+  ],
+  [
+    'fsbmt=submitAddCoding&md=mc&newSubmit=1&jobcostCoding_amount_0=150&jobcostCoding_propertyid_0=P1&jobcostCoding_acctnum_0=6010&jobcostCoding_jobnum_0=&jobcostCoding_costcode_0=',
+    () => addCoding({ ...newCoding(), amount: '150', propertyId: 'P1', accountNum: '6010' }),
+  ],
+  ['fsbmt=submitDeleteCodings&djcc=901', () => removeCoding('901')],
 ])('The server is told %s', async (words, change) => {
   await startClient();
 
@@ -52,6 +65,8 @@ test.each<[string, () => Write<WorkOrder>]>([
   const [call] = await getCalls();
   expect(call!.url).toMatch(/^https:\/\/server\.example\/zadader\/servlet\/OBMB\?/);
   expect(call!.url.split('?')[1]).toMatch(
-    new RegExp(`^${words}&subTT=UpdateWO&sr=17&id_site=40&tz=\\d{13}&qorBT=OB&json=T&utoken=\\d+$`),
+    new RegExp(
+      `^${words}${words.startsWith('subTT') ? '' : '&subTT=UpdateWO'}&sr=17&id_site=40&tz=\\d{13}&qorBT=OB&json=T&utoken=\\d+$`,
+    ),
   );
 });

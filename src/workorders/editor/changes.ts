@@ -8,6 +8,7 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Coordinates } from '../../device/services.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
+import type { Coding, Costs, JobCost } from '../../records/costs/job-cost.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import type * as records from '../../records/save.ts';
@@ -238,6 +239,49 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
     change: (order) => ({ ...order, questions }),
   };
 };
+
+export const saveCosts = (costs: Costs): Write => ({
+  parameters: {
+    subTT: 'submitCosts',
+    fsbmt: 'submitCosts',
+    md: 'e',
+    jc_cost: Number(costs.cost),
+    jc_cost_type: costs.costType,
+    jc_target_completion: costs.targetCompletion,
+    jc_job_status: costs.jobStatus,
+  },
+  change: changeCosts((booked) => ({ ...booked, ...costs })),
+  pending: STRINGS.SAVED_JOB_COST_DET_PENDING,
+});
+
+export const addCoding = (coding: Coding): Write => ({
+  parameters: {
+    fsbmt: 'submitAddCoding',
+    md: 'mc',
+    newSubmit: '1',
+    jobcostCoding_amount_0: coding.amount,
+    jobcostCoding_propertyid_0: coding.propertyId,
+    jobcostCoding_acctnum_0: coding.accountNum,
+    jobcostCoding_jobnum_0: coding.jobNumber,
+    jobcostCoding_costcode_0: coding.costCode,
+  },
+  change: changeCosts((booked) => ({ ...booked, codings: [...booked.codings, coding] })),
+  pending: STRINGS.ADDED_CODINGS_PENDING,
+});
+
+export const removeCoding = (id: string): Write => ({
+  parameters: { fsbmt: 'submitDeleteCodings', djcc: id },
+  change: changeCosts((booked) => ({
+    ...booked,
+    codings: booked.codings.filter((coding) => coding.id !== id),
+  })),
+  pending: STRINGS.DEL_CODINGS_PENDING,
+});
+
+function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['change']> {
+  return (order) =>
+    order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
+}
 
 export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
   const status = endOf(way);

@@ -17,6 +17,7 @@ import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { comments } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
+import { codingsSection } from './sections/codings.ts';
 import { detailsSection } from './sections/details.ts';
 import { geolocation } from './sections/geolocation.ts';
 import { hoursSection } from './sections/hours.ts';
@@ -66,6 +67,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     detailsSection,
     message,
     statusSection,
+    codingsSection,
     geolocation,
     filesSection(PHOTOS),
     () => history,

@@ -1,0 +1,70 @@
+/** Where one coding is entered for a record whose job is booked. */
+import { html, render } from 'lit-html';
+import { nalert } from '../../core/strings/alerts.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { goBackOne, holdBack, type Visit } from '../../kit/pages.ts';
+import markup from './codings-page.html?raw';
+import { codingFields } from './cost-fields.ts';
+import {
+  codingShown,
+  faultInCoding,
+  newCoding,
+  type Coding,
+  type CodingLists,
+} from './job-cost.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageCodings: {
+      /** Names the record. */
+      readonly of: string;
+      /** What is typed here is kept under it until whoever asked has saved it. */
+      readonly draftKey: string;
+      readonly lists: CodingLists;
+    };
+  }
+  interface Answers {
+    pageCodings: Coding;
+  }
+}
+
+const IDS = {
+  amount: 'jobcostCodingAmount',
+  propertyId: 'jobcostCodingPropertyId',
+  accountNum: 'jobcostCodingAcctNum',
+  jobNumber: 'jobcostCodingJobNum',
+  costCode: 'jobcostCodingCostCode',
+};
+
+export async function pageCodingsShown({
+  args: { of, draftKey, lists },
+  answer,
+  signal,
+}: Visit<'pageCodings'>): Promise<void> {
+  render(html`New Job Coding<small>${of}</small>`, getDOM('WOEditAddCodingsTitle'));
+  bindEvent('btnBackToWorkOrderEdit', 'click', goBackOne);
+  const [fields, action] = [getDOM('pageCodingsContent'), getDOM('btnCreateNewCoding')];
+
+  const typed = await draft(draftKey, newCoding(), signal);
+  const draw = () =>
+    render(codingFields(IDS, codingShown(typed.value, lists), lists, change), fields);
+  function change(part: Partial<Coding>): void {
+    typed.change(part);
+    draw();
+  }
+  draw();
+  // Who cancels doesn't want what was typed either.
+  holdBack(async () => {
+    await typed.discard();
+    return true;
+  }, signal);
+  bindEvent(action, 'click', async () => {
+    const coding = codingShown(typed.value, lists);
+    const fault = faultInCoding(coding);
+    if (fault) return nalert(fault);
+    await answer(coding);
+  });
+}

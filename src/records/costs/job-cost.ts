@@ -1,0 +1,130 @@
+/**
+ * What a job costs the organization's own books: an amount for the whole, and codings that split it.
+ * A coding that was added here has an id of its own until the server has given it one.
+ */
+import type { Building } from '../../buildings/building.ts';
+import type { Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { id, list, record, text, type Named } from '../../core/text/decode.ts';
+import { isDate } from '../../core/text/validators.ts';
+
+export interface Costs {
+  readonly cost: string;
+  readonly costType: string;
+  /** Such as 03/04/2024. */
+  readonly targetCompletion: string;
+  readonly jobStatus: string;
+}
+
+export interface Coding {
+  readonly id: string;
+  readonly amount: string;
+  readonly propertyId: string;
+  readonly accountNum: string;
+  readonly jobNumber: string;
+  readonly costCode: string;
+}
+
+export interface JobCost extends Costs {
+  readonly codings: readonly Coding[];
+}
+
+/** Undefined for a record whose job isn't booked. */
+export function decodeJobCost(value: unknown): JobCost | undefined {
+  if (typeof value !== 'object' || value === null) return undefined;
+  const fields = record(value);
+  return {
+    cost: text(fields['cost']),
+    costType: id(fields['costType']),
+    targetCompletion: text(fields['targetCompletion']),
+    jobStatus: id(fields['jobStatus']),
+    codings: list(fields['codings'], (coding) => {
+      const row = record(coding);
+      return {
+        id: id(row['id']),
+        amount: text(row['amount']),
+        propertyId: id(row['propertyId']),
+        accountNum: id(row['accountNum']),
+        jobNumber: id(row['jobNumber']),
+        costCode: id(row['costCode']),
+      };
+    }),
+  };
+}
+
+export function newCoding(): Coding {
+  return {
+    id: `VANTROCODING_${Math.random()}_X_${Math.random()}`,
+    amount: '',
+    propertyId: '',
+    accountNum: '',
+    jobNumber: '',
+    costCode: '',
+  };
+}
+
+/** What the parts of a coding are chosen from. */
+export type CodingLists = Readonly<
+  Record<Exclude<keyof Coding, 'id' | 'amount'>, readonly Named[]>
+>;
+
+/** A building and a type of issue that have a code of their own leave no choice. */
+export function codingLists(
+  session: Session,
+  building: Building | undefined,
+  issueTypeId: string,
+): CodingLists {
+  const issueType = building?.issueTypes.find((type) => type.id === issueTypeId);
+  const only = (code: string | undefined) => code && [{ id: code, name: code }];
+  return {
+    propertyId: only(building?.propertyId) || session.jobcostPropertyIds,
+    accountNum: only(issueType?.accountCode) || session.jobcostAccountNums,
+    jobNumber: session.jobcostJobNums,
+    costCode: session.jobcostCostCodes,
+  };
+}
+
+/** As its lists show it: their first rows for what is not chosen, or no longer there. */
+export function codingShown(coding: Coding, lists: CodingLists): Coding {
+  const shown = Object.entries(lists).map(([part, rows]) => {
+    const chosen = coding[part as keyof CodingLists];
+    return [part, rows.some((row) => row.id === chosen) ? chosen : (rows[0]?.id ?? '')];
+  });
+  return { ...coding, ...(Object.fromEntries(shown) as Partial<Coding>) };
+}
+
+const isMissing = (chosen: string) => chosen === '' || chosen === '0';
+
+/** 42 and -3, but neither 12.5 nor 1e3. */
+function isWhole(typed: string, longest: number): boolean {
+  return typed.length <= longest && Number.parseInt(typed, 10) === Number(typed);
+}
+
+/** What the user has to mend first. */
+export function faultInCosts(costs: Costs): string | undefined {
+  const { cost, costType, targetCompletion, jobStatus } = costs;
+  if (isMissing(cost.trim())) return STRINGS.COST_REQUIRED;
+  if (!isWhole(cost, 15)) return STRINGS.COST_MUST_BE_VALID_NUM;
+  if (isMissing(costType)) return STRINGS.COST_TYPE_REQUIRED;
+  if (!isDate(targetCompletion)) return STRINGS.DATE_CORRECT_FORMAT;
+  return isMissing(jobStatus) ? STRINGS.JOB_STATUS_REQUIRED : undefined;
+}
+
+/** The same; one of several is named by its `number`, from 1. */
+export function faultInCoding(coding: Coding, number?: number): string | undefined {
+  const { amount, propertyId, accountNum } = coding;
+  const say = (alone: string, words: string, what: string) =>
+    number === undefined ? alone : `${words}${number}${what}`;
+  if (Number(amount) === 0) {
+    return say(STRINGS.AMOUNT_REQUIRED, STRINGS.AMOUNT_IN_JOB_COST, STRINGS.IS_REQUIRED);
+  }
+  if (!isWhole(amount, 8)) {
+    return say(STRINGS.AMOUNT_VALID_NUM, STRINGS.AMOUNT_IN_JOB_COST, STRINGS.MUST_BE_VALID_NUM);
+  }
+  if (isMissing(propertyId)) {
+    return say(STRINGS.PROP_ID_REQUIRED, STRINGS.PROP_ID_JOB_COST, STRINGS.IS_REQUIRED);
+  }
+  return isMissing(accountNum)
+    ? say(STRINGS.ACC_NUM_REQUIRED, STRINGS.ACC_NUM_JOB_COST, STRINGS.IS_REQUIRED)
+    : undefined;
+}

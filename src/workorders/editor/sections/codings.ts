@@ -1,0 +1,123 @@
+/** What a work order costs the organization's own books, where its building books its jobs. */
+import { html, nothing } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { discardDraft, draft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import { ask } from '../../../kit/pages.ts';
+import { icon } from '../../../kit/views/icons.ts';
+import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { costFields } from '../../../records/costs/cost-fields.ts';
+import {
+  codingLists,
+  faultInCosts,
+  type Coding,
+  type Costs,
+} from '../../../records/costs/job-cost.ts';
+import { isPlaceholder } from '../../../records/reference.ts';
+import { addCoding, removeCoding, saveCosts } from '../changes.ts';
+import type { Editor, Scene } from '../section.ts';
+
+const IDS = {
+  cost: 'txtEditWOCost',
+  costType: 'ddEditWOCostType',
+  targetCompletion: 'dateEditWOTargetCompletion',
+  jobStatus: 'ddEditWOJobStatus',
+};
+
+/** Null for what is as the record has it. */
+const AS_BOOKED = { costs: null as Partial<Costs> | null };
+
+export async function codingsSection({ draftKey, signal, save, redraw }: Editor) {
+  const typed = await draft(`${draftKey}_costs`, AS_BOOKED, signal);
+  const startsOpen = typed.isUnsaved;
+
+  /** What the fields show: the first rows for what is not chosen yet. */
+  function costsOf({ record: { jobCostData }, session }: Scene): Costs {
+    const { cost, costType, targetCompletion, jobStatus } = {
+      ...jobCostData!,
+      ...typed.value.costs,
+    };
+    const [firstType, firstStatus] = [session.costTypes[0], session.jobStatus[0]];
+    return {
+      cost,
+      costType: costType || (firstType?.id ?? ''),
+      targetCompletion,
+      jobStatus: jobStatus || (firstStatus?.id ?? ''),
+    };
+  }
+
+  async function saveTyped(scene: Scene): Promise<void> {
+    const taken = typed.value;
+    const costs = costsOf(scene);
+    const fault = faultInCosts(costs);
+    if (fault) return nalert(fault);
+    await save(saveCosts(costs), [typed.removal]);
+    await typed.discard(taken);
+    redraw();
+    say('Costs saved');
+  }
+
+  async function add({ record: order, building, session }: Scene): Promise<void> {
+    const { serviceRequestId: id, categoryIssueId } = order;
+    const codingKey = `${draftKey}_coding`;
+    const coding = await ask('pageCodings', {
+      of: isPlaceholder(id) ? 'Ofline Work Order' : `Work Order #${id}`,
+      draftKey: codingKey,
+      lists: codingLists(session, building, categoryIssueId),
+    });
+    if (!coding) return;
+    await save(addCoding(coding));
+    await discardDraft(codingKey);
+    say(STRINGS.NEW_CODINGS_CRT);
+  }
+
+  function row({ id, amount, propertyId, accountNum, jobNumber, costCode }: Coding) {
+    const parts = [
+      [STRINGS.PROPERTY_ID, propertyId],
+      [STRINGS.ACCOUNT_NUMBER, accountNum],
+      [STRINGS.JOB_NUMBER, jobNumber],
+      [STRINGS.COST_CODE, costCode],
+    ].filter(([, value]) => value);
+    return html`<li class="row">
+      <span class="row-what">
+        <span class="row-title">${STRINGS.AMOUNT} : $${amount}</span>
+        <span class="lines">${parts.map((part) => part.join(' : ')).join('\n')}</span>
+      </span>
+      ${
+        isPlaceholder(id)
+          ? html`<span class="badges">${badge(WAITING)}</span>`
+          : html`<button class="plain" @click=${tap(() => save(removeCoding(id)))}>
+              ${icon('trash', `Remove the coding of $${amount}`)}
+            </button>`
+      }
+    </li>`;
+  }
+
+  return (scene: Scene) => {
+    const { record: order, building, session } = scene;
+    if (!building?.jobCosting || !order.jobCostData) return nothing;
+    const { codings } = order.jobCostData;
+    return html`<details id="liCodings" ?open=${startsOpen}>
+      <summary><h3>Codings</h3></summary>
+      <div class="fields">
+        ${costFields(IDS, costsOf(scene), session, (fields) => {
+          typed.change({ costs: { ...typed.value.costs, ...fields } });
+          redraw();
+        })}
+        <button id="btnSaveCostWoEdit" @click=${tap(() => saveTyped(scene))}>Save</button>
+        ${
+          codings.length > 0
+            ? html`<strong>${STRINGS.JOB_CODES}</strong>
+                <ul class="rows" id="edit_wo_coding_section">
+                  ${repeat(codings, ({ id }) => id, row)}
+                </ul>`
+            : nothing
+        }
+        <button id="btnAddCodingWoEdit" @click=${tap(() => add(scene))}>Add Coding</button>
+      </div>
+    </details>`;
+  };
+}
