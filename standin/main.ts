@@ -1,5 +1,6 @@
 /** `npm start` and, with `--dev`, `npm run dev`: the client and its organization at one address. */
 import { createServer } from 'node:http';
+import { withCodes } from './codes-page.ts';
 import { createOrganization } from './organization.ts';
 import { createPushSender } from './push.ts';
 import { withTiles } from './tiles.ts';
@@ -9,11 +10,13 @@ const port = Number(process.env['PORT'] || 8080);
 const server = createServer();
 const client = process.argv.includes('--dev') ? await liveClient(server) : builtClient('dist');
 const push = createPushSender();
+const organization = createOrganization({ push });
+const settings = { pushKey: push.publicKey, mapTiles: '/tiles/{z}/{x}/{y}.svg' };
 
 try {
   const { address } = await openSite(
-    createOrganization({ push }),
-    withTiles(configured(client, { pushKey: push.publicKey, mapTiles: '/tiles/{z}/{x}/{y}.svg' })),
+    organization,
+    withCodes(withTiles(configured(client, settings)), organization),
     port,
     server,
   );
@@ -25,6 +28,8 @@ Sample accounts, all with the password demo:
   manager@example.com    may assign work
   vendor@example.com     works for a vendor
   ondemand@example.com   synchronizes on demand
+
+Codes to scan are at ${address}/codes
 `);
 } catch (error) {
   console.error(

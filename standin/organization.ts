@@ -15,7 +15,16 @@ import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
-import type { Building, Message, PMTask, TimeCardDay, User, WorkOrder } from './data/records.ts';
+import type {
+  Building,
+  DoorLabel,
+  Equipment,
+  Message,
+  PMTask,
+  TimeCardDay,
+  User,
+  WorkOrder,
+} from './data/records.ts';
 import { attach, manyPhotos } from './data/documents.ts';
 import { breakOff, Faults, intrude, type Fault } from './faults.ts';
 import { allowOrigins, callForFile, readCall, type Call } from './http.ts';
@@ -53,6 +62,9 @@ export interface Organization {
   readonly givenFiles: readonly string[];
   readonly workOrders: ReadonlyMap<number, WorkOrder>;
   readonly buildings: ReadonlyMap<number, Building>;
+  readonly equipment: ReadonlyMap<number, Equipment>;
+  /** The codes on doors. */
+  readonly doorLabels: readonly DoorLabel[];
   /** What a user finds under My Work Orders, newest first. */
   workOrdersOf(login: string): readonly WorkOrder[];
   readonly pmTasks: ReadonlyMap<number, PMTask>;
@@ -183,6 +195,10 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     givenFiles,
     workOrders: data.workOrders,
     buildings: data.buildings,
+    equipment: data.equipment,
+    get doorLabels() {
+      return data.doorLabels;
+    },
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
     pmTasks: data.pmTasks,
     pmTasksOf: (login) => ownPMTasks(data, userNamed(login)),

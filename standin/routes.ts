@@ -6,10 +6,13 @@ import {
   tenantChange,
 } from './calls/buildings.ts';
 import { listCharges } from './calls/charges.ts';
+import { changeEquipment, isAboutEquipment } from './calls/equipment-changes.ts';
+import { EQUIPMENT_READS } from './calls/equipment.ts';
 import { listFormTemplates } from './calls/forms.ts';
 import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
+import { changeCodes, listEquipmentCodes, listDoorLabels } from './calls/labels.ts';
 import { createMaterial } from './calls/material.ts';
 import { listMyTasks } from './calls/my-tasks.ts';
 import { EMPTY_LISTS } from './calls/other-modules.ts';
@@ -36,7 +39,11 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     submitCosts: changeWorkOrder,
     TaskList: listPMTasks,
     getPMTasksByEquipmentId: listPMTasksOfEquipment,
-    UpdatePM: changePMTask,
+    UpdatePM: (asked) => (isAboutEquipment(asked) ? changeEquipment(asked) : changePMTask(asked)),
+    ...EQUIPMENT_READS,
+    UpdateQRCode: changeCodes,
+    GetQrCodesWithEquipmentAndBuildingIds: listEquipmentCodes,
+    GetQrCodesWithBuildingIds: listDoorLabels,
     GetUpdates: listUpdates,
     GetBuildingUpdates: listBuildingChanges,
     GetBuildingList: listBuildings,

@@ -5,6 +5,7 @@ import { chargesKey } from './charges.ts';
 import { getPMOEmployeeChargesUpdates } from './load-charges.ts';
 import { loadBuildingsTenants } from './load-tenants.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
+import { locationCodes } from './locations/location-codes.ts';
 import { namesKey, tenantsKey } from './tenants.ts';
 
 export function registerBuildings(): void {
@@ -15,6 +16,7 @@ export function registerBuildings(): void {
       loadBuildingsTenants,
       getPMOEmployeeChargesUpdates,
       loadBuilding,
+      loadGeneralPurposeQRs: (run) => locationCodes.load(run),
       cacheLists,
     },
     lists: {

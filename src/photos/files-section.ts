@@ -35,6 +35,8 @@ export interface RecordPhotos<T extends Editable, Known> {
   readonly mayAdd: (scene: Scene<T, Known>) => boolean;
   /** What else the place of a photo tells of the record. */
   readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
+  /** Where the server takes photos of such records in another way. */
+  readonly toWrite?: (upload: Write<T>) => Write<T>;
 }
 
 export function filesSection<T extends Filed, Known extends Files>(
@@ -122,7 +124,7 @@ export function photoButton<T extends Filed, Known extends Files>(
 async function addPhotos<T extends Filed, Known>(
   { draftKey, save }: Editor<T>,
   record: T,
-  { locate = () => [] }: RecordPhotos<T, Known>,
+  { locate = () => [], toWrite = (upload) => upload }: RecordPhotos<T, Known>,
 ): Promise<void> {
   await ask('pagePhotoOverlay', {
     draftKey: `${draftKey}_photo`,
@@ -133,7 +135,7 @@ async function addPhotos<T extends Filed, Known>(
         { ...photo, position },
       ]);
       const located = position ? locate(record, position) : [];
-      await save([...writes, ...located], [...pending, ...alongside]);
+      await save([...writes.map(toWrite), ...located], [...pending, ...alongside]);
       say('Photo saved');
     },
   });

@@ -7,6 +7,7 @@
  * What the user has entered stays for the same opener until it is saved or given up. What the opener
  * keeps of the order, such as a link to it, is stored together with it, after a restart too.
  */
+import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import type { Steps } from '../core/store/store.ts';
 import type { Fields, Named } from '../core/text/decode.ts';
 import { ask } from '../kit/pages.ts';
@@ -43,8 +44,12 @@ declare module '../kit/pages.ts' {
   }
 }
 
-export function createWorkOrder(seed: WorkOrderSeed = {}): Promise<CreatedWorkOrder | undefined> {
-  return ask('pageWOCreate', seed);
+export async function createWorkOrder(
+  seed: WorkOrderSeed = {},
+): Promise<CreatedWorkOrder | undefined> {
+  const created = await ask('pageWOCreate', seed);
+  if (created) void setLastAccessedBuilding(created.buildingId);
+  return created;
 }
 
 type KeepAlong = (created: CreatedWorkOrder, seed: WorkOrderSeed) => Promise<Steps>;

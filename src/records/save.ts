@@ -34,6 +34,8 @@ export interface Editable {
 export interface EditableKind<T extends Editable> {
   /** The server's name for changes of its records: `UpdateWO`. */
   readonly subTT: string;
+  /** The parameter that names the building: `id_site` where nothing is said. */
+  readonly site?: string;
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
   reference(record: T): Reference;
@@ -121,7 +123,7 @@ function callsOf<T extends Editable>(
         ...parameters,
         subTT: parameters['subTT'] ?? kind.subTT,
         ...refer(kind.reference(record), ...references),
-        id_site: record.buildingId,
+        [kind.site ?? 'id_site']: record.buildingId,
         tz: at.getTime(),
       },
       {

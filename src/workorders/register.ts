@@ -4,6 +4,7 @@ import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
+import { offerWays } from '../records/ways.ts';
 import { findWorkOrder, loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 
@@ -21,6 +22,17 @@ export function registerWorkOrders(): void {
     pageAddMaterial: () => import('../records/material/add-material-page.ts'),
     pageFormShow: () => import('../forms/form-show-page.ts'),
     pageCustomQuestionsShow: () => import('../forms/custom-questions-show-page.ts'),
+  });
+  offerWays({
+    workOrdersOf({ buildingId: building, floorId, suiteId, inOficeLocationId }) {
+      const chosen = {
+        building,
+        floor: floorId || '0',
+        suite: suiteId || '0',
+        location: inOficeLocationId || '0',
+      };
+      return transition('pageWOList', { list: 'byLocation', chosen });
+    },
   });
   registerModule({
     name: 'workorders',

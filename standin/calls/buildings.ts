@@ -101,8 +101,15 @@ function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object 
   };
 }
 
-function buildingRecord(building: Building, { assignees, buildings }: Data): object {
+function buildingRecord(building: Building, { assignees, buildings, doorLabels }: Data): object {
   const { id, name, address, floors, suites } = building;
+  const labels = new Map(
+    doorLabels.map(({ code, floorId, suiteId, roomId }) => [roomId ?? suiteId ?? floorId, code]),
+  );
+  const withLabel = <T extends { id: number }>(node: T) => ({
+    ...node,
+    qr: labels.get(node.id) ?? '',
+  });
   const hasTimer = id % 4 === 0;
   const rules = rulesOf(building);
   const guest = tenantFromNextDoor(building, buildings);
@@ -113,10 +120,14 @@ function buildingRecord(building: Building, { assignees, buildings }: Data): obj
     buildingHours: 'Mon-Fri 7:00 AM - 6:00 PM',
     propertyId: `P${id}`,
     allFloors: floors.map((floor) => ({
-      ...floor,
+      ...withLabel(floor),
       suites: suites
         .filter((suite) => suite.floor === floor.name)
-        .map((suite) => ({ ...suite, floor: undefined })),
+        .map((suite) => ({
+          ...withLabel(suite),
+          floor: undefined,
+          inOfficeLocations: suite.inOfficeLocations.map(withLabel),
+        })),
     })),
     defaultSuites: suites.map(suiteRecord),
     showSuites: sentFlag(id, rules.showSuites),

@@ -6,7 +6,7 @@ import type { Asked } from './route.ts';
 import { sentFlag, sentTime } from './wire.ts';
 
 /** Adds the sent picture to the work order; an upload without one adds nothing. */
-export function addDocument(order: Task, asked: Asked): Attachment | undefined {
+export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attachment | undefined {
   const { data, user, parameters, files, at } = asked;
   const isSignature = parameters.get('dfiletype') === 'b64';
   const photo = files.find(({ field }) => field === 'dfileupload');

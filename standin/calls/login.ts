@@ -1,7 +1,7 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
 import type { Data } from '../data/data.ts';
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
-import { EQUIPMENT_CATEGORIES } from '../data/equipment.ts';
+import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment.ts';
 import { JOB_COST_LISTS } from '../data/job-costs.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
@@ -33,6 +33,10 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     materialCategories: MATERIAL_CATEGORIES,
     ...JOB_COST_LISTS,
     equipmentCategoryTypes: EQUIPMENT_CATEGORIES,
+    equipmentStatusTypes: EQUIPMENT_STATUSES,
+    isEquipmentAddAllowed: !isVendor,
+    isEquipmentDeleteAllowed: !isVendor,
+    canAssignQRcodesToSpaces: String(!isVendor),
     quickReplyList: QUICK_REPLIES.map((value) => ({ value })),
 
     showWO: true,

@@ -9,7 +9,4 @@ export const EMPTY_LISTS: Record<string, Route> = {
   IncidentList: emptyList,
   GetImpairment: ({ data }) => ({ impairmentData: [], timestamp: data.latestCode }),
   getImpairmentTypes: () => ({ impairmentTypeData: [], notificationProfileData: [], bldgData: [] }),
-  GetQrCodesWithEquipmentAndBuildingIds: () => ({ qrData: [] }),
-  GetQrCodesWithBuildingIds: () => ({ qrData: [] }),
-  GetPageLayoutList: () => ({ layoutData: [] }),
 };

@@ -2,7 +2,8 @@
 import { nextCode } from '../data/data.ts';
 import { makeUnscheduled } from '../data/pm-tasks.ts';
 import type { MeterReading, PMTask } from '../data/records.ts';
-import { findEquipment, findPMTask, locationId } from './pm-tasks.ts';
+import { askedEquipment } from './equipment.ts';
+import { findPMTask, locationId } from './pm-tasks.ts';
 import { refuse, type Asked } from './route.ts';
 import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from './task-changes.ts';
 
@@ -43,7 +44,7 @@ export function changePMTask(asked: Asked): object {
 
 function addUnscheduled(asked: Asked): object {
   const { data, user, parameters, at } = asked;
-  const equipment = findEquipment(asked);
+  const equipment = askedEquipment(asked);
   const assignee = findAssignee(data, parameters.get('assign_to'));
   const name = parameters.get('task_name');
   if (!equipment || !assignee || !name)

@@ -1,8 +1,8 @@
 /** Reading tasks of preventive maintenance: always whole, with the equipment that they are about. */
 import { mayEnter, type Data } from '../data/data.ts';
-import { equipmentOf } from '../data/equipment.ts';
 import type { Equipment, PMTask, User } from '../data/records.ts';
 import { documentRecord } from './documents.ts';
+import { askedEquipment } from './equipment.ts';
 import type { Asked } from './route.ts';
 import { isOpen } from './task-changes.ts';
 import { sentFlag, sentId, sentTime } from './wire.ts';
@@ -39,11 +39,12 @@ export function listPMTasks(asked: Asked): object {
   return reply(data, tasks);
 }
 
-export function listPMTasksOfEquipment({ data, user, parameters }: Asked): object {
-  const id = Number(parameters.get('equip_id'));
+export function listPMTasksOfEquipment(asked: Asked): object {
+  const { data, user } = asked;
+  const asksFor = askedEquipment(asked);
   return reply(
     data,
-    select(data, user, ({ equipment }) => equipment.id === id),
+    select(data, user, ({ equipment }) => equipment === asksFor),
   );
 }
 
@@ -57,7 +58,7 @@ function findList({ data, user, parameters }: Asked): PMTask[] {
       return ownPMTasks(data, user).filter(
         (task) =>
           inBuilding(task) &&
-          matches('srchlocid', task.equipment.suite.id) &&
+          matches('srchlocid', task.equipment.suite?.id) &&
           matches('srcheqcatid', task.equipment.category.id),
       );
     case 'qtc':
@@ -136,37 +137,31 @@ function taskRecord(task: PMTask): object {
 
 export const locationId = (index: number) => `qorloc${index + 1}`;
 
-const placeOf = ({ suite }: Equipment) => `${suite.floor}/${suite.name}`;
+const placeOf = ({ suite }: Equipment) => (suite ? `${suite.floor}/${suite.name}` : '');
 
 /** The place goes by odd names: that of a floor's id is `locationId`, that of a suite's `floorId`. */
 function equipmentSummary(equipment: Equipment): object {
-  const { id, name, category, building, suite, isCritical } = equipment;
+  const { id, name, category, building, suite, isCritical, status, details } = equipment;
   return {
     id,
     name,
     categoryId: category.id,
     category: category.name,
     isCritical,
-    status: 'Active',
-    locationId: building.floors.find((floor) => floor.name === suite.floor)?.id ?? '',
-    floor: suite.floor,
-    floorId: suite.id,
-    suite: suite.name,
-    location: '',
-    make: equipment.make,
-    model: equipment.model,
-    serialNumber: equipment.serialNumber,
-    assetTag: `A${id}`,
+    status,
+    locationId: building.floors.find((floor) => floor.name === suite?.floor)?.id ?? '',
+    floor: suite?.floor ?? '',
+    floorId: suite?.id ?? '',
+    suite: suite?.name ?? '',
+    location: equipment.location,
+    make: details['make'],
+    model: details['model'],
+    serialNumber: details['serial'],
+    assetTag: details['qorseassettag'],
     purchased: 'N/A',
     warranty: 'N/A',
     notes: '',
     upcomingTasks: { data: [] },
     closedTasks: { data: [] },
   };
-}
-
-export function findEquipment({ data, user, parameters }: Asked): Equipment | undefined {
-  const building = data.buildings.get(Number(parameters.get('id_site')));
-  if (!building || !mayEnter(user, building)) return undefined;
-  return equipmentOf(building).find(({ id }) => id === Number(parameters.get('equip_id')));
 }

@@ -4,11 +4,23 @@ import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf } from './documents.ts';
+import { isFirstOfKind, makeEquipment } from './equipment.ts';
+import { labelDoors } from './door-labels.ts';
 import { makePeople } from './people.ts';
 import { makePMTasks } from './pm-tasks.ts';
 import { createRandom } from './random.ts';
 import { writeMessages } from './messages.ts';
-import type { Attachment, Building, Message, Party, PMTask, User, WorkOrder } from './records.ts';
+import type {
+  Attachment,
+  Building,
+  DoorLabel,
+  Equipment,
+  Message,
+  Party,
+  PMTask,
+  User,
+  WorkOrder,
+} from './records.ts';
 import { makeWorkOrder, planWorkOrders } from './work-orders.ts';
 
 export interface Size {
@@ -19,6 +31,8 @@ export interface Size {
   /** The technician's tasks of preventive maintenance; the other accounts have a few. */
   readonly pmTasks: number;
   readonly unassigned: number;
+  /** In each building. */
+  readonly equipment: number;
   /** How far back time cards can be seen and filled in. */
   readonly timeCardMonths: number;
 }
@@ -29,6 +43,7 @@ export const DEMO: Size = {
   own: 25,
   pmTasks: 14,
   unassigned: 20,
+  equipment: 12,
   timeCardMonths: 1,
 };
 export const LARGE: Size = {
@@ -37,6 +52,7 @@ export const LARGE: Size = {
   own: 500,
   pmTasks: 200,
   unassigned: 2000,
+  equipment: 40,
   timeCardMonths: 3,
 };
 
@@ -58,6 +74,10 @@ export interface Data {
   readonly pmTasks: Map<number, PMTask>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
+  readonly equipment: Map<number, Equipment>;
+  /** What was issued before its time, by the ids of the plan. */
+  readonly fired: Set<string>;
+  doorLabels: readonly DoorLabel[];
   readonly formTemplates: Map<number, FormTemplate>;
   readonly inspectionTemplates: readonly InspectionTemplate[];
   /** What is said at the next log-in of a newer client. */
@@ -104,17 +124,23 @@ export function createData(seed: number, size: Size, now: number): Data {
     attach(documents, order, documentsOf(order), order.contact, order.createdAt);
   }
 
+  const equipment = buildings.flatMap((building) => makeEquipment(building, size.equipment, now));
   const firstPMTask = FIRST_WORK_ORDER + workOrders.length;
   const given = assignees.map((to) => {
     const user = users.find(({ party }) => party === to);
     const count = user === technician ? size.pmTasks : PM_TASKS_OF_OTHERS;
-    return { to, count, where: user ? buildingsFor(user, buildings) : buildings };
+    const where = new Set(user ? buildingsFor(user, buildings) : buildings);
+    const about = equipment.filter((one) => isFirstOfKind(one) && where.has(one.building));
+    return { to, count, about };
   });
   const pmTasks = makePMTasks(firstPMTask, given, manager.party, now);
 
   return {
     users,
     assignees,
+    equipment: new Map(equipment.map((one) => [one.id, one])),
+    fired: new Set(),
+    doorLabels: buildings.flatMap((building) => labelDoors(building, now)),
     buildings: new Map(buildings.map((building) => [building.id, building])),
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
     pmTasks: new Map(pmTasks.map((task) => [task.id, task])),

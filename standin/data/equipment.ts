@@ -130,23 +130,60 @@ export const EQUIPMENT_CATEGORIES = KINDS.map(({ category }, index) => ({
   name: category,
 }));
 
-const ROOM_FOR_EQUIPMENT = 100;
+export const EQUIPMENT_STATUSES = ['Operational', 'Out of Service', 'Retired'].map((name) => ({
+  id: name,
+  name,
+}));
 
-/** Ids begin with the building's, below those of its rooms and people. */
-export function equipmentOf(building: Building): Equipment[] {
-  return KINDS.map(({ name, make, model, area, isCritical = false }, index) => ({
-    id: building.id * ROOM_FOR_EQUIPMENT + index,
-    name,
-    category: EQUIPMENT_CATEGORIES[index]!,
-    building,
-    suite: building.suites.find((suite) => suite.name === area)!,
-    make,
-    model,
-    serialNumber: `${make.slice(0, 2).toUpperCase()}-${building.id}-${index + 1}`,
-    isCritical,
-  }));
+const ROOM_FOR_EQUIPMENT = 100_000;
+const A_YEAR = 365 * 24 * 60 * 60 * 1000;
+
+/** Ids begin with the building's. After one of each kind come the second ones, and so on. */
+export function makeEquipment(building: Building, count: number, now: number): Equipment[] {
+  return Array.from({ length: count }, (_, index): Equipment => {
+    const { name, make, model, area, isCritical = false } = KINDS[index % KINDS.length]!;
+    const number = Math.floor(index / KINDS.length) + 1;
+    const id = building.id * ROOM_FOR_EQUIPMENT + index;
+    return {
+      id,
+      building,
+      name: number === 1 ? name : `${name.replace(/1$/, '')} ${number}`.replace('- ', '-'),
+      category: EQUIPMENT_CATEGORIES[index % KINDS.length]!,
+      suite: building.suites.find((suite) => suite.name === area),
+      location: '',
+      isCritical,
+      status: number % 5 === 4 ? 'Out of Service' : 'Operational',
+      details: {
+        make,
+        model,
+        serial: `${make.slice(0, 2).toUpperCase()}-${building.id}-${index + 1}`,
+        qorseassettag: `A${building.id}-${index + 1}`,
+        vndr: '',
+        eqdealer: 'Pacific Supply',
+        eqwebsite: '',
+        purchased: '03/14/2019',
+        eqwrnnty: '03/14/2029',
+        eqnotes: index === 0 ? 'Key <b>M4</b> opens the plant room.' : '',
+        eqhp: String(5 + (index % 4) * 5),
+        eqvolts: '460',
+        eqamps: '',
+        eqrpm: '1750',
+      },
+      fields: new Map(),
+      // The newest ones have no label yet.
+      codes:
+        number > 1 && number % 3 === 0
+          ? []
+          : [{ code: `EQ-${building.id}-${index + 1}`, by: 'Diane Whitaker', at: now - A_YEAR }],
+      history: [{ details: 'Equipment record created', at: now - A_YEAR, by: 'Diane Whitaker' }],
+      documents: [],
+    };
+  });
 }
 
-export function careFor({ id }: Equipment): Care {
-  return KINDS[id % ROOM_FOR_EQUIPMENT]!.care;
+/** What most tasks are about. */
+export const isFirstOfKind = ({ id }: Equipment) => id % ROOM_FOR_EQUIPMENT < KINDS.length;
+
+export function careFor({ category }: Pick<Equipment, 'category'>): Care {
+  return KINDS.find((kind) => kind.category === category.name)!.care;
 }

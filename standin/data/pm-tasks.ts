@@ -1,6 +1,6 @@
 /** Makes the tasks of preventive maintenance that an organization has open on an ordinary day. */
-import { careFor, equipmentOf } from './equipment.ts';
-import type { Building, Equipment, Party, PMTask } from './records.ts';
+import { careFor } from './equipment.ts';
+import type { Equipment, Party, PMTask } from './records.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -10,7 +10,7 @@ const DUE = [2, -1, 5, 0, 9, -4, 14];
 export interface Given {
   readonly to: Party;
   readonly count: number;
-  readonly where: readonly Building[];
+  readonly about: readonly Equipment[];
 }
 
 /** Spread over the equipment of each one's buildings. */
@@ -20,14 +20,13 @@ export function makePMTasks(
   by: Party,
   now: number,
 ): PMTask[] {
-  const plans = given.flatMap(({ to, count, where }, place) => {
-    const equipment = where.flatMap(equipmentOf);
-    return Array.from({ length: count }, (_, index) => ({
+  const plans = given.flatMap(({ to, count, about }, place) =>
+    Array.from({ length: count }, (_, index) => ({
       assignee: to,
-      equipment: equipment[(place * 3 + index * 5) % equipment.length]!,
+      equipment: about[(place * 3 + index * 5) % about.length]!,
       dueAt: morning(now + DUE[index % DUE.length]! * DAY),
-    }));
-  });
+    })),
+  );
   return plans.map((plan, index) => makePMTask({ ...plan, id: firstId + index, by, code: now }));
 }
 
@@ -41,7 +40,7 @@ interface Plan {
   readonly dueAt: number;
 }
 
-function makePMTask({ id, code, equipment, assignee, by, dueAt }: Plan): PMTask {
+export function makePMTask({ id, code, equipment, assignee, by, dueAt }: Plan): PMTask {
   const { name, note, steps, readings = [], partsAndTools = [] } = careFor(equipment);
   const startAt = dueAt - 7 * DAY;
   return {
@@ -50,7 +49,9 @@ function makePMTask({ id, code, equipment, assignee, by, dueAt }: Plan): PMTask 
     building: equipment.building,
     name,
     equipment,
-    details: `${equipment.name}, ${equipment.make} ${equipment.model}`,
+    details: [equipment.name, `${equipment.details['make']} ${equipment.details['model']}`].join(
+      ', ',
+    ),
     note,
     tenant: undefined,
     contact: by,

@@ -187,19 +187,6 @@ export interface WorkOrder extends Task {
   jobCost: JobCost;
 }
 
-/** A machine that is looked after. */
-export interface Equipment {
-  readonly id: number;
-  readonly name: string;
-  readonly category: Location;
-  readonly building: Building;
-  readonly suite: Suite;
-  readonly make: string;
-  readonly model: string;
-  readonly serialNumber: string;
-  readonly isCritical: boolean;
-}
-
 export interface Step {
   readonly text: string;
   readonly state: 'done' | 'not applicable' | undefined;
@@ -227,6 +214,43 @@ export interface PMTask extends Task {
   steps: readonly Step[];
   readings: readonly MeterReading[];
   readonly partsAndTools: readonly string[];
+}
+
+/** What hangs on a door or a machine to be scanned. */
+export interface Label {
+  readonly code: string;
+  readonly by: string;
+  readonly at: number;
+}
+
+/** A floor, a suite or a room within it, and the code on its door. */
+export interface DoorLabel extends Label {
+  readonly buildingId: number;
+  readonly floorId: number;
+  readonly suiteId: number | undefined;
+  readonly roomId: number | undefined;
+}
+
+/** A machine that is looked after. */
+export interface Equipment {
+  readonly id: number;
+  /** The placeholder under which a phone created it. */
+  readonly externalMapping?: string;
+  readonly building: Building;
+  name: string;
+  category: Location;
+  suite: Suite | undefined;
+  /** Where it stands there, in words. */
+  location: string;
+  isCritical: boolean;
+  status: string;
+  /** By the names under which phones send them. */
+  details: Readonly<Record<string, string>>;
+  /** What is entered in the organization's own fields, by their ids. */
+  fields: ReadonlyMap<string, string>;
+  codes: readonly Label[];
+  readonly history: HistoryEntry[];
+  readonly documents: Attachment[];
 }
 
 /** What somebody has written to a user about a task. */

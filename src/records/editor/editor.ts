@@ -4,6 +4,7 @@
  * what they need to know; one that fails leaves the others standing.
  */
 import { html, nothing, render } from 'lit-html';
+import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
@@ -85,6 +86,7 @@ export async function editRecord<T extends Editable, Known>(
       render(html`<div id="${name}Loading">${loading(`Loading the ${noun}`)}</div>`, host.content);
       return;
     }
+    if (record.buildingId !== latest?.buildingId) void setLastAccessedBuilding(record.buildingId);
     latest = record;
     making ??= make(record);
     const [known, made] = await Promise.all([screen.know(record), making]);

@@ -1,11 +1,12 @@
 /** Home: the modules that the user may use, and what waits on either side. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
+import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
+import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { modules, type Module } from '../../records/modules.ts';
@@ -15,6 +16,8 @@ import {
   waitingBadges,
 } from '../../records/refresh-indicator.ts';
 import { onCounters, waiting, type Counters } from '../../sync/counters.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
 import { readUserPhoto } from '../../sync/login/user-photo.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { askToLogOut } from '../login/log-out.ts';
@@ -38,6 +41,13 @@ export function pageMenuLoaded(): void {
 }
 
 export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
+  show('mainQRScanner', !getPMO().vendorEmployee);
+  bindEvent('mainQRScanner', 'click', async () => {
+    const { scanCode } = await import('../../equipment/scan.ts');
+    await scanCode(signal);
+  });
+  // Colleagues put codes on doors all the time.
+  void quietly(renewList('GeneralQRs', (run) => locationCodes.load(run)));
   getDOM('loggedUserName').textContent = getPMO().username;
   let counters: Counters | undefined;
   const redraw = () => counters && draw(counters);

@@ -21,3 +21,12 @@ export async function tellLoadFailure(
   else if (isOffline) await nalert(offline);
   else await tellFailure(error);
 }
+
+/** For what nobody has asked for: what can't be had now comes at another time. */
+export async function quietly(reading: Promise<unknown>): Promise<void> {
+  try {
+    await reading;
+  } catch (error) {
+    if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
+  }
+}

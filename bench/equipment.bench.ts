@@ -1,0 +1,57 @@
+/**
+ * What a technician waits for in a building with 10,000 pieces of equipment, without a network and with
+ * the processor slowed four times. The baselines are the longest waits that we accept.
+ */
+import { createOrganization } from '../standin/organization.ts';
+import { builtClient, openSite } from '../standin/web.ts';
+import { figure, median } from './figure.ts';
+import type { Bench } from './main.ts';
+import { logIn, openSlowly, wait } from './user.ts';
+
+const COUNT = 10_000;
+const ROUNDS = 9;
+
+export const bench: Bench = async ({ context }) => {
+  const organization = createOrganization({ buildings: 1, tenants: 8, equipment: COUNT });
+  const site = await openSite(organization, builtClient('dist'));
+  const first = await context.newPage();
+  await first.goto(site.address);
+  await logIn(first);
+  // The first scan in a building brings all of its equipment.
+  await first.click('#mainQRScanner');
+  await first.fill('.scanner input', 'EQ-1201-1');
+  await first.click('.scanner .main');
+  await first.click('#mainTileMenuMain');
+  await first.click('#mainQRScanner');
+  await first.fill('.scanner input', 'UNKNOWN');
+  await first.click('.scanner .main');
+  await first.getByRole('button', { name: 'Add Code to Equipment Record' }).click();
+  await first.waitForSelector('#ddCategoryEq', { timeout: 300_000 });
+  await first.close();
+  site.close();
+
+  const page = await openSlowly(context, site.address);
+  await page.waitForSelector('#mainQRScanner');
+  const [scans, searches]: [number[], number[]] = [[], []];
+  for (let round = 0; round <= ROUNDS; round++) {
+    await page.click('#mainQRScanner');
+    await page.fill('.scanner input', `EQ-1201-${round + 1}`);
+    scans.push(await wait(page, '.scanner .main', '#txtNameEq2'));
+    await wait(page, '#mainTileMenuMain', '#mainQRScanner');
+  }
+  await page.click('#mainQRScanner');
+  await page.fill('.scanner input', 'UNKNOWN');
+  await page.click('.scanner .main');
+  await page.getByRole('button', { name: 'Add Code to Equipment Record' }).click();
+  await page.selectOption('#ddCategoryEq', { index: 1 });
+  await page.selectOption('#ddStatusEq', { index: 1 });
+  for (let round = 0; round <= ROUNDS; round++) {
+    searches.push(await wait(page, '#btnSearchEq', '#equipmentList .row'));
+    await wait(page, '#btnBackToEqSearch', '#btnSearchEq');
+  }
+  await page.close();
+  return [
+    figure('A typed code to its machine among 10,000', 'ms', median(scans), 200),
+    figure('Search among 10,000 machines to the list', 'ms', median(searches), 200),
+  ];
+};

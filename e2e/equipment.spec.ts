@@ -1,0 +1,126 @@
+/** Equipment and scanned codes, in basements too. */
+import type { Page } from '@playwright/test';
+import { expect, test, type TestSite } from './journey.ts';
+import { answer } from './screens/dialog.ts';
+import { EquipmentScreens } from './screens/equipment.ts';
+import { LoginScreen } from './screens/login.ts';
+
+// The trace fetches what is no picture on its own, which the client's pages may not.
+test.use({ expectedErrors: /^Connecting to 'blob:/ });
+
+async function logIn(page: Page): Promise<EquipmentScreens> {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await answer(page, 'This version');
+  return new EquipmentScreens(page);
+}
+
+const machineWith = ({ organization }: TestSite, code: string) =>
+  [...organization.equipment.values()].find(({ codes }) => codes.some((one) => one.code === code));
+
+test('equipment made in a basement arrives with its fields, code and photo', async ({
+  page,
+  site,
+}) => {
+  const equipment = await logIn(page);
+  // Once there with a network, all of the building's equipment is on the phone.
+  await equipment.scan('EQ-1201-3');
+  await expect(equipment.name).toHaveText('Fire Pump FP-1');
+  await expect
+    .poll(() => site.organization.journal.some(({ name }) => name === 'GetEquipmentByBuildingId'))
+    .toBe(true);
+  await equipment.backToMenu();
+  site.stop();
+
+  await equipment.scan('NEW-1');
+  await answer(page, 'There is no record for the code:', 'Add Code to Equipment Record');
+  await equipment.choose('BUILDING', 'Harborview Tower');
+  await equipment.tap('Add Equipment');
+  await page.getByLabel('NAME', { exact: true }).fill('Fire Pump FP-9');
+  await equipment.choose('CATEGORY', 'Life Safety');
+  await equipment.tap('Save');
+  await answer(page, 'Response for question Inspector in Fire Code section is required');
+  await page.getByLabel('Inspector').fill('R. Diaz');
+  await page.getByLabel('Rated Flow (gpm)').fill('1500');
+  await page.getByLabel('Valve cabinet').check();
+  await equipment.tap('Save');
+  await expect(equipment.name).toHaveText('Fire Pump FP-9');
+  await equipment.tap('Add This Code to Equipment Record');
+  await expect(page.getByText('QR code has been added')).toBeVisible();
+  await page.locator('#liPhotosEQ > summary').click();
+  await page.locator('#btnAddPhotoEQ').click();
+  const opened = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Add From Gallery' }).click();
+  await (await opened).setFiles('standin/data/pictures/pipe-small.jpg');
+  await equipment.tap('Save');
+  await expect(page.locator('#tblPhotosEQ > li')).toHaveCount(1);
+  await equipment.backToMenu();
+  await equipment.scan('NEW-1');
+  await expect(equipment.name).toHaveText('Fire Pump FP-9');
+
+  await site.start();
+  await expect
+    .poll(() => machineWith(site, 'NEW-1')?.documents.length, { timeout: 90_000 })
+    .toBe(1);
+  const arrived = machineWith(site, 'NEW-1')!;
+  expect(arrived).toMatchObject({ name: 'Fire Pump FP-9', category: { name: 'Life Safety' } });
+  expect(Object.fromEntries(arrived.fields)).toMatchObject({
+    udf_302: 'R. Diaz',
+    udf_304: '1500',
+    udf_306: 'udf_306_1',
+  });
+});
+
+test('an unknown code is tied to a suite, leads to its work orders, and is taken down', async ({
+  page,
+  site,
+}) => {
+  const screens = await logIn(page);
+  const { suites, floors } = site.organization.buildings.get(1201)!;
+  const suite = suites.find(({ floor }) => floor === floors[1]!.name)!;
+  await screens.scan('DOOR-NEW');
+  await answer(page, 'There is no record for the code:', 'Add Code to Location Record');
+  await screens.choose('BUILDING', 'Harborview Tower');
+  await screens.choose('ASSOCIATE CODE WITH:', 'Suite');
+  await screens.choose('FLOOR', suite.floor);
+  await screens.choose('SUITE', suite.name);
+  await screens.tap('Add This Code to Location Record');
+  await answer(page, 'Would you like to associate this code with this suite?');
+  await answer(page, 'The code has been associated with the suite');
+  await expect
+    .poll(() => site.organization.doorLabels.find(({ code }) => code === 'DOOR-NEW')?.suiteId)
+    .toBe(suite.id);
+
+  await screens.scan('DOOR-NEW');
+  await expect(page.locator('#suiteLocationRecord')).toHaveText(suite.name);
+  await screens.tap("Review location's work orders");
+  await expect(page.getByRole('heading', { name: 'WO by Location' })).toBeVisible();
+  await expect(page.getByRole('combobox', { name: 'Suite' })).toHaveValue(/./);
+  const { parameters } = site.organization.journal.findLast(({ name }) => name === 'WOList')!;
+  await expect.poll(() => parameters.get('srchSuite')).toBe(String(suite.id));
+  await screens.tap('Back');
+  await screens.tap('Delete Code');
+  await answer(page, 'Are you sure you want to delete this code ?');
+  await expect
+    .poll(() => site.organization.doorLabels.some(({ code }) => code === 'DOOR-NEW'))
+    .toBe(false);
+  await screens.scan('DOOR-NEW');
+  await answer(page, 'There is no record for the code:', 'Cancel');
+});
+
+test('a code that is newer than the equipment on the phone is offered to no other machine', async ({
+  page,
+  site,
+}) => {
+  const equipment = await logIn(page);
+  site.stop();
+  await equipment.scan('EQ-1202-1');
+  await answer(page, 'You must be online to download equipment records');
+  await site.start();
+  await expect(async () => {
+    await equipment.scan('EQ-1202-1');
+    await expect(equipment.name.or(page.getByRole('alertdialog'))).toBeVisible();
+    if (await page.getByRole('alertdialog').isVisible()) await answer(page, 'online');
+    await expect(equipment.name).toHaveText('Air Handler AHU-1');
+  }).toPass();
+});

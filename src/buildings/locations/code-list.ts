@@ -1,0 +1,93 @@
+/**
+ * What the codes of one kind stand for, as the server lists them. What has changed here since lies
+ * beside that list, so that a scan or a new code touches only what it needs.
+ */
+import type { Group } from '../../core/reads/reads.ts';
+import { getReadReq } from '../../core/requests/builders.ts';
+import type { Step } from '../../core/store/store.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { list, record, text } from '../../core/text/decode.ts';
+import type { Run } from '../../sync/engine/run.ts';
+
+interface Coded {
+  /** What a scan of it reads. */
+  readonly qrCode: string;
+}
+
+interface Change<E> {
+  readonly code: string;
+  /** Undefined once it stands for nothing. */
+  readonly entry: E | undefined;
+}
+
+export interface CodeSource<E extends Coded> {
+  readonly key: () => string;
+  readonly decode: (row: unknown) => E;
+  readonly subTT: string;
+  /** Said while they are loaded. */
+  readonly doing: string;
+  /** Names them to the user when they can't be had. */
+  readonly subject: string;
+}
+
+export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }: CodeSource<E>) {
+  const sent = new Stored<ReadonlyMap<string, E>>(
+    key,
+    (json) => {
+      const entries = list(record(json)['qrData'], decode);
+      // Where a code stands twice, the first one counts.
+      return new Map(entries.toReversed().map((entry) => [entry.qrCode, entry]));
+    },
+    new Map(),
+  );
+  const since = new Stored<readonly Change<E>[]>(
+    () => `${key()}_since`,
+    (json) =>
+      list(json, (change) => {
+        const { code, entry } = record(change);
+        return { code: text(code), entry: entry === undefined ? undefined : decode(entry) };
+      }),
+    [],
+  );
+
+  /** By code. */
+  async function all(): Promise<ReadonlyMap<string, E>> {
+    const [codes, changes] = await Promise.all([sent.read(), since.read()]);
+    if (changes.length === 0) return codes;
+    const now = new Map(codes);
+    for (const { code, entry } of changes) {
+      if (entry) now.set(code, entry);
+      else now.delete(code);
+    }
+    return now;
+  }
+
+  function change(code: string, entry?: E): Step {
+    return since.step((changes) => [
+      ...changes.filter((other) => other.code !== code),
+      { code, entry },
+    ]);
+  }
+
+  return {
+    all,
+    find: async (code: string) => (await all()).get(code),
+    /** The step that lets a code stand for something, or for something else. */
+    put: (entry: E): Step => change(entry.qrCode, entry),
+    /** The step that lets it stand for nothing. */
+    remove: (code: string): Step => change(code),
+
+    async load(run: Run): Promise<void> {
+      run.progress(doing);
+      const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
+      const { text: reply } = await run.read(request, subject, ({ qrData }) =>
+        Array.isArray(qrData) ? true : undefined,
+      );
+      const keep: Group = (isNewer) => [
+        [sent.key, reply],
+        ...(isNewer(since.key) ? [] : [[since.key, '[]'] as const]),
+      ];
+      await run.store(keep);
+    },
+  };
+}

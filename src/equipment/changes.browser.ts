@@ -1,0 +1,140 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getCalls } from '../core/queue/queue.ts';
+import { setOnline } from '../core/requests/online.ts';
+import { getKV, setKV } from '../core/store/store.ts';
+import { startClient } from '../testing/client.ts';
+import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
+import { decodeEquipment, type Equipment } from './equipment.ts';
+import { layouts, type Layout } from './fields/layout.ts';
+import { changed, enteredIn } from './form/entered.ts';
+import { downloadEquipment } from './loaders.ts';
+import { equipmentCodes, equipmentIn, readEquipment } from './repository.ts';
+
+const PUMP = {
+  id: '71',
+  externalMapping: 0,
+  name: 'Pump',
+  categoryId: 7,
+  categoryName: 'Pumps',
+  status: 'Mothballed',
+  critical: 'true',
+  location: { buildingId: 5, locationId: 50, floor: '1', floorId: 501, suite: 'Gone' },
+  details: { make: 'Acme', vendorId: 99, vendorName: 'Former Vendor', purchasedOn: 'spring 2019' },
+  qrCodes: [{ externalKey: 'P1' }],
+  odd: 'kept',
+};
+const group = (...equipment: object[]) => ({
+  equipmentData: [{ categoryId: 7, categoryName: 'Pumps', equipment }],
+});
+
+let reply: unknown;
+beforeEach(async () => {
+  reply = group(PUMP);
+  await startClient({
+    server: ({ subTT, fsbmt }) => (fsbmt ? undefined : subTT?.startsWith('GetEq') ? reply : {}),
+  });
+  await setKV(
+    equipmentKeyOfCodes(),
+    JSON.stringify({ qrData: [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }] }),
+  );
+});
+const equipmentKeyOfCodes = () => 'EquipmentMetadata7';
+
+const names = async () => (await equipmentIn('5').rows.read())?.map(({ name }) => name);
+const pump = async () => (await readEquipment('71'))!;
+
+async function lastSent(): Promise<Readonly<Record<string, unknown>>> {
+  return (await getCalls()).at(-1)!.call!.parameters;
+}
+
+const rename = (name: string) => (stored: Equipment) =>
+  changed(stored, { ...enteredIn(stored), name }, undefined);
+
+test('What the user has not touched is sent as it came, and stays', async () => {
+  await downloadEquipment('5');
+  await saveEquipment(await pump(), rename('Big Pump'), []);
+  expect(await lastSent()).toMatchObject({
+    equip_id: '71',
+    site_id: '5',
+    qorequipname: 'Big Pump',
+    status: 'Mothballed',
+    qorequiplocid: '501',
+    vndr: '99',
+    purchased: 'spring 2019',
+  });
+  expect(await pump()).toMatchObject({
+    odd: 'kept',
+    details: { vendorName: 'Former Vendor' },
+    location: { suite: 'Gone' },
+  });
+  expect(await names()).toEqual(['Big Pump']);
+});
+
+test('A refresh takes back nothing that is still to be sent, and an odd reply nothing at all', async () => {
+  await downloadEquipment('5');
+  await saveEquipment(await pump(), rename('Big Pump'), []);
+  const id = await addEquipment(
+    decodeEquipment({ name: 'New', categoryId: 7, location: { buildingId: 5 } }),
+    [],
+  );
+  await downloadEquipment('5');
+  expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
+  expect(await readEquipment(id)).toMatchObject({ name: 'New' });
+
+  for (const odd of ['<html>Maintenance</html>', {}, { success: false }]) {
+    reply = odd;
+    // The third try comes seconds later: the device's word is enough.
+    const reading = downloadEquipment('5', { signal: AbortSignal.timeout(500) });
+    await expect(reading).rejects.toThrow();
+  }
+  expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
+});
+
+test('Saving where no equipment is stored keeps the record, and the building still counts as not downloaded', async () => {
+  const unknown = decodeEquipment(PUMP);
+  await saveEquipment(unknown, rename('Big Pump'), []);
+  expect(await names()).toBeUndefined();
+  expect(await pump()).toMatchObject({ name: 'Big Pump' });
+});
+
+test('A deleted record is found no more, nor by its codes', async () => {
+  await downloadEquipment('5');
+  await addCode(await pump(), 'P2');
+  expect(await equipmentCodes.find('P2')).toMatchObject({ equipmentId: '71' });
+  await deleteEquipment(await pump());
+  expect(await readEquipment('71')).toBeUndefined();
+  expect(await names()).toEqual([]);
+  expect([...(await equipmentCodes.all()).keys()]).toEqual([]);
+  await downloadEquipment('5');
+  expect(await names()).toEqual([]);
+});
+
+test('Equipment made here is named by its placeholder until the server has its own copy', async () => {
+  const id = await addEquipment(
+    decodeEquipment({ name: 'New', categoryId: 7, location: { buildingId: 5 } }),
+    [],
+  );
+  expect(await lastSent()).toMatchObject({ extMappings: 1, equip_id_externalKey: id });
+  await addCode((await readEquipment(id))!, 'N1');
+  const sent = await lastSent();
+  expect(sent).not.toHaveProperty('equip_id');
+  expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: id }]);
+  setOnline(true);
+  expect(await getKV('nothing')).toBe('');
+});
+
+test("An organization's own fields take the place of the usual ones", async () => {
+  const layout = {
+    id: '4',
+    categories: ['7'],
+    sections: [{ id: 's', name: 'S', udfs: [{ id: 'udf_1', widgetType: 'Text', label: 'L' }] }],
+  };
+  await setKV(layouts.key, JSON.stringify({ layoutData: [layout] }));
+  const [own] = (await layouts.read()) as [Layout];
+  const blank = decodeEquipment({ categoryId: 7, location: { buildingId: 5 } });
+  const entered = { ...enteredIn(blank), name: 'New', own: { udf_1: 'typed' } };
+  await addEquipment(changed(blank, entered, own), []);
+  const sent = await lastSent();
+  expect(sent).toMatchObject({ fcid: '4', udf_1: 'typed', eqnotes: '' });
+  expect(sent).not.toHaveProperty('make');
+});

@@ -1,0 +1,128 @@
+/** All that can be done with equipment: what the server is told, and what changes on the device with it. */
+import { makeCall } from '../core/queue/queue.ts';
+import { getPropsReq, type Write } from '../core/queue/write.ts';
+import type { Parameters } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import { remove, type Steps } from '../core/store/store.ts';
+import { formatDate } from '../core/text/dates.ts';
+import { lastingId, refer, type Reference } from '../records/reference.ts';
+import type { EditableKind } from '../records/save.ts';
+import type { Equipment } from './equipment.ts';
+import { toParameters } from './form/entered.ts';
+import { equipmentCodes, equipmentIn, equipmentKey, keysOf } from './repository.ts';
+
+export const equipmentReference = (id: string): Reference => ({
+  name: 'equip_id',
+  objectType: 'EQUIPMENT',
+  id,
+});
+
+export const EQUIPMENT: EditableKind<Equipment> = {
+  subTT: 'UpdatePM',
+  site: 'site_id',
+  bucket: () => 'pms',
+  reference: ({ id }) => equipmentReference(id),
+  key: equipmentKey,
+  change: (equipment, change) =>
+    equipmentIn(equipment.buildingId).change(equipment.id, change, equipment),
+};
+
+function write(subTT: string, equipment: Equipment, parameters: Parameters): Write {
+  return getPropsReq(
+    { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
+    { module_name: 'pms', about: equipmentKey(equipment.id) },
+  );
+}
+
+/** Answers the id under which a new record is found from now on. */
+export async function addEquipment(entered: Equipment, alongside: Steps): Promise<string> {
+  const id = newPlaceholder();
+  const created = { ...entered, id, serviceRequestId: id, externalMapping: id };
+  const { buildingId } = entered;
+  const creation = getPropsReq(
+    {
+      subTT: 'UpdatePM',
+      fsbmt: 'submitEquip',
+      tz: Date.now(),
+      site_id: buildingId,
+      extMappings: 1,
+      equip_id_externalKey: id,
+      ...toParameters(created),
+    },
+    { module_name: 'pms', about: equipmentKey(id), creates: id },
+  );
+  await makeCall(creation, [...equipmentIn(buildingId).add(created), ...alongside]);
+  return id;
+}
+
+function newPlaceholder(): string {
+  const numbers = [Math.random(), Math.random(), Math.random()];
+  return `VANTROEQID${numbers.join('x')}VANTROEQID`;
+}
+
+/** `change` lays over a record what was entered: over the one that is stored, too. */
+export async function saveEquipment(
+  shown: Equipment,
+  change: (stored: Equipment) => Equipment,
+  alongside: Steps,
+): Promise<void> {
+  const parameters = {
+    fsbmt: 'submitEquip',
+    site_id: shown.buildingId,
+    ...toParameters(change(shown)),
+  };
+  await makeCall(write('UpdatePM', shown, parameters), [
+    ...(await EQUIPMENT.change(shown, change)),
+    ...alongside,
+  ]);
+}
+
+/** Its codes stand for nothing then. */
+export async function deleteEquipment(equipment: Equipment): Promise<void> {
+  const { id, buildingId } = equipment;
+  const { rows } = equipmentIn(buildingId);
+  const gone = { before: equipment, after: { ...equipment, isDeleted: true } };
+  await makeCall(write('UpdatePM', equipment, { fsbmt: 'deleteEquip', site_id: buildingId }), [
+    ...remove(keysOf(id)),
+    rows.follow(() => gone),
+    ...(await codesOf(equipment)).map(equipmentCodes.remove),
+  ]);
+}
+
+async function codesOf(equipment: Equipment): Promise<readonly string[]> {
+  const ids = new Set([equipment.id, lastingId(equipment)]);
+  const all = [...(await equipmentCodes.all()).values()];
+  return all
+    .filter((one) => ids.has(one.equipmentId) && one.buildingId === equipment.buildingId)
+    .map(({ qrCode }) => qrCode);
+}
+
+export async function addCode(equipment: Equipment, code: string): Promise<void> {
+  const { id: equipmentId, buildingId } = equipment;
+  const added = {
+    id: 0,
+    externalKey: code,
+    createdBy: getPMO().username,
+    dateCreated: formatDate(new Date()),
+  };
+  const parameters = { fsbmt: 'addQrCode', qr_code: code, extMappings: 1 };
+  await makeCall(write('UpdateQRCode', equipment, parameters), [
+    ...(await EQUIPMENT.change(equipment, (stored) => ({
+      ...stored,
+      qrCodes: [...stored.qrCodes, added],
+    }))),
+    equipmentCodes.put({ qrCode: code, equipmentId, buildingId }),
+  ]);
+}
+
+export async function deleteCodes(equipment: Equipment, codes: readonly string[]): Promise<void> {
+  const its = new Set(await codesOf(equipment));
+  const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() };
+  await makeCall(write('UpdateQRCode', equipment, parameters), [
+    ...(await EQUIPMENT.change(equipment, (stored) => ({
+      ...stored,
+      qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),
+    }))),
+    ...codes.filter((code) => its.has(code)).map(equipmentCodes.remove),
+  ]);
+}

@@ -1,0 +1,143 @@
+/** The codes of a piece of equipment: taken off it here, or scanned to be added to it. */
+import { html, nothing, render } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { getPartialBuildingList } from '../../buildings/buildings.ts';
+import { locationCodes } from '../../buildings/locations/location-codes.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { formatDtOnly } from '../../core/text/dates.ts';
+import { exec } from '../../device/bridge.ts';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import { say } from '../../kit/news.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { empty } from '../../kit/views/states.ts';
+import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { watch } from '../../records/watch.ts';
+import { onCounters } from '../../sync/counters.ts';
+import { deleteCodes } from '../changes.ts';
+import type { Equipment } from '../equipment.ts';
+import { equipmentCodes, equipmentKey, readEquipment } from '../repository.ts';
+import markup from './equipment-qr-codes-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageEquipmentQrCodes: {
+      readonly id: string;
+      /** Not while another code still waits to be added. */
+      readonly mayAdd: boolean;
+    };
+  }
+  interface Answers {
+    /** A code that belongs to nothing yet. */
+    pageEquipmentQrCodes: string;
+  }
+}
+
+export async function pageEquipmentQrCodesShown({
+  args: { id, mayAdd },
+  answer,
+  signal,
+}: Visit<'pageEquipmentQrCodes'>): Promise<void> {
+  const [content, actions] = [getDOM('equipment-qr-codes-container'), getDOM('eqCodesActions')];
+  bindRefreshIndicator('refreshIndicatorEqCodes', 'pms');
+  onCounters((counters) => {
+    showRefreshIndicator('refreshIndicatorEqCodes', 'pms', counters);
+  }, signal);
+  let equipment: Equipment | undefined;
+  let chosen: readonly string[] = [];
+
+  async function remove(): Promise<void> {
+    await deleteCodes(equipment!, chosen);
+    chosen = [];
+    say(STRINGS.QR_DELETED);
+    draw();
+  }
+
+  async function add(): Promise<void> {
+    const code = await exec('Scanner', 'scan', []);
+    if (!code) return;
+    const fault = await takenBy(code);
+    if (fault) await nalert(fault);
+    else await answer(code);
+  }
+
+  function draw(): void {
+    if (!equipment || signal.aborted) return;
+    const { name, qrCodes } = equipment;
+    const choose = (code: string, isChosen: boolean) => {
+      chosen = isChosen ? [...chosen, code] : chosen.filter((other) => other !== code);
+      draw();
+    };
+    render(
+      html`<div class="card fields">
+        <h2>${name}</h2>
+        ${qrCodes.map(
+          ({ externalKey: code, createdBy, dateCreated }) =>
+            html`<label class="tick">
+              <input
+                type="checkbox"
+                id=${code}
+                .checked=${live(chosen.includes(code))}
+                @change=${({ target }: Event) => choose(code, (target as HTMLInputElement).checked)}
+              />
+              <span class="row-what">
+                <strong class="row-title">${code}</strong>
+                <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>
+              </span>
+            </label>`,
+        )}
+        ${qrCodes.length === 0 ? empty({ title: 'No QR Codes' }) : nothing}
+      </div>`,
+      content,
+    );
+    render(
+      html`<button
+          id="btnDeleteQRCode"
+          class="danger"
+          ?disabled=${chosen.length === 0}
+          @click=${tap(remove)}
+        >
+          Delete Code
+        </button>
+        ${
+          getPMO().vendorEmployee
+            ? nothing
+            : html`<button
+                id="btnAddNewQRCode"
+                class="main"
+                ?disabled=${!mayAdd}
+                @click=${tap(add)}
+              >
+                ${icon('scan')}Add Code
+              </button>`
+        }`,
+      actions,
+    );
+  }
+
+  await watch(
+    {
+      keys: [equipmentKey(id)],
+      read: () => readEquipment(id),
+    },
+    (now) => {
+      equipment = now ?? equipment;
+      draw();
+    },
+    signal,
+  );
+}
+
+/** Why a code can't be added; undefined when it is free. */
+async function takenBy(code: string): Promise<string | undefined> {
+  if (await equipmentCodes.find(code)) return STRINGS.QR_ASSIGNED;
+  const door = await locationCodes.find(code);
+  if (!door) return undefined;
+  const buildings = await getPartialBuildingList('names');
+  const isAllowed = buildings.some(({ buildingId }) => buildingId === door.buildingId);
+  return isAllowed ? STRINGS.QR_REGISTERED : STRINGS.NO_EQ_FOR_BUILDING;
+}

@@ -1,0 +1,172 @@
+/** Ties a code that belongs to nothing yet to a place: the user chooses how exactly. */
+import { html, nothing, render } from 'lit-html';
+import type { Building } from '../../buildings/building.ts';
+import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
+import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { locate, type Location } from '../../buildings/locations/locations.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { byName } from '../../core/text/by-name.ts';
+import type { Named } from '../../core/text/decode.ts';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { attempt } from '../../kit/failures.ts';
+import { goBackBy, type Place } from '../../kit/pages.ts';
+import { tieCode, wordFor, type Level } from './changes.ts';
+import markup from './add-qr-to-location-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageAddQRtoLocation: { readonly code: string };
+  }
+}
+
+const NONE = { id: '', name: '-- Select --' };
+const NOWHERE: Location = { floorId: '', suiteId: '', inOficeLocationId: '' };
+const LEVELS: readonly { readonly level: Level | undefined; readonly name: string }[] = [
+  { level: undefined, name: '-- Select --' },
+  { level: 'floor', name: 'Floor' },
+  { level: 'suite', name: 'Suite' },
+  { level: 'place', name: 'In-Office Location' },
+];
+
+export function pageAddQRtoLocationLoaded({ args, signal }: Place<'pageAddQRtoLocation'>): void {
+  const places = {
+    content: getDOM('qrLocationSearchAccordion'),
+    actions: getDOM('qrLocationActions'),
+  };
+  void attempt(() => offerPlaces(places, args.code, signal));
+}
+
+async function offerPlaces(
+  { content, actions }: Readonly<Record<'content' | 'actions', HTMLElement>>,
+  code: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const [names, last] = await Promise.all([
+    getPartialBuildingList('names'),
+    getLastAccessedBuilding(),
+  ]);
+  const buildings = [
+    { buildingId: '', buildingName: `-- Select ${getPMO().referToBuildingAs} --` },
+    ...names,
+  ];
+  let chosen = names.find(({ buildingId }) => buildingId === last) ?? buildings[0]!;
+  let building: Building | undefined;
+  let level: Level | undefined;
+  let location = NOWHERE;
+
+  async function chooseBuilding(next: typeof chosen): Promise<void> {
+    chosen = next;
+    building = undefined;
+    level = undefined;
+    location = NOWHERE;
+    draw();
+    const found = next.buildingId ? await getBuilding(next.buildingId) : undefined;
+    // The last choice counts, however late the data of an earlier one come.
+    if (chosen !== next) return;
+    building = found;
+    draw();
+  }
+
+  function go(changes: Partial<Location>): void {
+    location = { ...location, ...changes };
+    draw();
+  }
+
+  async function tie(to: Level, current: string): Promise<void> {
+    const word = wordFor(to);
+    const question = current
+      ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
+      : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
+    if ((await confirm(question, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    await tieCode(code, chosen.buildingId, location);
+    void nalert(current ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
+    if (!signal.aborted) await goBackBy(1);
+  }
+
+  function select(id: string, label: string, rows: readonly Named[], node: keyof Location) {
+    const all = [NONE, ...rows.toSorted(byName)];
+    return choice({
+      id,
+      label,
+      rows: all,
+      chosen: all.find((row) => row.id === location[node]),
+      choose: (row) =>
+        go({
+          ...(node === 'floorId' && NOWHERE),
+          ...(node === 'suiteId' && { inOficeLocationId: '' }),
+          [node]: row.id,
+        }),
+    });
+  }
+
+  function draw(): void {
+    if (signal.aborted) return;
+    const { floor, suite, place } = locate(building, location);
+    const target = level && { floor, suite, place }[level];
+    render(
+      html`<div class="card fields">
+        <p>LAST SCANNED QR CODE<br /><strong id="location-record-code-number">${code}</strong></p>
+        ${choice({
+          id: 'ddBuildingQRLocation',
+          label: 'BUILDING',
+          rows: buildings,
+          chosen,
+          textOf: ({ buildingName }) => buildingName,
+          choose: chooseBuilding,
+        })}
+        ${choice({
+          id: 'ddCategoryQRLocation',
+          label: 'ASSOCIATE CODE WITH:',
+          rows: LEVELS,
+          chosen: LEVELS.find((one) => one.level === level),
+          choose(one) {
+            level = one.level;
+            location = NOWHERE;
+            draw();
+          },
+        })}
+        ${
+          level
+            ? select('ddFloorQRLocation', 'FLOOR', building?.allFloors ?? [], 'floorId')
+            : nothing
+        }
+        ${
+          level && level !== 'floor'
+            ? select('ddSuiteQRLocation', 'SUITE', floor?.suites ?? [], 'suiteId')
+            : nothing
+        }
+        ${
+          level === 'place'
+            ? select(
+                'ddInOfficeLocationQRLocation',
+                'IN-OFFICE LOCATION',
+                // Elsewhere a row stands for none.
+                (suite?.inOfficeLocations ?? []).filter(({ id }) => id !== '0'),
+                'inOficeLocationId',
+              )
+            : nothing
+        }
+      </div>`,
+      content,
+    );
+    render(
+      level && target
+        ? html`<button
+            id="btnAddQRtoLocation"
+            class="main"
+            @click=${tap(() => tie(level!, target.qr))}
+          >
+            Add This Code to Location Record
+          </button>`
+        : nothing,
+      actions,
+    );
+  }
+
+  await chooseBuilding(chosen);
+}

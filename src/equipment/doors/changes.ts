@@ -1,0 +1,65 @@
+/** Ties a code to a floor, a suite or a place within one, or lets it stand for nothing again. */
+import { isSameLocation, noteCode, type Location } from '../../buildings/locations/locations.ts';
+import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
+import { makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import type { Parameters } from '../../core/requests/builders.ts';
+import { getPMO } from '../../core/session/session.ts';
+import type { Steps } from '../../core/store/store.ts';
+import { formatDate } from '../../core/text/dates.ts';
+
+/** A location is as exact as it says; the server has an action and a name of the id for each. */
+const LEVELS = {
+  place: { word: 'in-office location', fsbmt: 'addInOfficeLocationQrCode', id: 'moid' },
+  suite: { word: 'suite', fsbmt: 'addSuiteQrCode', id: 'id_site' },
+  floor: { word: 'floor', fsbmt: 'addFloorQrCode', id: 'loc_id' },
+} as const;
+export type Level = keyof typeof LEVELS;
+
+export function levelOf({ suiteId, inOficeLocationId }: Location): Level {
+  return inOficeLocationId ? 'place' : suiteId ? 'suite' : 'floor';
+}
+
+export const wordFor = (level: Level) => LEVELS[level].word;
+
+const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
+  inOficeLocationId || suiteId || floorId;
+
+const write = (parameters: Parameters) =>
+  getPropsReq({ subTT: 'UpdateQRCode', ...parameters, tz: Date.now() }, { module_name: 'pms' });
+
+/** The codes that a location has now, as a rule one. */
+async function codesOf(location: Location): Promise<readonly string[]> {
+  const all = [...(await locationCodes.all()).values()];
+  return all.filter((one) => isSameLocation(one, location)).map(({ qrCode }) => qrCode);
+}
+
+export async function tieCode(code: string, buildingId: string, place: Location): Promise<void> {
+  const { fsbmt, id } = LEVELS[levelOf(place)];
+  const [fName = '', lName = ''] = getPMO().username.split(' ');
+  const { floorId, suiteId, inOficeLocationId } = place;
+  const entry: LocationCode = {
+    qrCode: code,
+    buildingId,
+    floorId,
+    suiteId,
+    inOficeLocationId,
+    fName,
+    lName,
+    dateAdded: formatDate(new Date()),
+  };
+  const steps: Steps = [
+    ...(await codesOf(place)).map(locationCodes.remove),
+    locationCodes.put(entry),
+    noteCode(buildingId, place, code),
+  ];
+  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }), steps);
+}
+
+export async function untieCode(entry: LocationCode): Promise<void> {
+  const parameters = { fsbmt: 'removeQrCode', qrcodes: entry.qrCode, object_id: idOf(entry) };
+  await makeCall(write(parameters), [
+    ...(await codesOf(entry)).map(locationCodes.remove),
+    noteCode(entry.buildingId, entry, ''),
+  ]);
+}

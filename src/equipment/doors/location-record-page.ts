@@ -1,0 +1,98 @@
+/** The place that a scanned code stands for, and what can be done there. */
+import { html, nothing, render } from 'lit-html';
+import { getBuilding } from '../../buildings/buildings.ts';
+import { locate } from '../../buildings/locations/locations.ts';
+import type { LocationCode } from '../../buildings/locations/location-codes.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { confirm } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { formatDtOnly } from '../../core/text/dates.ts';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import { protectOnlineLink } from '../../kit/controls/online-links.ts';
+import { say } from '../../kit/news.ts';
+import { goBackBy, type Visit } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { createWorkOrder } from '../../records/new-work-order.ts';
+import { wayTo } from '../../records/ways.ts';
+import { untieCode } from './changes.ts';
+import markup from './location-record-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageLocationRecord: LocationCode;
+  }
+}
+
+export async function pageLocationRecordShown({
+  args: entry,
+  signal,
+}: Visit<'pageLocationRecord'>): Promise<void> {
+  const content = getDOM('locationRecord');
+  const { canAssignQRcodesToSpaces, vendorEmployee, ...session } = getPMO();
+  const building = await getBuilding(entry.buildingId);
+  if (signal.aborted) return;
+  const { floor, suite, place } = locate(building, entry);
+  const openWorkOrders = vendorEmployee ? undefined : wayTo('workOrdersOf');
+
+  async function remove(): Promise<void> {
+    if ((await confirm(STRINGS.WOULD_YOU_DELETE_CODE, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    await untieCode(entry);
+    say(STRINGS.CODE_DELETED_CONFIRMATION);
+    if (!signal.aborted) await goBackBy(1);
+  }
+
+  const create = () =>
+    createWorkOrder({
+      buildingId: entry.buildingId,
+      ...(floor &&
+        suite && {
+          suite: {
+            id: suite.id,
+            name: `${floor.name},${suite.name}`,
+            inOfficeLocations: place ? [place] : suite.inOfficeLocations,
+          },
+        }),
+      ...(place && { location: place.name }),
+    });
+
+  render(
+    html`<div class="card fields">
+      <dl class="facts">
+        ${fact(STRINGS.BUILDING_NAME, building?.buildingName, 'buildingNameLocationRecord')}
+        ${fact(session.referToFloorAs.toUpperCase(), floor?.name, 'floorLocationRecord')}
+        ${fact(STRINGS.SUITE, suite?.name, 'suiteLocationRecord')}
+        ${fact('IN-OFFICE LOCATION', place?.name, 'inOfficeLocationRecord')}
+      </dl>
+      <p>
+        QR CODE<br /><strong id="qrCodeNumberLocationRecord">${entry.qrCode}</strong><br />
+        <span id="dateQrCodeAddedLocationRecord"
+          >Added by: ${entry.fName} ${entry.lName} on
+          ${formatDtOnly(entry.dateAdded) || entry.dateAdded}</span
+        >
+      </p>
+      <button id="btnAddWorkOrderFromLocationRecord" class="main" @click=${tap(create)}>
+        Create work order for this location
+      </button>
+      ${
+        openWorkOrders
+          ? html`<button
+              id="btnReviewWorkOrdersByLocationRecord"
+              @click=${tap(() => protectOnlineLink(() => openWorkOrders(entry)))}
+            >
+              Review location's work orders
+            </button>`
+          : nothing
+      }
+      ${
+        canAssignQRcodesToSpaces
+          ? html`<button id="btnDeleteCodeLocationRecord" class="danger" @click=${tap(remove)}>
+              Delete Code
+            </button>`
+          : nothing
+      }
+    </div>`,
+    content,
+  );
+}

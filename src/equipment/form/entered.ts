@@ -1,0 +1,140 @@
+/**
+ * What a user enters for a piece of equipment, as one flat value: taken from the record, laid over it
+ * again, and told to the server. What they leave alone goes as it came, whatever the pickers offer.
+ */
+import type { Parameters } from '../../core/requests/builders.ts';
+import { filled, parametersOf, type Typed } from '../fields/own-fields.ts';
+import type { Layout, Section } from '../fields/layout.ts';
+import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
+import type { Equipment } from '../equipment.ts';
+
+/** Something chosen from a list, with its name should the list lack it. */
+export interface Chosen {
+  readonly id: string;
+  readonly name: string;
+}
+
+export interface Entered extends Readonly<Record<UsualName, string>> {
+  readonly name: string;
+  readonly status: string;
+  readonly category: Chosen;
+  readonly critical: boolean;
+  readonly floor: Chosen;
+  readonly suite: Chosen;
+  readonly vendor: Chosen;
+  /** Where it stands there, in words. */
+  readonly where: string;
+  readonly notes: string;
+  /** In the organization's own fields, only what was typed. */
+  readonly own: Typed;
+}
+
+export function enteredIn(equipment: Equipment): Entered {
+  const { location, details, measurements } = equipment;
+  const usual = Object.keys(USUAL).map((name) => [name, { ...details, ...measurements }[name]]);
+  return {
+    ...(Object.fromEntries(usual) as Record<UsualName, string>),
+    name: equipment.name,
+    status: equipment.status,
+    category: { id: equipment.categoryId, name: equipment.categoryName },
+    critical: equipment.critical,
+    floor: { id: location.locationId, name: location.floor },
+    suite: { id: location.floorId, name: location.suite },
+    vendor: { id: details.vendorId, name: details.vendorName },
+    where: location.location,
+    notes: details.notes,
+    own: {},
+  };
+}
+
+/** The organization's own sections for what is entered; undefined for the usual fields. */
+export function sectionsFor(
+  equipment: Equipment,
+  { category }: Pick<Entered, 'category'>,
+  layout: Layout | undefined,
+): readonly Section[] | undefined {
+  const isOther = category.id !== equipment.categoryId || equipment.id === '';
+  if (isOther) return layout?.sections;
+  return equipment.isDefaultLayout ? undefined : equipment.layoutSections;
+}
+
+/** The record with what is entered; `layout` is the one of its category. */
+export function changed(
+  equipment: Equipment,
+  entered: Entered,
+  layout: Layout | undefined,
+): Equipment {
+  const { category, floor, suite, vendor } = entered;
+  const sections = sectionsFor(equipment, entered, layout);
+  const isOther = category.id !== equipment.categoryId;
+  const pick = (names: object) =>
+    Object.fromEntries(Object.keys(names).map((name) => [name, entered[name as UsualName]]));
+  const common = {
+    ...equipment,
+    name: entered.name,
+    status: entered.status,
+    categoryId: category.id,
+    categoryName: category.name,
+    critical: entered.critical,
+    location: {
+      ...equipment.location,
+      locationId: floor.id,
+      floor: floor.name,
+      floorId: suite.id,
+      suite: suite.name,
+    },
+  };
+  if (sections) {
+    return {
+      ...common,
+      isDefaultLayout: false,
+      layoutId: isOther || equipment.id === '' ? layout!.id : equipment.layoutId,
+      layoutSections: filled(sections, entered.own),
+      details: { ...equipment.details, notes: entered.notes },
+    } as Equipment;
+  }
+  return {
+    ...common,
+    isDefaultLayout: true,
+    layoutId: '0',
+    location: { ...common.location, location: entered.where },
+    details: {
+      ...equipment.details,
+      ...pick(DETAILS),
+      vendorId: vendor.id,
+      vendorName: vendor.name,
+      notes: entered.notes,
+    },
+    measurements: { ...equipment.measurements, ...pick(MEASUREMENTS) },
+  };
+}
+
+/** What the server is told of a record that was entered. The suite stands for its floor. */
+export function toParameters(equipment: Equipment): Parameters {
+  const { location, details, measurements } = equipment;
+  const common = {
+    qorequipcritical: equipment.critical ? 1 : '',
+    qorequipname: equipment.name,
+    status: equipment.status,
+    equip_ctgry: equipment.categoryId,
+    qorequiplocid: location.floorId,
+  };
+  if (!equipment.isDefaultLayout) {
+    return {
+      ...common,
+      ...parametersOf(equipment.layoutSections),
+      fcid: equipment.layoutId,
+      eqnotes: details.notes,
+    };
+  }
+  const all: Readonly<Record<string, unknown>> = { ...details, ...measurements };
+  return {
+    ...common,
+    qorlocation: location.location,
+    ...Object.fromEntries(
+      Object.entries(USUAL).map(([name, { sent }]) => [sent, String(all[name])]),
+    ),
+    vndr: details.vendorId,
+    eqnotes: details.notes,
+  };
+}

@@ -1,0 +1,45 @@
+/** What can be done with the record as a whole. */
+import { html, nothing } from 'lit-html';
+import { confirm } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { discardDraft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { transition } from '../../kit/pages.ts';
+import type { Editor } from '../../records/editor/section.ts';
+import { deleteEquipment } from '../changes.ts';
+import type { Equipment } from '../equipment.ts';
+import { draftOf } from '../form/form.ts';
+import type { Scene } from './section.ts';
+
+export function actions({ leave }: Editor<Equipment>) {
+  async function remove(equipment: Equipment): Promise<void> {
+    if ((await confirm(STRINGS.DELETE_EQUIPMENT, STRINGS.CANCEL_DELETE_BUTTONS)) !== 2) return;
+    await deleteEquipment(equipment);
+    await discardDraft(draftOf(equipment));
+    say(STRINGS.EQ_DELETED);
+    await leave();
+  }
+  return {
+    next({ record: equipment, session }: Scene) {
+      const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });
+      // Of one that came with a task its own fields may not all be known.
+      const isWhole = equipment.isDefaultLayout || !equipment.isPartial;
+      return html`${
+        session.isEquipmentDeleteAllowed
+          ? html`<button
+              id="btnEqRecordDelete"
+              class="danger"
+              @click=${tap(() => remove(equipment))}
+            >
+              Delete
+            </button>`
+          : nothing
+      }${
+        isWhole
+          ? html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`
+          : nothing
+      }`;
+    },
+  };
+}

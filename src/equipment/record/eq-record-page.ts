@@ -1,0 +1,42 @@
+/** One piece of equipment: its record, or the form that makes or changes one. */
+import { getDOM } from '../../kit/controls/binding.ts';
+import { attempt } from '../../kit/failures.ts';
+import type { Place, Visit } from '../../kit/pages.ts';
+import { editRecord } from '../../records/editor/editor.ts';
+import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { onCounters } from '../../sync/counters.ts';
+import { showForm } from '../form/form.ts';
+import markup from './eq-record-page.html?raw';
+import { recordScreen } from './record.ts';
+
+export { markup };
+
+/** `code` was scanned and belongs to nothing yet, '' for none. */
+type Opened =
+  | { readonly id: string; readonly code: string; readonly isEdited?: true }
+  /** A new one. */
+  | { readonly buildingId: string; readonly code: string };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageEqRecord: Opened;
+  }
+}
+
+export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): void {
+  bindRefreshIndicator('refreshIndicatorEqRecord', 'pms');
+  const host = {
+    title: getDOM('EqRecordTitle'),
+    signs: getDOM('eqSigns'),
+    content: getDOM('eqRecordContent'),
+    actions: getDOM('eqActions'),
+  };
+  if ('buildingId' in args || args.isEdited) void attempt(() => showForm(host, args, signal));
+  else void editRecord(recordScreen(args), host, args.id, signal);
+}
+
+export function pageEqRecordShown({ signal }: Visit<'pageEqRecord'>): void {
+  onCounters((counters) => {
+    showRefreshIndicator('refreshIndicatorEqRecord', 'pms', counters);
+  }, signal);
+}

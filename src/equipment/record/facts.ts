@@ -1,0 +1,83 @@
+/** What is known of a piece of equipment. */
+import { html, nothing } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { badge, WAITING } from '../../kit/views/rows.ts';
+import { placeOf } from '../equipment.ts';
+import { shownSection } from '../fields/own-fields.ts';
+import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
+import { formatted } from './notes.ts';
+import type { Scene } from './section.ts';
+
+export function top({ record: equipment, session, isUnsent }: Scene) {
+  const { name, categoryName, critical, isTemplateAssociated, location } = equipment;
+  const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
+  const urgency = isTemplateAssociated ? ['Non-critical', 'Critical'] : ['', 'Critical'];
+  const isCritical = urgency[Number(critical)];
+  return html`<section class="record-top">
+    <h2 id="txtNameEq2">${name}</h2>
+    <div class="badges">
+      ${badge({ label: status?.name ?? equipment.status })}
+      ${isCritical ? badge({ label: isCritical, ...(critical && { tone: 'bad' }) }) : nothing}
+      ${isUnsent ? badge(WAITING) : nothing}
+    </div>
+    <p>${[categoryName, placeOf(location)].filter(Boolean).join('\n')}</p>
+  </section>`;
+}
+
+export function details({ record: equipment, session }: Scene) {
+  const { location, details: known, measurements, isDefaultLayout, layoutSections } = equipment;
+  const values: Readonly<Record<string, unknown>> = { ...known, ...measurements };
+  const usual = (names: object) =>
+    Object.keys(names).map((name) => fact(USUAL[name as UsualName].label, values[name]));
+  const notes = known.notes ? formatted(known.notes) : '';
+  return [
+    section('liEqLocation', 'Location', [
+      fact(session.referToBuildingAs.toUpperCase(), location.building),
+      fact(session.referToFloorAs.toUpperCase(), location.floor),
+      fact(STRINGS.SUITE, location.suite),
+      fact(STRINGS.LOCATION, location.location),
+    ]),
+    isDefaultLayout
+      ? [
+          section('liEqDetails', 'Details', [
+            ...usual(DETAILS),
+            fact('VENDOR', known.vendorName),
+            fact('NOTES', notes),
+          ]),
+          section('liEqMeasurments', 'Measurements', usual(MEASUREMENTS)),
+        ]
+      : [
+          section('li_udf_note_section', 'Notes', [fact('NOTES', notes)]),
+          layoutSections.map(shownSection),
+        ],
+  ];
+}
+
+export function closedTasks({ record: { closedTasks: tasks } }: Scene) {
+  return html`<details id="liEqClosed">
+    <summary><h3>Closed Tasks</h3></summary>
+    <div class="record-facts">
+      ${
+        tasks.data.length > 0
+          ? tasks.data.map(
+              ({ taskId, taskName, assignTo }) =>
+                html`<dl class="facts">
+                  ${fact('TASK ID', taskId)}${fact('NAME', taskName)}${fact('ASSIGNEE', assignTo)}
+                </dl>`,
+            )
+          : STRINGS.NO_TASKS_FOR_EQ
+      }
+    </div>
+  </details>`;
+}
+
+function section(id: string, title: string, facts: readonly unknown[]) {
+  const isEmpty = facts.every((one) => one === nothing);
+  return html`<details id=${id}>
+    <summary><h3>${title}</h3></summary>
+    <div class="record-facts">
+      <dl class="facts">${isEmpty ? 'Nothing entered yet' : facts}</dl>
+    </div>
+  </details>`;
+}

@@ -1,0 +1,67 @@
+/** What the screen of a piece of equipment is made of. */
+import { html } from 'lit-html';
+import { filesSection, type Files } from '../../photos/files-section.ts';
+import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
+import type { RecordScreen } from '../../records/editor/editor.ts';
+import { EQUIPMENT } from '../changes.ts';
+import type { Equipment } from '../equipment.ts';
+import { findEquipment, getEquipmentById } from '../loaders.ts';
+import { readEquipment } from '../repository.ts';
+import { actions } from './actions.ts';
+import { closedTasks, details, top } from './facts.ts';
+import { links } from './links.ts';
+import { scannedCode } from './scanned-code.ts';
+import './record.css';
+
+const files = filesSection<Equipment, Files>({
+  suffix: 'EQ',
+  mayAdd: () => true,
+  toWrite({ enclosed, parameters }) {
+    // The server wants no position here.
+    const known = Object.entries(parameters).filter(([name]) => !/^l(at|ong)itude$/.test(name));
+    return {
+      parameters: {
+        ...Object.fromEntries(known),
+        fsbmt: 'AddEquipmentDocument',
+        dotyp: 'SITE_EQUIPMENT',
+        extMappings: 1,
+      },
+      ...(enclosed && { enclosed }),
+    };
+  },
+});
+
+/** `code` waits to be added to it, '' for none. */
+export function recordScreen({
+  id,
+  code,
+}: Readonly<Record<'id' | 'code', string>>): RecordScreen<Equipment, Files> {
+  const waiting = { code };
+  const find = (signal: AbortSignal) => findEquipment(getEquipmentById(id), signal);
+  return {
+    name: 'eqRecord',
+    noun: 'equipment record',
+    kind: {
+      ...EQUIPMENT,
+      read: readEquipment,
+      // It comes with all of its building; only one that is missing or not whole is asked for.
+      renew: async (_, signal) => {
+        const stored = await readEquipment(id);
+        if (!stored || stored.isPartial) await find(signal);
+      },
+    },
+    know: async (equipment) => ({ files: await filesOfRecord(equipment) }),
+    knownFrom: () => [pendingPhotosKey()],
+    title: ({ location }) => html`Equipment Record<small>${location.building}</small>`,
+    sections: [
+      () => top,
+      scannedCode(waiting),
+      links(waiting),
+      files,
+      () => details,
+      () => closedTasks,
+      actions,
+    ],
+    reload: find,
+  };
+}

@@ -1,0 +1,36 @@
+/** A code that was scanned and belongs to nothing yet: it can be added to this equipment. */
+import { html, nothing } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { say } from '../../kit/news.ts';
+import { addCode } from '../changes.ts';
+import type { MakeSection, Scene } from './section.ts';
+
+export interface Waiting {
+  /** '' for none. */
+  code: string;
+}
+
+export const scannedCode =
+  (waiting: Waiting): MakeSection =>
+  ({ redraw }) => {
+    async function add({ record: equipment }: Scene): Promise<void> {
+      await addCode(equipment, waiting.code);
+      waiting.code = '';
+      redraw();
+      say(STRINGS.QR_ADDED);
+    }
+    return (scene) =>
+      waiting.code
+        ? html`<section id="equipment-record-qr-code-section" class="fields">
+            <p>
+              LAST SCANNED QR CODE<br /><strong id="equipment-record-code-number"
+                >${waiting.code}</strong
+              >
+            </p>
+            <button id="btnAddQRCode2" class="main" @click=${tap(() => add(scene))}>
+              Add This Code to Equipment Record
+            </button>
+          </section>`
+        : nothing;
+  };

@@ -1,0 +1,7 @@
+/** The sections of a piece of equipment draw from its record and its files. */
+import type { Files } from '../../photos/files-section.ts';
+import type * as records from '../../records/editor/section.ts';
+import type { Equipment } from '../equipment.ts';
+
+export type Scene = records.Scene<Equipment, Files>;
+export type MakeSection = records.MakeSection<Equipment, Files>;

@@ -1,0 +1,28 @@
+/** Makes equipment known to the rest of the client, and the codes on machines and doors. */
+import { registerBelongings } from '../buildings/loaders.ts';
+import { registerPages } from '../kit/pages.ts';
+import { registerData } from '../sync/modules.ts';
+
+const loaders = () => import('./loaders.ts');
+const repository = () => import('./repository.ts');
+
+export function registerEquipment(): void {
+  registerPages({
+    pageEqSearch: () => import('./search/eq-search-page.ts'),
+    pageEqList: () => import('./search/eq-list-page.ts'),
+    pageEqRecord: () => import('./record/eq-record-page.ts'),
+    pageEquipmentQrCodes: () => import('./codes/equipment-qr-codes-page.ts'),
+    pageEquipmentHistory: () => import('./history/equipment-history-page.ts'),
+    pageEqUpcomingTasksList: () => import('./upcoming/eq-upcoming-tasks-list-page.ts'),
+    pageFireTaskEdit: () => import('./upcoming/fire-task-edit-page.ts'),
+    pageLocationRecord: () => import('./doors/location-record-page.ts'),
+    pageAddQRtoLocation: () => import('./doors/add-qr-to-location-page.ts'),
+  });
+  registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
+  registerData({
+    loaders: {
+      loadEquipmentMetadata: async (run) => (await repository()).equipmentCodes.load(run),
+      loadUDFLayout: async (run) => (await loaders()).loadUDFLayout(run),
+    },
+  });
+}

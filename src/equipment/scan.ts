@@ -1,0 +1,76 @@
+/**
+ * Leads from a scanned code to what it stands for, a machine or a place. One that stands for nothing yet
+ * can be tied to either on the spot.
+ */
+import { getPartialBuildingList } from '../buildings/buildings.ts';
+import { locationCodes } from '../buildings/locations/location-codes.ts';
+import { hasCallsInstant } from '../core/queue/queue.ts';
+import type { Parameters } from '../core/requests/builders.ts';
+import { RequestFailure } from '../core/requests/failure.ts';
+import { getIsOnline } from '../core/requests/online.ts';
+import { getPMO } from '../core/session/session.ts';
+import { confirm, nalert } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { exec } from '../device/bridge.ts';
+import { transition } from '../kit/pages.ts';
+import type { Equipment } from './equipment.ts';
+import { findEquipment, getEquipmentById, haveEquipment } from './loaders.ts';
+import { equipmentCodes, readEquipment } from './repository.ts';
+
+/** The signal ends when the user goes elsewhere: that holds then. */
+export async function scanCode(signal: AbortSignal): Promise<void> {
+  const code = await exec('Scanner', 'scan', []);
+  if (!code) return;
+  const [machine, door] = await Promise.all([equipmentCodes.find(code), locationCodes.find(code)]);
+  const buildings = await getPartialBuildingList('names');
+  const mayEnter = (id: string) => buildings.some(({ buildingId }) => buildingId === id);
+
+  if (machine) {
+    if (!mayEnter(machine.buildingId)) return nalert(STRINGS.NO_EQ_FOR_BUILDING);
+    const { equipmentId } = machine;
+    const known =
+      (await readEquipment(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
+    if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
+    if (known) return open(known, signal);
+  } else if (door) {
+    if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
+    if (!signal.aborted) await transition('pageLocationRecord', door);
+    return undefined;
+  } else if (!(await hasCallsInstant())) {
+    const found = await ask({ subTT: 'SearchEquipmentByQrCode', qr_code: code }, signal);
+    if (found && found !== 'offline') return open(found, signal);
+  }
+  return signal.aborted ? undefined : tie(code);
+}
+
+/** The first one that the server has; whatever keeps it from answering counts as no network. */
+async function ask(
+  parameters: Parameters,
+  signal: AbortSignal,
+): Promise<Equipment | 'offline' | undefined> {
+  if (!(await getIsOnline())) return 'offline';
+  try {
+    const [found] = await findEquipment(parameters, signal);
+    return found;
+  } catch (error) {
+    if (error instanceof RequestFailure) return 'offline';
+    throw error;
+  }
+}
+
+async function open({ id, buildingId }: Equipment, signal: AbortSignal): Promise<void> {
+  // Whoever scans one machine of a building scans the next one, perhaps without a network.
+  void haveEquipment(buildingId);
+  if (!signal.aborted) await transition('pageEqRecord', { id, code: '' });
+}
+
+async function tie(code: string): Promise<void> {
+  const text = STRINGS.NO_REC_FOR_CODE + code;
+  const toDoor = () => transition('pageAddQRtoLocation', { code });
+  const toMachine = () => transition('pageEqSearch', { code });
+  const { canAssignQRcodesToSpaces } = getPMO();
+  const [buttons, ways] = canAssignQRcodesToSpaces
+    ? [STRINGS.CANCEL_ADD_CODE_LOC_EQ_BUTTONS, [toDoor, undefined, toMachine]]
+    : [STRINGS.CANCEL_ADD_CODE_EQ_BUTTONS_ONLY, [undefined, toMachine]];
+  await ways[(await confirm(text, buttons)) - 1]?.();
+}

@@ -1,0 +1,59 @@
+/** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
+import { getDOM, show } from '../../kit/controls/binding.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
+import { row, WAITING } from '../../kit/views/rows.ts';
+import { showList } from '../../records/list/list.ts';
+import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { onCounters } from '../../sync/counters.ts';
+import { equipmentIn, equipmentKey } from '../repository.ts';
+import markup from './eq-list-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageEqList: {
+      readonly buildingId: string;
+      /** In the order found. */
+      readonly ids: readonly string[];
+      readonly code: string;
+    };
+  }
+}
+
+export function pageEqListLoaded(): void {
+  bindRefreshIndicator('refreshIndicatorEqList', 'pms');
+}
+
+export async function pageEqListShown({ args, signal }: Visit<'pageEqList'>): Promise<void> {
+  const { buildingId, ids, code } = args;
+  const [content, spinner] = [getDOM('eqListContent'), getDOM('eqListLoading')];
+  onCounters((counters) => {
+    showRefreshIndicator('refreshIndicatorEqList', 'pms', counters);
+  }, signal);
+  const { rows } = equipmentIn(buildingId);
+  const wanted = new Set(ids);
+  await showList(
+    {
+      id: 'equipmentList',
+      noun: 'equipment records',
+      rows,
+      renew: async () => {},
+      canGrow: true,
+      arrange: (all) => all.filter(({ serviceRequestId: id }) => wanted.has(id)),
+      idOf: ({ serviceRequestId }) => serviceRequestId,
+      row: ({ serviceRequestId: id, ...equipment }, _, { unsent }) =>
+        row({
+          title: equipment.name,
+          lines: [equipment.categoryName, equipment.place],
+          when: [equipment.status],
+          badges: unsent.has(equipmentKey(id)) ? [WAITING] : [],
+          isCritical: equipment.critical,
+          open: () => transition('pageEqRecord', { id, code }),
+        }),
+    },
+    content,
+    (isLoading) => show(spinner, isLoading),
+    signal,
+  );
+}

@@ -1,0 +1,27 @@
+/** Finds equipment among the rows of a building. */
+import type { EquipmentRow } from '../equipment.ts';
+
+export interface Criteria {
+  readonly categoryId: string;
+  readonly status: string;
+  /** What a name, make or model begins with, '' for any. */
+  readonly text: string;
+  readonly assetTag: string;
+  readonly isCritical: boolean;
+}
+
+export function findMatches(
+  rows: readonly EquipmentRow[],
+  { categoryId, status, text, assetTag, isCritical }: Criteria,
+): readonly EquipmentRow[] {
+  const begins = (value: string, typed: string) => value.toLowerCase().startsWith(typed);
+  const [typed, tag] = [text.trim().toLowerCase(), assetTag.trim().toLowerCase()];
+  return rows.filter(
+    (row) =>
+      row.categoryId === categoryId &&
+      row.status === status &&
+      (!isCritical || row.critical) &&
+      begins(row.assetTag, tag) &&
+      [row.name, row.make, row.model].some((value) => begins(value, typed)),
+  );
+}

@@ -1,0 +1,106 @@
+/** One planned task, which can be issued before its time: once. */
+import { html, nothing, render } from 'lit-html';
+import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { formatDtOnly } from '../../core/text/dates.ts';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { badge } from '../../kit/views/rows.ts';
+import { watch } from '../../records/watch.ts';
+import { wayTo, type MachineOfBuilding } from '../../records/ways.ts';
+import { FIRED } from './eq-upcoming-tasks-list-page.ts';
+import markup from './fire-task-edit-page.html?raw';
+import { fire, plannedFor, type PlannedTask } from './upcoming.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageFireTaskEdit: MachineOfBuilding & { readonly taskId: string };
+  }
+}
+
+export async function pageFireTaskEditShown({
+  args,
+  signal,
+}: Visit<'pageFireTaskEdit'>): Promise<void> {
+  const { taskId, ...equipment } = args;
+  const title = getDOM('fireTaskName');
+  const [content, actions] = [getDOM('fireTaskAccordian'), getDOM('fireTaskActions')];
+  let task: PlannedTask | undefined;
+  let isSending = false;
+
+  async function fireNow(): Promise<void> {
+    if ((await confirm(STRINGS.FIRE_TASK, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    await fire(equipment, task!);
+    const openTasks = wayTo('tasksOfEquipment');
+    if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await getIsOnline(true))) {
+      await nalert(STRINGS.TASK_AFTER_REFRESH);
+      return;
+    }
+    isSending = true;
+    draw();
+    await sent(signal);
+    if (!signal.aborted) await openTasks(equipment);
+  }
+
+  function draw(): void {
+    if (!task || signal.aborted) return;
+    render(task.taskName, title);
+    render(contentOf(task), content);
+    render(
+      task.isFired
+        ? html`<p id="progressFireTask" role="status">
+            ${isSending ? html`<span class="spinner"></span> Sending it. Please wait.` : badge(FIRED)}
+          </p>`
+        : html`<button id="btnFireTask" class="main" @click=${tap(fireNow)}>Fire Now</button>`,
+      actions,
+    );
+  }
+
+  const show = (tasks: readonly PlannedTask[] | undefined) => {
+    task = tasks?.find(({ id }) => id === taskId) ?? task;
+    draw();
+  };
+  await watch(plannedFor(equipment), show, signal);
+}
+
+/** Done once no change waits any more, or the user has left. */
+async function sent(signal: AbortSignal): Promise<void> {
+  const drained = new Promise<void>((resolve) => {
+    onQueue(({ type }) => {
+      if (type === 'drained') resolve();
+    }, signal);
+    signal.addEventListener('abort', () => resolve());
+  });
+  if (await hasCallsInstant()) await drained;
+}
+
+function contentOf(task: PlannedTask) {
+  return html`<details id="fireTaskDetails" open>
+      <summary><h3>Details</h3></summary>
+      <div class="record-facts" id="fireTaskDetailsList">
+        <dl class="facts">
+          ${fact('TASK NAME', task.taskName)}${fact('TASK ID', task.taskId)}
+          ${fact('EQUIPMENT', task.equipment)}${fact('BUILDING', task.buildingName)}
+          ${fact(STRINGS.DETAILS, task.details)}${fact(STRINGS.ASSIGNED_TO, task.assignedTo)}
+          ${fact('START DATE', formatDtOnly(task.startDate))}${fact('FREQUENCY', task.frequency)}
+        </dl>
+      </div>
+    </details>
+    ${lines('liFireTaskSteps', 'Steps', task.steps)}
+    ${lines('liFireTaskMeterReadings', 'Meter Readings', task.meterReadings)}
+    ${lines('liFireTaskPartsAndTools', 'Parts and Tools', task.partsAndTools)}`;
+}
+
+function lines(id: string, title: string, all: readonly string[]) {
+  if (all.length === 0) return nothing;
+  return html`<details id=${id} open>
+    <summary><h3>${title}</h3></summary>
+    <div class="fields">${all.map((line, index) => html`<p>${index + 1}. ${line}</p>`)}</div>
+  </details>`;
+}

@@ -1,0 +1,93 @@
+/** The tasks that are planned for a piece of equipment, and how one is issued before its time. */
+import { makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
+import { getReadReq } from '../../core/requests/builders.ts';
+import { getPMO } from '../../core/session/session.ts';
+import type { Step } from '../../core/store/store.ts';
+import { decodeJSON, storedByKey } from '../../core/store/stored.ts';
+import { flag, id, list, over, record, text, texts } from '../../core/text/decode.ts';
+import { refer } from '../../records/reference.ts';
+import type { Watched } from '../../records/watch.ts';
+import type { MachineOfBuilding } from '../../records/ways.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
+import { startRun, type Run } from '../../sync/engine/run.ts';
+import { equipmentReference } from '../changes.ts';
+
+export type PlannedTask = ReturnType<typeof decodeTask>;
+
+function decodeTask(value: unknown) {
+  const fields = record(value);
+  const lines = (name: string) => list(fields[name], (line) => text(record(line)['text']));
+  return {
+    id: id(fields['id']),
+    ...texts(fields, 'taskName', 'taskId', 'equipment', 'equipmentId', 'buildingId'),
+    ...texts(fields, 'buildingName', 'equipmentLocation', 'details', 'assignedTo'),
+    ...texts(fields, 'startDate', 'frequency'),
+    isCritical: flag(fields['isCritical']),
+    steps: lines('steps'),
+    meterReadings: lines('meterReadings'),
+    partsAndTools: lines('partsAndTools'),
+    /** Issued from here: the server will take it off. */
+    isFired: flag(fields['isFired']),
+  } as const;
+}
+
+const keyOf = ({ id: equipmentId, buildingId }: MachineOfBuilding) =>
+  `eqUpcomingTasks_bld${buildingId}eq_${equipmentId}_${getPMO().id}`;
+
+const read = storedByKey((json): readonly PlannedTask[] | undefined => {
+  const { data } = record(json);
+  return Array.isArray(data) ? list(data, decodeTask) : undefined;
+});
+
+/** Undefined while they were never loaded. */
+export function plannedFor(
+  equipment: MachineOfBuilding,
+): Watched<readonly PlannedTask[] | undefined> {
+  const key = keyOf(equipment);
+  return { keys: [key], read: () => read(key) };
+}
+
+export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> {
+  const key = keyOf(equipment);
+  const load = async (run: Run) => {
+    const request = getReadReq({
+      qorBT: 'OB',
+      json: 'T',
+      subTT: 'GetUpcomingTasks',
+      id_site: equipment.buildingId,
+      ...refer(equipmentReference(equipment.id)),
+    });
+    const { text: reply } = await run.read(request, 'Upcoming Tasks.', ({ data }) =>
+      Array.isArray(data) ? true : undefined,
+    );
+    await run.store([[key, reply]]);
+  };
+  // What the device lacks is due whatever waits.
+  await ((await read(key)) ? renewList(key, load) : startRun('list', load));
+}
+
+export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Promise<void> {
+  const key = keyOf(equipment);
+  const mark: Step = [
+    key,
+    (stored) => {
+      const reply = record(decodeJSON(stored));
+      const data = list(reply['data'], record);
+      const marked = (one: (typeof data)[number]) =>
+        id(one['id']) === task.id ? over(one, { isFired: true }) : one;
+      return stored && JSON.stringify({ ...reply, data: data.map(marked) });
+    },
+  ];
+  const parameters = {
+    fsbmt: 'fireUpcomingTasks',
+    subTT: 'UpdatePM',
+    id_site: task.buildingId,
+    equip_id: task.equipmentId,
+    fireTask: 1,
+    submitAttachRemove: 'true',
+    tz: Date.now(),
+    'schedIssueId[]': task.id,
+  };
+  await makeCall(getPropsReq(parameters, { module_name: 'pms', about: key }), [mark]);
+}

@@ -1,0 +1,31 @@
+/**
+ * Ways from one module into another. The module that has what lies there offers the way; whoever leads
+ * there shows it only where it is offered.
+ */
+import type { Location } from '../buildings/locations/locations.ts';
+
+export interface Ways {
+  /** To the open PM tasks of a machine. */
+  readonly tasksOfEquipment: (equipment: MachineOfBuilding) => Promise<unknown>;
+  /** To the work orders of a floor, a suite or a place within it. */
+  readonly workOrdersOf: (place: Location & { readonly buildingId: string }) => Promise<unknown>;
+  /** To the record of a machine; `summary` is what is known of it, should the device not have it. */
+  readonly equipment: (equipment: MachineOfBuilding, summary?: unknown) => Promise<unknown>;
+  readonly equipmentSearch: () => Promise<unknown>;
+}
+
+export interface MachineOfBuilding {
+  readonly id: string;
+  readonly buildingId: string;
+}
+
+const offered: Partial<Ways> = {};
+
+export function offerWays(ways: Partial<Ways>): void {
+  Object.assign(offered, ways);
+}
+
+/** Undefined where no module offers it. */
+export function wayTo<Name extends keyof Ways>(name: Name): Ways[Name] | undefined {
+  return offered[name];
+}
