@@ -41,6 +41,13 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   await page.getByRole('radio', { name: 'Yes' }).check();
   await page.getByLabel('Electronics, Cables').check();
   await form.create();
+  await answer(page, 'Cost is required');
+  await page.getByLabel('COST', { exact: true }).fill('150');
+  for (const amount of ['100', '50']) {
+    await page.getByRole('button', { name: 'Add Coding' }).click();
+    await page.getByLabel('AMOUNT').last().fill(amount);
+  }
+  await form.create();
   await expect(page.getByText('Work order created!')).toBeVisible();
 
   const screens = new WorkOrderScreens(page);
@@ -69,6 +76,7 @@ test('a leak in a basement: made, worked on and closed without a network, over a
     details: 'Water comes through the wall',
     workSummary: 'Pipe replaced',
     documents: [{ notes: 'The wall' }],
+    jobCost: { cost: '150', codings: [{ amount: '100' }, { amount: '50' }] },
   });
   expect(
     order!.questions
@@ -91,15 +99,23 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   await phone.close();
 });
 
-test('what was entered is there again after any way but Back, which asks first', async ({
+test('what was entered is there again after a notification; Back asks before it gives it up', async ({
   page,
+  site,
 }) => {
   await page.goto('/');
   const form = await logIn(page, TECH);
   await form.open();
   await form.choose('BUILDING', 'Harborview Tower');
   await form.details.fill('Half of a');
-  await page.getByRole('button', { name: 'Tasks' }).click();
+  const [order] = site.organization.workOrdersOf(TECH);
+  await page.evaluate(
+    (data) => {
+      navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data }));
+    },
+    { boType: 'wo', boId: order!.id, wasTapped: true },
+  );
+  await expect(new WorkOrderScreens(page).details).toContainText(`#${order!.id}`);
   await page.getByRole('button', { name: 'Menu' }).click();
   await form.open();
   await expect(form.details).toHaveValue('Half of a');
@@ -111,6 +127,43 @@ test('what was entered is there again after any way but Back, which asks first',
   await page.getByRole('button', { name: 'Create New Request' }).click();
   await expect(form.building).toHaveValue('0');
   await expect(form.details).toHaveCount(0);
+});
+
+test('who creates an order decides who gets it, as far as they may', async ({ browser, site }) => {
+  const made = (details: string) =>
+    [...site.organization.workOrders.values()].find((order) => order.details === details);
+  async function create(user: string, building: string, fill: (page: Page) => Promise<unknown>) {
+    const page = await browser.newPage({ baseURL: site.address });
+    await page.goto('/');
+    const form = await logIn(page, user);
+    await form.open();
+    await form.choose('BUILDING', building);
+    await form.choose('ISSUE TYPE', 'Lights Out');
+    await form.details.fill(user);
+    await fill(page);
+    await form.create();
+    await expect(page.getByText('Work order created!')).toBeVisible();
+    await expect.poll(() => made(user)).toBeTruthy();
+    await page.close();
+  }
+  const assignTo = (page: Page) => page.getByLabel('ASSIGN TO');
+
+  await create('vendor@example.com', 'Harborview Tower', async (page) => {
+    await new NewWorkOrderScreen(page).choose('SUITE', 'Harborview Tower');
+    await expect(assignTo(page)).toHaveCount(0);
+  });
+  expect(made('vendor@example.com')).toMatchObject({ assignee: undefined, tenant: undefined });
+
+  // A building that knows its places, and takes no others.
+  await create('manager@example.com', 'Riverside Medical Pavilion', async (page) => {
+    await new NewWorkOrderScreen(page).choose('SUITE', '1,Roof');
+    await page.getByLabel('LOCATION').selectOption('Kitchen');
+    await assignTo(page).selectOption('Marcus Hale');
+  });
+  expect(made('manager@example.com')).toMatchObject({
+    location: 'Kitchen',
+    assignee: { name: 'Marcus Hale' },
+  });
 });
 
 test('any work order is found by tenant, place, issue type or assignee', async ({ page, site }) => {

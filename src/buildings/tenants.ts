@@ -1,7 +1,7 @@
 /** Who rents in a building, with their suites and people: one value, read when a picker needs it. */
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
-import { decodeJSON } from '../core/store/stored.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { flag, id, list, named, record, type Named } from '../core/text/decode.ts';
 import { suite } from './building.ts';
 import { getBuildingTag } from './buildings.ts';
@@ -21,11 +21,20 @@ export function allTenantsKey(): string {
   return `tenants_all_${getPMO().id}`;
 }
 
-/** By building: those of all buildings, by name alone. */
-export async function getAllTenants(): Promise<Readonly<Record<string, readonly Named[]>>> {
-  const all = Object.entries(record(decodeJSON(await getKV(allTenantsKey()))));
-  return Object.fromEntries(all.map(([buildingId, tenants]) => [buildingId, list(tenants, named)]));
-}
+const allTenants = new Stored<Readonly<Record<string, readonly Named[]>>>(
+  allTenantsKey,
+  (json) =>
+    Object.fromEntries(
+      Object.entries(record(json)).map(([buildingId, tenants]) => [
+        buildingId,
+        list(tenants, named),
+      ]),
+    ),
+  {},
+);
+
+/** By building: those of all buildings, by name alone. The same object until they change. */
+export const getAllTenants = () => allTenants.read();
 
 /** In the organization's order. */
 export async function getTenants(buildingId: string): Promise<readonly Tenant[]> {

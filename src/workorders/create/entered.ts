@@ -2,6 +2,7 @@
 import type { Coordinates } from '../../device/services.ts';
 import type { Answers } from '../../forms/question.ts';
 import type { NewPhoto } from '../../photos/upload.ts';
+import type { Coding, Costs } from '../../records/costs/job-cost.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 
 export interface EnteredPhoto extends NewPhoto {
@@ -28,6 +29,8 @@ export interface Entered {
   /** To the organization's questions about the type of issue, and in the type's own form. */
   readonly answers: Answers;
   readonly formAnswers: Answers;
+  readonly costs: Costs | null;
+  readonly codings: readonly Coding[];
   readonly photos: readonly EnteredPhoto[];
   readonly position: Coordinates | null;
 }
@@ -48,6 +51,8 @@ export const UNTOUCHED: Entered = {
   isProactive: false,
   answers: {},
   formAnswers: {},
+  costs: null,
+  codings: [],
   photos: [],
   position: null,
 };
@@ -64,6 +69,8 @@ export const chooseBuilding = (building: string): Partial<Entered> => ({
   suite: null,
   assignee: null,
   isProactive: false,
+  costs: null,
+  codings: [],
 });
 export const chooseCategory = (category: string): Partial<Entered> => ({ ...NO_TYPE, category });
 export const chooseIssueType = (issueType: string): Partial<Entered> => ({

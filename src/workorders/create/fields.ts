@@ -10,8 +10,10 @@ import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
+import { codingLists } from '../../records/costs/job-cost.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';
+import { costsSection } from './costs-section.ts';
 import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
 import { buildingIdOf, type Form, type Known } from './form.ts';
 
@@ -40,20 +42,19 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
         { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
         ...known.buildings,
       ];
-  const chosen = offered.find((one) => one.buildingId === buildingId);
   return html`<div class="fields">
     ${choice({
       id: 'ddNewWOBuilding',
       label: session.referToBuildingAs.toUpperCase(),
       rows: offered,
-      chosen,
+      chosen: offered.find((one) => one.buildingId === buildingId),
       textOf: ({ buildingName }) => buildingName,
       choose: (building) => enter(chooseBuilding(building.buildingId)),
       isRequired: true,
     })}
     ${form.building ? trouble(form, entering) : nothing}
     ${
-      chosen && chosen !== offered[0] && !form.building
+      Number(buildingId) > 0 && !form.building
         ? unavailable({
             title: 'Not on this device yet',
             text: 'This building comes with the next refresh that reaches the server.',
@@ -144,13 +145,21 @@ function rest(form: Form, { entered, known: { session }, enter }: Entering) {
           })}
         </section>`
       : nothing,
-    form.form.questions.length > 0
+    form.typeForm.questions.length > 0
       ? html`<section class="fields" id="createWOFormSection">
-          ${answerFields(fieldsOf(form.form), {
+          ${answerFields(fieldsOf(form.typeForm), {
             value: entered.formAnswers,
             change: (answers) => enter({ formAnswers: { ...entered.formAnswers, ...answers } }),
           })}
         </section>`
+      : nothing,
+    form.jobCost
+      ? costsSection(
+          form.jobCost,
+          codingLists(session, form.building, form.issueType?.id ?? ''),
+          session,
+          enter,
+        )
       : nothing,
     canAssign
       ? choice({

@@ -11,6 +11,7 @@ import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
 import type { Contact } from './tenants.ts';
@@ -67,9 +68,9 @@ export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
     issueTypes,
     issueType,
     category: issueType?.categoryId ?? entered.category,
-    /** Attached to the order, whether or not it is answered now. */
+    /** The type's own form: as the order gets it, and what of it is answered now. */
     formContent,
-    form: formContent.onStatus === 'new' ? formContent : NO_FORM,
+    typeForm: formContent.onStatus === 'new' ? formContent : NO_FORM,
     template,
     suites,
     suite,
@@ -79,6 +80,8 @@ export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
     /** A place that the suite doesn't have is none in a strict building. */
     location: isStrict && !locations.some(({ name }) => name === location) ? '' : location,
     ...assignment(entered, known, seed),
+    /** Undefined where jobs aren't booked. */
+    jobCost: jobCostOf(entered, building, issueType?.id ?? '', session),
     details: entered.details ?? seed.details ?? '',
     isInformed: entered.isInformed && !session.vendorEmployee,
   };

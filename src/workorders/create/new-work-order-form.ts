@@ -16,8 +16,10 @@ import { bindEvent } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { loading } from '../../kit/views/states.ts';
+import { keptFiles } from '../../photos/files/server-files.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { WorkOrder } from '../work-order.ts';
+import { faultInJobCost } from './costs.ts';
 import { UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
@@ -44,14 +46,15 @@ export async function newWorkOrderForm(
   const session = getPMO();
   const { module = '', id = '' } = given.opener ?? {};
   const draftKey = `newWO_${module}_${id}`;
-  const [typed, buildings] = await Promise.all([
+  const [typed, buildings, files] = await Promise.all([
     draft(draftKey, UNTOUCHED, signal),
     getPartialBuildingList('names'),
+    keptFiles(),
   ]);
   const seed = typed.value.seed ?? given;
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
 
-  const photos = await photosSection(typed, seed, draftKey, draw);
+  const photos = photosSection(typed, seed, draftKey, files, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
 
   function draw(): void {
@@ -109,7 +112,10 @@ export async function newWorkOrderForm(
       template ? questionsOf(propose(template)) : [],
       entered.answers,
     );
-    const formAnswers = answers && (await takeAnswers(fieldsOf(form.form), entered.formAnswers));
+    if (!answers) return;
+    const faultInCosts = form.jobCost && faultInJobCost(form.jobCost);
+    if (faultInCosts) return nalert(faultInCosts);
+    const formAnswers = await takeAnswers(fieldsOf(form.typeForm), entered.formAnswers);
     if (!formAnswers) return;
     const order = await saveNewWorkOrder({ form, entered, seed, answers, formAnswers }, session, [
       typed.removal,

@@ -6,20 +6,21 @@ import type { Draft } from '../../kit/drafts.ts';
 import { ask } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
-import { keptFiles } from '../../photos/files/server-files.ts';
+import type { Kept } from '../../photos/files/server-files.ts';
 import { gallery, type Shelf } from '../../photos/gallery/gallery.ts';
 import type { RecordFile } from '../../photos/pending-photos.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { lastPosition } from '../../records/position/position.ts';
 import type { Entered, EnteredPhoto } from './entered.ts';
 
-export async function photosSection(
+export function photosSection(
   typed: Draft<Entered>,
   seed: WorkOrderSeed,
   draftKey: string,
+  kept: Kept,
   redraw: () => void,
 ) {
-  const shelf: Shelf = { kept: await keptFiles(), isHighRes: false };
+  const shelf: Shelf = { kept, isHighRes: false };
   const given = (seed.documents ?? []).map((file) => ({
     ...decodeAttachment(file),
     isWaiting: false,

@@ -15,6 +15,7 @@ import { create, type Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
 import { WORK_ORDERS } from '../saving.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
+import { costParameters, taken } from './costs.ts';
 import type { Entered } from './entered.ts';
 import type { Form } from './form.ts';
 import { floorAndSuite } from './places.ts';
@@ -46,7 +47,7 @@ export async function saveNewWorkOrder(
   const writes: Write<WorkOrder>[] = [
     ...(isMine && session.mustAcknowledge ? [acknowledge(session)] : []),
     ...photos.writes,
-    ...(form.form.questions.length > 0
+    ...(form.typeForm.questions.length > 0
       ? [{ ...answerForm(order, formAnswers), references: answered ? [answered] : [] }]
       : []),
   ];
@@ -89,6 +90,7 @@ function parametersOf({ form, entered, seed }: Filled, session: Session) {
     kpinf: form.isInformed || '',
     templateJSON: '',
     ...(form.isProactive && { prpt: 1 }),
+    ...(form.jobCost && costParameters(form.jobCost)),
     ...(answered && { ...refer(answered), srrobjtype: seed.answer!.type }),
   };
 }
@@ -144,6 +146,7 @@ function provisional(
     implLatitude: located?.latitude,
     implLongetude: located?.longitude,
     formData: form.formContent,
+    ...(form.jobCost && { jobCostData: taken(form.jobCost) }),
     questions,
   });
 }

@@ -61,6 +61,7 @@ export async function pageWOListShown({
       noun: 'work orders',
       rows: withClocks(shown.rows),
       renew: shown.renew,
+      needsNetwork: isPicked(list),
       controls: (redraw, renew) =>
         html`<div class="filters" id="paramList">
           ${shown.filters(isPicked(list) ? renew : redraw)}

@@ -59,7 +59,7 @@ export const PICKED: Readonly<Record<PickedName, PickedList>> = {
         getAllTenants(),
         getPartialBuildingList('names'),
       ]);
-      const rows = [all(plural), ...tenantsIn(building, tenants, names)];
+      const rows = [all(plural), ...sortedIn(building, tenants, names)];
       return () => [{ name: 'tenant', id: 'ddFilterTenant', label, rows }];
     },
   },
@@ -98,6 +98,15 @@ const only = <T extends Summary<'names'>>(building: string, buildings: readonly 
 
 const uniqueById = <T extends Named>(rows: readonly T[]): readonly T[] =>
   [...new Map(rows.toReversed().map((row) => [row.id, row])).values()].toReversed();
+
+/** Thousands of names are sorted once, until they change. */
+const sorted = new WeakMap<object, readonly Named[]>();
+const sortedIn: typeof tenantsIn = (building, tenants, buildings) => {
+  if (building !== '0') return tenantsIn(building, tenants, buildings);
+  const rows = sorted.get(tenants) ?? tenantsIn(building, tenants, buildings);
+  sorted.set(tenants, rows);
+  return rows;
+};
 
 /** Those that share a name are told apart by their building. */
 export function tenantsIn(

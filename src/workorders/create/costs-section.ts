@@ -1,0 +1,65 @@
+/** Where the costs of a new work order are entered, with the codings that split them. */
+import { html } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { codingFields, costFields } from '../../records/costs/cost-fields.ts';
+import {
+  newCoding,
+  type Coding,
+  type CodingLists,
+  type JobCost,
+} from '../../records/costs/job-cost.ts';
+import './create.css';
+import type { Entered } from './entered.ts';
+
+const COSTS = {
+  cost: 'txtNewWOCost',
+  costType: 'ddNewWOCostType',
+  targetCompletion: 'dateNewWOTargetCompletion',
+  jobStatus: 'ddNewWOJobStatus',
+};
+
+export function costsSection(
+  shown: JobCost,
+  lists: CodingLists,
+  session: Session,
+  enter: (fields: Partial<Entered>) => unknown,
+) {
+  const { codings, ...costs } = shown;
+  const change = (id: string, fields: Partial<Coding>) =>
+    enter({ codings: codings.map((one) => (one.id === id ? { ...one, ...fields } : one)) });
+
+  return html`<section class="fields" id="divJobCosting">
+    ${costFields(COSTS, costs, session, (fields) => enter({ costs: { ...costs, ...fields } }))}
+    ${repeat(
+      codings,
+      ({ id }) => id,
+      (coding, place) => {
+        const heading = `${STRINGS.JOB_COST} ${place + 1}`;
+        const ids = {
+          amount: `jobcostCoding_amount_${place}`,
+          propertyId: `jobcostCoding_propertyid_${place}`,
+          accountNum: `jobcostCoding_acctnum_${place}`,
+          jobNumber: `jobcostCoding_jobnum_${place}`,
+          costCode: `jobcostCoding_costcode_${place}`,
+        };
+        const remove = () => enter({ codings: codings.filter((one) => one !== coding) });
+        return html`<section class="card fields coding" id="newCodingSection_${place}">
+          <header>
+            <h3>${heading}</h3>
+            <button class="plain" id="btnRemoveCoding_${place}" @click=${tap(remove)}>
+              ${icon('trash', `Remove ${heading}`)}
+            </button>
+          </header>
+          ${codingFields(ids, coding, lists, (fields) => change(coding.id, fields))}
+        </section>`;
+      },
+    )}
+    <button id="btnAddCoding" @click=${tap(() => enter({ codings: [...codings, newCoding()] }))}>
+      Add Coding
+    </button>
+  </section>`;
+}

@@ -1,0 +1,59 @@
+/** What a new work order costs the organization's own books, where its building books its jobs. */
+import type { Building } from '../../buildings/building.ts';
+import type { Session } from '../../core/session/session.ts';
+import { formatDate } from '../../core/text/dates.ts';
+import {
+  codingLists,
+  codingShown,
+  faultInCoding,
+  faultInCosts,
+  type JobCost,
+} from '../../records/costs/job-cost.ts';
+import type { Entered } from './entered.ts';
+
+/** The codings as they are shown: other types of issues may have other accounts. */
+export function jobCostOf(
+  { costs, codings }: Entered,
+  building: Building | undefined,
+  issueTypeId: string,
+  session: Session,
+): JobCost | undefined {
+  if (!session.jobCosting || !building?.jobCosting) return undefined;
+  const lists = codingLists(session, building, issueTypeId);
+  return {
+    cost: '0',
+    costType: session.costTypes[0]?.id ?? '',
+    targetCompletion: formatDate(new Date()),
+    jobStatus: session.defaultJobStatus || (session.jobStatus[0]?.id ?? ''),
+    ...costs,
+    codings: codings.map((coding) => codingShown(coding, lists)),
+  };
+}
+
+/** 42 for 42 dollars; what begins with no number is none. */
+export const taken = (costs: JobCost): JobCost => ({
+  ...costs,
+  cost: String(Number.parseFloat(costs.cost)),
+});
+
+export function faultInJobCost(costs: JobCost): string | undefined {
+  const faults = costs.codings.map((coding, place) => faultInCoding(coding, place + 1));
+  return faultInCosts(taken(costs)) ?? faults.find(Boolean);
+}
+
+export function costParameters(costs: JobCost) {
+  const codings = costs.codings.map((coding, place) => ({
+    [`jobcostCoding_amount_${place}`]: coding.amount,
+    [`jobcostCoding_propertyid_${place}`]: coding.propertyId,
+    [`jobcostCoding_acctnum_${place}`]: coding.accountNum,
+    [`jobcostCoding_jobnum_${place}`]: coding.jobNumber,
+    [`jobcostCoding_costcode_${place}`]: coding.costCode,
+  }));
+  return {
+    jc_cost: taken(costs).cost,
+    jc_cost_type: costs.costType,
+    jc_target_completion: costs.targetCompletion,
+    jc_job_status: costs.jobStatus,
+    ...(Object.assign({}, ...codings) as Record<string, string>),
+  };
+}

@@ -1,0 +1,160 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
+import { tenantsKey } from '../../buildings/tenants.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { commit, getKV, type Steps } from '../../core/store/store.ts';
+import { templateKey, templatesKey } from '../../forms/templates.ts';
+import { currentPage, jumpTo, registerPages, resetTo } from '../../kit/pages.ts';
+import {
+  createWorkOrder,
+  keepAlong,
+  type CreatedWorkOrder,
+  type WorkOrderSeed,
+} from '../../records/new-work-order.ts';
+import { myTasks } from '../../records/my-tasks.ts';
+import { startClient } from '../../testing/client.ts';
+import { registerWorkOrders } from '../register.ts';
+import { myWorkOrders, workOrders } from '../repository.ts';
+
+const types = [
+  { id: 5, name: 'Leak', category: 'Plumbing', categoryId: 1 },
+  { id: 6, name: 'Lamp out', category: 'Lighting', categoryId: 2, showCategory: true },
+];
+const suites = [{ id: 80, name: '8,800', category: 'Own' }];
+const TENANT = { id: 3, name: 'Acme', suites, contacts: [{ id: 33, name: 'Ann', floor: 8 }] };
+const QUESTION = {
+  inputId: 'q9',
+  inputType: 'singleLineResponse',
+  text: 'Where?',
+  isRequired: true,
+};
+
+/** From a question of an inspection that the office doesn't know yet. */
+const SEED: WorkOrderSeed = {
+  opener: { module: 'inspections', id: 'question 9' },
+  buildingId: '40',
+  tenantId: '3',
+  details: 'Created for Inspection 12',
+  answer: { id: 'q_AAA0.5AAA', type: 'Q' },
+};
+
+registerWorkOrders();
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+const link = vi.fn(async (order: CreatedWorkOrder): Promise<Steps> => [
+  ['link', order.serviceRequestId],
+]);
+keepAlong('inspections', link);
+
+let said: readonly string[] = [];
+
+beforeEach(async () => {
+  ({ said } = await startClient({
+    session: { partyId: 7, name: 'Me', pmoId: 9, isShowAcknowledge: true, showWO: true },
+    press: () => 2,
+  }));
+  const names = [40, 41].map((id) => ({ buildingId: id, buildingName: `Tower ${id}` }));
+  const building = (place: number) => ({
+    ...names[place],
+    issueTypes: types,
+    showSuites: true,
+    showSelfReportedWO: true,
+  });
+  await commit([
+    [getSummaryTag('names'), JSON.stringify(names)],
+    [getBuildingTag('40'), JSON.stringify({ data: [building(0)] })],
+    [getBuildingTag('41'), JSON.stringify({ data: [building(1)] })],
+    [tenantsKey('40'), JSON.stringify([TENANT])],
+    [templatesKey(), JSON.stringify({ data: [{ templateId: 1, categoryIssueIds: [5] }] })],
+    [templateKey('1'), JSON.stringify({ data: [{ onStatus: 'New', questions: [QUESTION] }] })],
+    [myWorkOrders.key, JSON.stringify({ hashcode: 'a', data: [] })],
+  ]);
+  await resetTo('pageMenu');
+});
+
+const field = (id: string) =>
+  vi.waitFor(() => {
+    const found = document.getElementById(id) as HTMLSelectElement | HTMLInputElement | null;
+    expect(found).not.toBeNull();
+    return found!;
+  });
+
+async function choose(id: string, label: string): Promise<void> {
+  const select = (await field(id)) as HTMLSelectElement;
+  select.selectedIndex = [...select.options].findIndex(({ text }) => text.trim() === label);
+  select.dispatchEvent(new Event('change'));
+}
+
+async function type(id: string, text: string): Promise<void> {
+  const input = await field(id);
+  input.value = text;
+  input.dispatchEvent(new Event('input'));
+}
+
+const press = async (id: string) => (await field(id)).click();
+
+test('An order for a question belongs to it, also when it is finished later', async () => {
+  void createWorkOrder(SEED);
+  await choose('ddNewWOContact', 'Ann');
+  await choose('ddNewWOSuite', '8,800');
+  await choose('ddNewWOIssueType', 'Leak');
+  expect((await field('txtNewWODetails')).value).toBe('Created for Inspection 12');
+  await jumpTo('pageMenu');
+  // The draft is kept as the page goes.
+  await vi.waitFor(async () =>
+    expect(await getKV('draft_7_newWO_inspections_question 9')).toBeTruthy(),
+  );
+
+  // Somebody else begins with an empty form.
+  void createWorkOrder();
+  expect((await field('ddNewWOBuilding')).value).toBe('0');
+  await jumpTo('pageMenu');
+
+  const { details: _, ...asked } = SEED;
+  const created = createWorkOrder(asked);
+  await type('q9', 'Under the sink');
+  await press('btnCreateNewWO');
+  const order = (await created)!;
+  expect(currentPage()).toBe('pageMenu');
+  expect(await getKV('link')).toBe(order.serviceRequestId);
+  expect(await myTasks.read()).toMatchObject([{ serviceRequestId: order.serviceRequestId }]);
+  expect(await myWorkOrders.read()).toMatchObject([{ floor: '8', suite: '800', contact: 'Ann' }]);
+  expect(await workOrders.read(order.serviceRequestId)).toMatchObject({
+    details: 'Created for Inspection 12',
+    hasAcknowledged: true,
+    questions: [{ inputIdOrig: 'q9', value: 'Under the sink' }],
+  });
+  const [creation, acknowledgement] = (await getCalls()).map(({ call }) => call!);
+  expect(creation!.parameters).toMatchObject({
+    subTT: 'NewWO',
+    id_site: '40',
+    tnt: '3',
+    tpr: '33',
+    srsite: '80',
+    q9: 'Under the sink',
+    prm_assign_to: '7',
+    srrobjtype: 'Q',
+    sr_externalMapping: order.serviceRequestId,
+    extMappingJSON: JSON.stringify([
+      { name: 'srrobjid', objectType: 'ANSWER', externalMapping: 'AAA0.5AAA' },
+    ]),
+  });
+  expect(acknowledgement!.parameters['extMappingJSON']).toContain(order.serviceRequestId);
+});
+
+test('Create waits for the questions of a type that was only just chosen, and the last building counts', async () => {
+  void createWorkOrder();
+  await choose('ddNewWOBuilding', 'Tower 41');
+  await choose('ddNewWOBuilding', 'Tower 40');
+  await vi.waitFor(() =>
+    expect(document.getElementById('ddNewWOTenant')!.textContent).toContain('Acme'),
+  );
+  await choose('ddNewWOSuite', 'Tower 40');
+  await type('txtNewWODetails', 'Wet');
+  await choose('ddNewWOIssueType', 'Leak');
+  await press('btnCreateNewWO');
+  await vi.waitFor(() => expect(said).toEqual(['Question 1 is required']));
+  expect(((await field('ddNewWOIssueType')) as HTMLSelectElement).selectedOptions[0]!.text).toBe(
+    'Leak',
+  );
+  expect(await getCalls()).toEqual([]);
+});
