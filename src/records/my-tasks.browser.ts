@@ -84,8 +84,15 @@ test('a list that was asked for before a task was done does not bring it back', 
   expect(await ids()).toEqual(['2']);
 });
 
-test('a reply without any task does not replace a good list', async () => {
-  await startClient({ server: () => ({ success: true, data: [] }) });
+test('the last task goes when the server has none any more', async () => {
+  await startClient({ server: () => ({ data: [] }) });
+  await commit([addMyTasksItem(task('1'))]);
+  await load();
+  expect(await ids()).toEqual([]);
+});
+
+test('a reply without a list does not replace a good one', async () => {
+  await startClient({ server: () => ({ success: true }) });
   await commit([addMyTasksItem(task('1'))]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -73,11 +73,7 @@ const without = (tasks: Tasks | undefined, ...ids: readonly string[]) =>
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const reply = await run.read(request, 'Tasks.', (fields) => {
-    const { data, hashcode } = fields;
-    // As with every list, none at all is believed only of a list that has a code.
-    return Array.isArray(data) && (data.length > 0 || hashcode) ? fields : undefined;
-  });
+  const reply = await run.read(request, 'Tasks.', decode);
   await run.store([[stored.key, reply.text]]);
 }
 
