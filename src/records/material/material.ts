@@ -1,7 +1,7 @@
 /** Material used on a record: what there is to choose from, and what the server is told of it. */
 import { material, type Building, type Markup, type Material } from '../../buildings/building.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { byName } from '../../core/text/by-name.ts';
+import { byName, sortedByName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Billing } from '../charges/billing-fields.ts';
 
@@ -22,9 +22,9 @@ export function materialsOf(
   building: Building | undefined,
   categoryId: string,
 ): readonly Material[] {
-  const all = building?.materials ?? [];
+  const all = sortedByName(building?.materials ?? []);
   const some = categoryId === '0' ? all : all.filter((one) => one.categoryId === categoryId);
-  return [NONE, ...(building?.allowMaterialCreate ? [CREATE_NEW] : []), ...some.toSorted(byName)];
+  return [NONE, ...(building?.allowMaterialCreate ? [CREATE_NEW] : []), ...some];
 }
 
 /** Whole pieces at least; what was taken too much is given back as less than none. */

@@ -103,3 +103,23 @@ test.each([
   await open(PEOPLE, contact);
   expect(names()).toEqual(['Élodie', 'Ann Moore']);
 });
+
+test('hundreds of people are drawn in parts, from the letter that is asked for', async () => {
+  const many = Array.from({ length: 260 }, (_, place) => ({
+    id: place + 1,
+    name: `${String.fromCharCode(65 + (place % 26))} ${place}`,
+    isMessageable: true,
+  }));
+  await open(many, { isContactMessageable: false });
+  const tap = (name: string) =>
+    Array.from(find('msg')!.querySelectorAll('button'))
+      .find(({ innerText }) => innerText === name)!
+      .click();
+  expect([names().length, names()[0]]).toEqual([50, 'A 0']);
+  tap('U-Z');
+  expect([names().length, names()[0]]).toEqual([50, 'U 124']);
+  tap('See More');
+  expect([names().length, names().at(-1)]).toEqual([60, 'Z 77']);
+  tap('#');
+  expect(names()[0]).toBe('A 0');
+});

@@ -11,8 +11,10 @@ const TYPES = [
   { id: 'tenant', name: 'By Tenant' },
 ];
 
-/** Each leads to the first name from its first letter on. */
+/** The list begins with the first name from this letter on. */
 const JUMPS = ['#', 'A-E', 'F-J', 'K-O', 'P-T', 'U-Z'];
+/** How many are drawn at once. */
+const STEP = 50;
 
 export function peoplePicker(
   id: (name: string) => string,
@@ -20,21 +22,30 @@ export function peoplePicker(
   redraw: () => void,
 ) {
   let filter = { type: '', name: '' };
+  let from = '';
+  let most = STEP;
   /** A closed list isn't drawn. */
   let isOpen = false;
 
   function filterBy(change: Partial<typeof filter>): void {
     filter = { ...filter, ...change };
+    from = '';
+    most = STEP;
     redraw();
   }
 
   function list(people: readonly Recipient[], chosen: readonly string[]) {
     const types = TYPES.filter(({ id: type }) => !type || people.some((one) => one.type === type));
-    const groups = Map.groupBy(filterRecipients(people, filter), letterOf);
-    const letters = [...groups.keys()];
+    const matches = filterRecipients(people, filter);
+    const after = (letter: string) => matches.filter((one) => letterOf(one) >= letter);
+    const shown = after(from);
     function jump(to: string): void {
-      const place = to === '#' ? 0 : letters.findIndex((letter) => letter >= to.charAt(0));
-      document.getElementById(id(`Letter${place}`))?.scrollIntoView();
+      const letter = to === '#' ? '' : to.charAt(0);
+      if (after(letter).length === 0) return;
+      from = letter;
+      most = STEP;
+      redraw();
+      document.getElementById(id('People'))!.scrollTop = 0;
     }
     return html`${
         types.length > 2
@@ -61,15 +72,27 @@ export function peoplePicker(
         ${JUMPS.map((to) => html`<button class="plain" @click=${() => jump(to)}>${to}</button>`)}
       </div>
       <div class="people" id=${id('People')}>
-        ${letters.length === 0 ? html`<p>None Found</p>` : nothing}
+        ${shown.length === 0 ? html`<p>None Found</p>` : nothing}
         ${Array.from(
-          groups.values(),
-          (some, place) =>
+          Map.groupBy(shown.slice(0, most), letterOf),
+          ([letter, some]) =>
             html`<section>
-              <h4 id=${id(`Letter${place}`)}>${letters[place]}</h4>
+              <h4>${letter}</h4>
               ${some.map((one) => row(one, chosen))}
             </section>`,
         )}
+        ${
+          shown.length > most
+            ? html`<button
+                @click=${() => {
+                  most += STEP;
+                  redraw();
+                }}
+              >
+                See More
+              </button>`
+            : nothing
+        }
       </div>`;
   }
 

@@ -1,6 +1,6 @@
 /** Who can be written to about a record: the people of its building, and whoever it is about. */
 import type { Building } from '../../buildings/building.ts';
-import { byName } from '../../core/text/by-name.ts';
+import { byName, sortedByName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Editable } from '../save.ts';
 
@@ -24,7 +24,8 @@ export function recipientsOf(
   building: Building | undefined,
   { contactId, contact, contactType, isContactMessageable }: WithContact,
 ): readonly Recipient[] {
-  const people: Recipient[] = building?.assignees.filter((one) => one.isMessageable) ?? [];
+  const known = sortedByName(building?.assignees ?? []);
+  const people: Recipient[] = known.filter((one) => one.isMessageable);
   if (OUTSIDE.includes(contactType) && isContactMessageable) {
     people.push({ id: contactId, name: contact, type: 'tenant' });
   }
