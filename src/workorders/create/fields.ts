@@ -42,27 +42,25 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
         { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
         ...known.buildings,
       ];
-  return html`<div class="fields">
-    ${choice({
-      id: 'ddNewWOBuilding',
-      label: session.referToBuildingAs.toUpperCase(),
-      rows: offered,
-      chosen: offered.find((one) => one.buildingId === buildingId),
-      textOf: ({ buildingName }) => buildingName,
-      choose: (building) => enter(chooseBuilding(building.buildingId)),
-      isRequired: true,
-    })}
-    ${form.building ? trouble(form, entering) : nothing}
-    ${
-      Number(buildingId) > 0 && !form.building
-        ? unavailable({
-            title: 'Not on this device yet',
-            text: 'This building comes with the next refresh that reaches the server.',
-          })
-        : nothing
-    }
-    ${photos} ${form.building ? rest(form, entering) : nothing}
-  </div>`;
+  return html`${choice({
+    id: 'ddNewWOBuilding',
+    label: session.referToBuildingAs.toUpperCase(),
+    rows: offered,
+    chosen: offered.find((one) => one.buildingId === buildingId),
+    textOf: ({ buildingName }) => buildingName,
+    choose: (building) => enter(chooseBuilding(building.buildingId)),
+    isRequired: true,
+  })}
+  ${form.building ? trouble(form, entering) : nothing}
+  ${
+    Number(buildingId) > 0 && !form.building
+      ? unavailable({
+          title: 'Not on this device yet',
+          text: 'This building comes with the next refresh that reaches the server.',
+        })
+      : nothing
+  }
+  ${photos} ${form.building ? rest(form, entering) : nothing}`;
 }
 
 /** What it is, for whom and where. */

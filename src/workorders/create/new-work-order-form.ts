@@ -2,7 +2,7 @@
  * Where a new work order is entered, in whatever element holds it. What is entered stays on the device
  * until it is saved or given up, for whoever has opened the form.
  */
-import { render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { confirm, nalert } from '../../core/strings/alerts.ts';
@@ -60,7 +60,13 @@ export async function newWorkOrderForm(
   function draw(): void {
     const form = formOf(typed.value, known, seed);
     const entering = { entered: typed.value, known, seed, enter };
-    render([fieldsOfForm(form, entering, photos()), position()], content);
+    render(
+      html`<div class="fields">
+        ${fieldsOfForm(form, entering, photos())}
+        <div class="sections">${position()}</div>
+      </div>`,
+      content,
+    );
   }
 
   let learning: Promise<void> | undefined;

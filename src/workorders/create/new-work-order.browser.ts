@@ -3,6 +3,7 @@ import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
 import { currentPage, jumpTo, registerPages, resetTo } from '../../kit/pages.ts';
 import {
@@ -47,7 +48,9 @@ keepAlong('inspections', link);
 
 let said: readonly string[] = [];
 
-beforeEach(async () => {
+beforeEach(start);
+
+async function start(): Promise<void> {
   ({ said } = await startClient({
     session: { partyId: 7, name: 'Me', pmoId: 9, isShowAcknowledge: true, showWO: true },
     press: () => 2,
@@ -69,7 +72,7 @@ beforeEach(async () => {
     [myWorkOrders.key, JSON.stringify({ hashcode: 'a', data: [] })],
   ]);
   await resetTo('pageMenu');
-});
+}
 
 const field = (id: string) =>
   vi.waitFor(() => {
@@ -157,4 +160,20 @@ test('Create waits for the questions of a type that was only just chosen, and th
     'Leak',
   );
   expect(await getCalls()).toEqual([]);
+});
+
+test('A full disk takes nothing from the form, and nothing is sent of it', async () => {
+  await useSmallDisk(300_000);
+  await start();
+  void createWorkOrder();
+  await choose('ddNewWOBuilding', 'Tower 41');
+  await choose('ddNewWOIssueType', 'Lamp out');
+  await choose('ddNewWOSuite', 'Tower 41');
+  const details = 'Dark '.repeat(30_000);
+  await type('txtNewWODetails', details);
+  await press('btnCreateNewWO');
+  await vi.waitFor(() => expect(said[0]).toContain('This device has no room left'));
+  expect((await field('txtNewWODetails')).value).toBe(details);
+  expect(await getCalls()).toEqual([]);
+  expect(await myWorkOrders.read()).toEqual([]);
 });
