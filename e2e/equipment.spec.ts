@@ -18,7 +18,7 @@ async function logIn(page: Page): Promise<EquipmentScreens> {
 const machineWith = ({ organization }: TestSite, code: string) =>
   [...organization.equipment.values()].find(({ codes }) => codes.some((one) => one.code === code));
 
-test('equipment made in a basement arrives with its fields, code and photo', async ({
+test('equipment made in a basement arrives with its fields, code, photo and a task', async ({
   page,
   site,
 }) => {
@@ -54,6 +54,12 @@ test('equipment made in a basement arrives with its fields, code and photo', asy
   await (await opened).setFiles('standin/data/pictures/pipe-small.jpg');
   await equipment.tap('Save');
   await expect(page.locator('#tblPhotosEQ > li')).toHaveCount(1);
+  await equipment.tap('Open Tasks');
+  await page.getByText('Add Unscheduled Task').first().click();
+  await page.getByLabel('NAME', { exact: true }).fill('First run');
+  await equipment.choose('ASSIGNEE', 'Marcus Hale');
+  await equipment.tap('Add Unscheduled Task');
+  await expect(equipment.name).toHaveText('Fire Pump FP-9');
   await equipment.backToMenu();
   await equipment.scan('NEW-1');
   await expect(equipment.name).toHaveText('Fire Pump FP-9');
@@ -69,6 +75,33 @@ test('equipment made in a basement arrives with its fields, code and photo', asy
     udf_304: '1500',
     udf_306: 'udf_306_1',
   });
+  const firstRun = () =>
+    [...site.organization.pmTasks.values()].find(({ name }) => name === 'First run');
+  await expect.poll(() => firstRun()?.equipment === arrived).toBe(true);
+});
+
+test('an upcoming task is fired once, and is there to be worked on', async ({ page, site }) => {
+  const equipment = await logIn(page);
+  await equipment.scan('EQ-1201-3');
+  await equipment.tap('Upcoming Tasks');
+  const planned = page.locator('#upcomingTasksList > li');
+  await expect(planned).toHaveCount(3);
+  await planned.first().getByRole('button').click();
+  await equipment.tap('Fire Now');
+  await answer(page, 'Would you like to fire this task now?');
+  await expect(page.getByRole('heading', { name: 'Equipment PM Tasks' })).toBeVisible();
+  const fired = [...site.organization.pmTasks.values()].at(-1)!;
+  await page
+    .locator('#pmList > li')
+    .filter({ hasText: fired.name })
+    .last()
+    .getByRole('button')
+    .click();
+  // From the task to its machine, and back to the record that all began with.
+  await page.locator('#btnLoadEquip').click();
+  await expect(equipment.name).toHaveText('Fire Pump FP-1');
+  await equipment.tap('Upcoming Tasks');
+  await expect(planned).toHaveCount(2);
 });
 
 test('an unknown code is tied to a suite, leads to its work orders, and is taken down', async ({

@@ -1,14 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
-import { setOnline } from '../core/requests/online.ts';
-import { getKV, setKV } from '../core/store/store.ts';
+import { setKV } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
 import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
 import { downloadEquipment } from './loaders.ts';
-import { equipmentCodes, equipmentIn, readEquipment } from './repository.ts';
+import {
+  belongingsOf,
+  equipmentCodes,
+  equipmentIn,
+  equipmentKey,
+  readEquipment,
+} from './repository.ts';
 
 const PUMP = {
   id: '71',
@@ -34,12 +39,10 @@ beforeEach(async () => {
     server: ({ subTT, fsbmt }) => (fsbmt ? undefined : subTT?.startsWith('GetEq') ? reply : {}),
   });
   await setKV(
-    equipmentKeyOfCodes(),
+    equipmentCodes.key,
     JSON.stringify({ qrData: [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }] }),
   );
 });
-const equipmentKeyOfCodes = () => 'EquipmentMetadata7';
-
 const names = async () => (await equipmentIn('5').rows.read())?.map(({ name }) => name);
 const pump = async () => (await readEquipment('71'))!;
 
@@ -95,6 +98,8 @@ test('Saving where no equipment is stored keeps the record, and the building sti
   await saveEquipment(unknown, rename('Big Pump'), []);
   expect(await names()).toBeUndefined();
   expect(await pump()).toMatchObject({ name: 'Big Pump' });
+  // It goes with the building all the same.
+  expect(await belongingsOf('5')).toContain(equipmentKey('71'));
 });
 
 test('A deleted record is found no more, nor by its codes', async () => {
@@ -119,8 +124,6 @@ test('Equipment made here is named by its placeholder until the server has its o
   const sent = await lastSent();
   expect(sent).not.toHaveProperty('equip_id');
   expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: id }]);
-  setOnline(true);
-  expect(await getKV('nothing')).toBe('');
 });
 
 test("An organization's own fields take the place of the usual ones", async () => {

@@ -1,6 +1,7 @@
 /** Makes equipment known to the rest of the client, and the codes on machines and doors. */
 import { registerBelongings } from '../buildings/loaders.ts';
-import { registerPages } from '../kit/pages.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { offerWays } from '../records/ways.ts';
 import { registerData } from '../sync/modules.ts';
 
 const loaders = () => import('./loaders.ts');
@@ -18,11 +19,17 @@ export function registerEquipment(): void {
     pageLocationRecord: () => import('./doors/location-record-page.ts'),
     pageAddQRtoLocation: () => import('./doors/add-qr-to-location-page.ts'),
   });
+  offerWays({
+    equipment: async (machine, summary) =>
+      (await import('./open.ts')).openEquipment(machine, summary),
+    equipmentSearch: () => transition('pageEqSearch', { code: '' }),
+  });
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({
     loaders: {
       loadEquipmentMetadata: async (run) => (await repository()).equipmentCodes.load(run),
       loadUDFLayout: async (run) => (await loaders()).loadUDFLayout(run),
     },
+    seenFiles: async () => (await repository()).filesOfEquipment(),
   });
 }

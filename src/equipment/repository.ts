@@ -2,6 +2,7 @@
  * The equipment on the device: each record by itself, and for each building whose equipment has been
  * downloaded a list of short rows, by which a search over thousands finds them.
  */
+import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
@@ -44,6 +45,16 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
   return [...rows.keys, ...(await rows.known()).flatMap(keysOf)];
+}
+
+/** The files of all equipment that was downloaded. */
+export async function filesOfEquipment(): Promise<readonly unknown[]> {
+  const found: unknown[] = [];
+  for (const { buildingId } of await getPartialBuildingList('names')) {
+    const { rows, files } = equipmentIn(buildingId);
+    found.push(...((await files([rows])) ?? []));
+  }
+  return found;
 }
 
 /** The codes on machines. */

@@ -13,7 +13,7 @@ export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
   if (day) return `${change} for ${String(day)}`;
-  const kind = RECORDS[subTT];
+  const kind = RECORDS[fsbmt] ?? RECORDS[subTT];
   if (!kind) return change;
   if (call.creates) return `New ${kind}`;
   if (!sr && !extMappingJSON) return change;

@@ -5,6 +5,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { offerPickTask } from '../records/pick-task.ts';
 import { watch } from '../records/watch.ts';
+import { offerWays } from '../records/ways.ts';
 import { findPMTask, loadPMs } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 
@@ -39,6 +40,9 @@ export function registerPMTasks(): void {
     refresh: { text: STRINGS.SYNC_PM, steps: ['loadPMs'] },
     lists: { pms: () => myPMTasks.ids() },
     files: () => pmTasks.files([myPMTasks]),
+  });
+  offerWays({
+    tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
   });
   offerPickTask(() => ask('pagePMList', { list: 'building', isPicked: true }));
 }

@@ -3,7 +3,9 @@
  * when they looked for others. Nothing else writes them.
  */
 import { getPMO } from '../core/session/session.ts';
-import type { Steps } from '../core/store/store.ts';
+import { getKVs, type Steps } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { answeredList } from '../records/answered-list.ts';
 import { createRecordCache } from '../records/record-cache.ts';
 import { storedList } from '../records/stored-list.ts';
@@ -48,3 +50,12 @@ export function leaveAnswers(task: PMTask, isMine = false): Steps {
 
 /** The equipment that came with a list, for those of its tasks whose equipment the device lacks. */
 export const extrasKey = (listKey: string) => `extras-${listKey}`;
+
+/** What came of one machine, with whatever list; undefined for nothing. */
+export async function summaryOf(equipmentId: string): Promise<Fields | undefined> {
+  const lists = [myPMTasks, ...Object.values(answers)];
+  const kept = await getKVs(lists.map(({ key }) => extrasKey(key)));
+  return kept
+    .flatMap((extras) => list(record(decodeJSON(extras))['equipment'], record))
+    .find((equipment) => id(equipment['id']) === equipmentId);
+}

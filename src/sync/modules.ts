@@ -31,6 +31,8 @@ export interface DataSource {
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
   /** The files that its records on the device name; undefined before its lists have been loaded. */
   readonly files?: (session: Session) => Promise<readonly unknown[] | undefined>;
+  /** Files that nobody fetches ahead, but that stay once the user has seen them. */
+  readonly seenFiles?: () => Promise<readonly unknown[]>;
 }
 
 export interface DataModule extends DataSource {
@@ -79,6 +81,10 @@ export function loadersFor(
 export function filesOf(session: Session): Promise<(readonly unknown[] | undefined)[]> {
   const allowed = dataModules().filter((module) => module.allowed(session));
   return Promise.all(allowed.flatMap((module) => module.files?.(session) ?? []));
+}
+
+export async function seenFiles(): Promise<readonly unknown[]> {
+  return (await Promise.all(sources.flatMap((source) => source.seenFiles?.() ?? []))).flat();
 }
 
 export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {

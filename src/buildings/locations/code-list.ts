@@ -70,6 +70,9 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
   }
 
   return {
+    get key(): string {
+      return sent.key;
+    },
     all,
     find: async (code: string) => (await all()).get(code),
     /** The step that lets a code stand for something, or for something else. */

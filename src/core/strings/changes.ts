@@ -30,6 +30,16 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitCommentandComplete: 'Completion',
   doDeleteMessage: 'Message read',
   addTimeCardHours: 'Hours',
+  submitEquip: 'Equipment details',
+  deleteEquip: 'Deleted equipment',
+  AddEquipmentDocument: 'Photo of equipment',
+  fireUpcomingTasks: 'Fired task',
+  addQrCode: 'New code',
+  deleteQrCodes: 'Removed codes',
+  addFloorQrCode: 'Code of a floor',
+  addSuiteQrCode: 'Code of a suite',
+  addInOfficeLocationQrCode: 'Code of a location',
+  removeQrCode: 'Removed code',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {
@@ -37,4 +47,9 @@ export const RECORDS: Readonly<Record<string, string>> = {
   NewWO: 'work order',
   UpdatePM: 'PM task',
   submitCosts: 'work order',
+  // Not every change of maintenance is about a task.
+  submitEquip: 'equipment record',
+  AddEquipmentDocument: 'equipment record',
+  addQrCode: 'equipment record',
+  deleteQrCodes: 'equipment record',
 };

@@ -18,6 +18,7 @@ import { watch } from '../../records/watch.ts';
 import { onCounters } from '../../sync/counters.ts';
 import { deleteCodes } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
+import { findEquipment, getEquipmentById } from '../loaders.ts';
 import { equipmentCodes, equipmentKey, readEquipment } from '../repository.ts';
 import markup from './equipment-qr-codes-page.html?raw';
 
@@ -43,7 +44,7 @@ export async function pageEquipmentQrCodesShown({
   signal,
 }: Visit<'pageEquipmentQrCodes'>): Promise<void> {
   const [content, actions] = [getDOM('equipment-qr-codes-container'), getDOM('eqCodesActions')];
-  bindRefreshIndicator('refreshIndicatorEqCodes', 'pms');
+  bindRefreshIndicator('refreshIndicatorEqCodes', 'pms', () => findEquipment(getEquipmentById(id)));
   onCounters((counters) => {
     showRefreshIndicator('refreshIndicatorEqCodes', 'pms', counters);
   }, signal);

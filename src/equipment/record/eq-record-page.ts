@@ -6,6 +6,8 @@ import { editRecord } from '../../records/editor/editor.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
 import { showForm } from '../form/form.ts';
+import { downloadEquipment } from '../loaders.ts';
+import { readEquipment } from '../repository.ts';
 import markup from './eq-record-page.html?raw';
 import { recordScreen } from './record.ts';
 
@@ -24,7 +26,11 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): void {
-  bindRefreshIndicator('refreshIndicatorEqRecord', 'pms');
+  bindRefreshIndicator('refreshIndicatorEqRecord', 'pms', async () => {
+    const buildingId =
+      'buildingId' in args ? args.buildingId : (await readEquipment(args.id))?.buildingId;
+    if (buildingId) await downloadEquipment(buildingId);
+  });
   const host = {
     title: getDOM('EqRecordTitle'),
     signs: getDOM('eqSigns'),

@@ -1,9 +1,10 @@
 /** Where the record of a piece of equipment leads to. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { ask, transition } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
+import { wayTo } from '../../records/ways.ts';
 import type { MakeSection } from './section.ts';
 import type { Waiting } from './scanned-code.ts';
 
@@ -26,7 +27,13 @@ export const links =
           </button>
         </li>`;
       const codes = qrCodes.length > 0 ? STRINGS.QR_CODES : STRINGS.NO_QR_CODES;
+      const openTasks = wayTo('tasksOfEquipment');
       return html`<ul class="rows" id="eqLinks">
+        ${
+          openTasks
+            ? row('btnEqTasks', 'task', 'Open Tasks', () => openTasks({ id, buildingId }))
+            : nothing
+        }
         ${row('btnEqUpcomingTasks', 'plan', 'Upcoming Tasks', () =>
           transition('pageEqUpcomingTasksList', { id, buildingId }),
         )}

@@ -1,10 +1,11 @@
 /** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
-import { transition, type Visit } from '../../kit/pages.ts';
+import { transition, type Place, type Visit } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
+import { downloadEquipment } from '../loaders.ts';
 import { equipmentIn, equipmentKey } from '../repository.ts';
 import markup from './eq-list-page.html?raw';
 
@@ -21,8 +22,8 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageEqListLoaded(): void {
-  bindRefreshIndicator('refreshIndicatorEqList', 'pms');
+export function pageEqListLoaded({ args }: Place<'pageEqList'>): void {
+  bindRefreshIndicator('refreshIndicatorEqList', 'pms', () => downloadEquipment(args.buildingId));
 }
 
 export async function pageEqListShown({ args, signal }: Visit<'pageEqList'>): Promise<void> {

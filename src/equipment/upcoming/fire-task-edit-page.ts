@@ -7,7 +7,7 @@ import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { goBackBy, type Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { watch } from '../../records/watch.ts';
@@ -45,7 +45,10 @@ export async function pageFireTaskEditShown({
     isSending = true;
     draw();
     await sent(signal);
-    if (!signal.aborted) await openTasks(equipment);
+    if (signal.aborted) return;
+    // Back leads from the open tasks to the equipment.
+    await goBackBy(2);
+    await openTasks(equipment);
   }
 
   function draw(): void {

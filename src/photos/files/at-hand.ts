@@ -9,7 +9,7 @@ import { onChanged } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { filesOf } from '../../sync/modules.ts';
+import { filesOf, seenFiles } from '../../sync/modules.ts';
 import {
   decodeAttachment,
   fullSize,
@@ -67,7 +67,8 @@ async function removeUnnamed(): Promise<void> {
   await removeOthers(async () => {
     const files = await filesOf(getPMO());
     if (files.includes(undefined)) return undefined;
-    const named = files.flatMap((one) => one!).map(decodeAttachment);
+    const all = [...files.flatMap((one) => one!), ...(await seenFiles())];
+    const named = all.map(decodeAttachment);
     return named.flatMap((file) => [file.thumbPhoto, file.smallPhoto, fullSize(file)]);
   });
 }

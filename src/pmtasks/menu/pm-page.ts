@@ -8,6 +8,7 @@ import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
+import { wayTo } from '../../records/ways.ts';
 import { onCounters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { LISTS } from '../list/lists.ts';
@@ -60,9 +61,19 @@ export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
     </li>`;
   }
 
+  function search() {
+    const open = wayTo('equipmentSearch');
+    if (!open || session.vendorEmployee) return nothing;
+    return html`<li id="QR_Container">
+      <button class="row more" id="btnEquipmentSearch" @click=${tap(open)}>
+        <span class="row-what"><span class="row-title">Equipment Search</span></span>
+      </button>
+    </li>`;
+  }
+
   function draw(): void {
     if (signal.aborted) return;
-    render(ENTRIES.filter(({ list }) => list !== hidden).map(entry), place);
+    render([ENTRIES.filter(({ list }) => list !== hidden).map(entry), search()], place);
   }
 
   onOnline(draw, signal);

@@ -3,8 +3,23 @@ import { html } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { fact } from '../../../kit/views/facts.ts';
+import { tap } from '../../../kit/controls/binding.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
+import { wayTo } from '../../../records/ways.ts';
+import type { PMTask } from '../../pm-task.ts';
+import { summaryOf } from '../../repository.ts';
 import type { Scene } from '../section.ts';
+
+/** Plain words where no module shows equipment. */
+function equipmentLink(task: PMTask) {
+  const open = wayTo('equipment');
+  if (!open || !task.details) return task.details;
+  const { equipmentId: id, buildingId } = task;
+  const openIt = async () => open({ id, buildingId }, await summaryOf(id));
+  return html`<button id="btnLoadEquip" class="plain leads" @click=${tap(openIt)}>
+    ${task.details}
+  </button>`;
+}
 
 export function details({ record: task }: Scene) {
   const isNew = isPlaceholder(task.serviceRequestId);
@@ -13,7 +28,7 @@ export function details({ record: task }: Scene) {
     [
       fact(STRINGS.TASK_NAME, task.taskName),
       fact(STRINGS.CODE_NO, onceKnown(`#${task.serviceRequestId}`)),
-      fact(STRINGS.EQUIPMENT, task.details),
+      fact(STRINGS.EQUIPMENT, equipmentLink(task)),
       fact(STRINGS.STATUS, task.status),
     ],
     [fact(STRINGS.BUILDING, task.buildingName)],

@@ -1,0 +1,55 @@
+/** Opens the machine that a task is about, as far as the device or the task's list knows it. */
+import type { Building } from '../buildings/building.ts';
+import { getBuilding } from '../buildings/buildings.ts';
+import { confirm } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { commit } from '../core/store/store.ts';
+import { record, type Fields } from '../core/text/decode.ts';
+import { transition } from '../kit/pages.ts';
+import type { MachineOfBuilding } from '../records/ways.ts';
+import { decodeEquipment } from './equipment.ts';
+import { downloadEquipment } from './loaders.ts';
+import { equipmentIn, readEquipment } from './repository.ts';
+
+export async function openEquipment(machine: MachineOfBuilding, summary?: unknown): Promise<void> {
+  const { id, buildingId } = machine;
+  if (!(await readEquipment(id))) {
+    if (summary) {
+      // Its record asks the server for the rest.
+      const known = decodeEquipment(recordFrom(record(summary), await getBuilding(buildingId)));
+      await commit(equipmentIn(buildingId).add(known));
+    } else {
+      const answer = await confirm(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS);
+      if (answer !== 2) return;
+      await downloadEquipment(buildingId);
+      if (!(await readEquipment(id))) return openEquipment(machine);
+    }
+  }
+  await transition('pageEqRecord', { id, code: '' });
+}
+
+/** What comes with a list of tasks goes by other names. */
+function recordFrom(summary: Fields, building: Building | undefined): Fields {
+  const pick = (...names: string[]) =>
+    Object.fromEntries(names.map((name) => [name, summary[name]]));
+  const date = (name: string) => (summary[name] === 'N/A' ? '' : summary[name]);
+  return {
+    ...pick('id', 'name', 'status', 'categoryId', 'isDefaultLayout', 'layoutSections'),
+    isPartial: true,
+    categoryName: summary['category'],
+    critical: summary['isCritical'],
+    closedTasks: summary['closedTasks'],
+    location: {
+      ...pick('locationId', 'floor', 'floorId', 'suite', 'location'),
+      buildingId: building?.buildingId,
+      building: building?.buildingName,
+    },
+    details: {
+      ...pick('make', 'model', 'serialNumber', 'assetTag', 'vendorId', 'vendorName'),
+      ...pick('supplier', 'website', 'notes'),
+      purchasedOn: date('purchased'),
+      warranty: date('warranty'),
+    },
+    measurements: { ...pick('voltage', 'amperage', 'rpm'), hp: summary['horsePower'] },
+  };
+}
