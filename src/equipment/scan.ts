@@ -15,7 +15,7 @@ import { exec } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
 import type { Equipment } from './equipment.ts';
 import { findEquipment, getEquipmentById, haveEquipment } from './loaders.ts';
-import { equipmentCodes, readEquipment } from './repository.ts';
+import { equipmentCodes, equipmentIn, readEquipment } from './repository.ts';
 
 /** The signal ends when the user goes elsewhere: that holds then. */
 export async function scanCode(signal: AbortSignal): Promise<void> {
@@ -60,7 +60,7 @@ async function ask(
 
 async function open({ id, buildingId }: Equipment, signal: AbortSignal): Promise<void> {
   // Whoever scans one machine of a building scans the next one, perhaps without a network.
-  void haveEquipment(buildingId);
+  if (!(await equipmentIn(buildingId).rows.read())) void haveEquipment(buildingId);
   if (!signal.aborted) await transition('pageEqRecord', { id, code: '' });
 }
 

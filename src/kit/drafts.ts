@@ -41,7 +41,8 @@ export async function discardDraft(key: string): Promise<void> {
   await delKV(storeKeyOf(key));
 }
 
-const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
+/** Where it is kept: whoever watches it sees whether there is one. */
+export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
 export class Draft<T extends object> {
   readonly #key: string;

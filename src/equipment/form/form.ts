@@ -75,6 +75,7 @@ export async function showForm(
 
   async function save(): Promise<void> {
     const taken = typed.value;
+    const own = layout();
     const wrong = fault(taken);
     if (wrong) return nalert(wrong);
     const done = async (id: string) => {
@@ -84,7 +85,7 @@ export async function showForm(
       await (isNew ? turnTo('pageEqRecord', { id, code }) : goBackBy(1));
     };
     if (isNew) {
-      await done(await addEquipment(changed(equipment!, taken, layout()), [typed.removal]));
+      await done(await addEquipment(changed(equipment!, taken, own), [typed.removal]));
       return;
     }
     // The record may have come anew: only what was typed is laid over it.
@@ -92,8 +93,7 @@ export async function showForm(
     const changes = Object.fromEntries(
       names.filter((name) => taken[name] !== before[name]).map((name) => [name, taken[name]]),
     );
-    const over = (stored: Equipment) =>
-      changed(stored, { ...enteredIn(stored), ...changes }, layout());
+    const over = (stored: Equipment) => changed(stored, { ...enteredIn(stored), ...changes }, own);
     await saveEquipment((await readEquipment(equipment!.id)) ?? equipment!, over, [typed.removal]);
     await done(equipment!.id);
   }

@@ -9,7 +9,7 @@ import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts
 import { formatted } from './notes.ts';
 import type { Scene } from './section.ts';
 
-export function top({ record: equipment, session, isUnsent }: Scene) {
+export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
   const { name, categoryName, critical, isTemplateAssociated, location } = equipment;
   const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
   const urgency = isTemplateAssociated ? ['Non-critical', 'Critical'] : ['', 'Critical'];
@@ -20,6 +20,7 @@ export function top({ record: equipment, session, isUnsent }: Scene) {
       ${badge({ label: status?.name ?? equipment.status })}
       ${isCritical ? badge({ label: isCritical, ...(critical && { tone: 'bad' }) }) : nothing}
       ${isUnsent ? badge(WAITING) : nothing}
+      ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>
     <p>${[categoryName, placeOf(location)].filter(Boolean).join('\n')}</p>
   </section>`;

@@ -1,19 +1,23 @@
 /** What the screen of a piece of equipment is made of. */
 import { html } from 'lit-html';
-import { filesSection, type Files } from '../../photos/files-section.ts';
+import { getKV } from '../../core/store/store.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
+import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { EQUIPMENT } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
+import { draftOf } from '../form/form.ts';
 import { findEquipment, getEquipmentById } from '../loaders.ts';
 import { readEquipment } from '../repository.ts';
 import { actions } from './actions.ts';
 import { closedTasks, details, top } from './facts.ts';
 import { links } from './links.ts';
 import { scannedCode } from './scanned-code.ts';
+import type { Known } from './section.ts';
 import './record.css';
 
-const files = filesSection<Equipment, Files>({
+const files = filesSection<Equipment, Known>({
   suffix: 'EQ',
   mayAdd: () => true,
   toWrite({ enclosed, parameters }) {
@@ -35,7 +39,7 @@ const files = filesSection<Equipment, Files>({
 export function recordScreen({
   id,
   code,
-}: Readonly<Record<'id' | 'code', string>>): RecordScreen<Equipment, Files> {
+}: Readonly<Record<'id' | 'code', string>>): RecordScreen<Equipment, Known> {
   const waiting = { code };
   const find = (signal: AbortSignal) => findEquipment(getEquipmentById(id), signal);
   return {
@@ -50,8 +54,11 @@ export function recordScreen({
         if (!stored || stored.isPartial) await find(signal);
       },
     },
-    know: async (equipment) => ({ files: await filesOfRecord(equipment) }),
-    knownFrom: () => [pendingPhotosKey()],
+    know: async (equipment) => ({
+      files: await filesOfRecord(equipment),
+      isEdited: (await getKV(storeKeyOf(draftOf(equipment)))) !== '',
+    }),
+    knownFrom: (equipment) => [pendingPhotosKey(), storeKeyOf(draftOf(equipment))],
     title: ({ location }) => html`Equipment Record<small>${location.building}</small>`,
     sections: [
       () => top,

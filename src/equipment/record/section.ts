@@ -3,5 +3,10 @@ import type { Files } from '../../photos/files-section.ts';
 import type * as records from '../../records/editor/section.ts';
 import type { Equipment } from '../equipment.ts';
 
-export type Scene = records.Scene<Equipment, Files>;
-export type MakeSection = records.MakeSection<Equipment, Files>;
+export interface Known extends Files {
+  /** Something was entered in its form that isn't saved yet. */
+  readonly isEdited: boolean;
+}
+
+export type Scene = records.Scene<Equipment, Known>;
+export type MakeSection = records.MakeSection<Equipment, Known>;
