@@ -1,16 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
-import { TABLES } from '../../core/store/database.ts';
 import { getCalls } from '../../core/queue/queue.ts';
-import { allowSending, letIn } from '../../core/queue/users.ts';
+import { allowSending } from '../../core/queue/users.ts';
 import { setMode } from '../../core/modes.ts';
-import { setPMO, updatePMO } from '../../core/session/session.ts';
-import { beginStay } from '../../core/session/stay.ts';
+import { updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { editRecord } from '../../records/editor/editor.ts';
+import { startClient } from '../../testing/client.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
@@ -34,6 +31,7 @@ const ORDER = {
 
 /** What the server has of the work order; undefined while it can't be reached. */
 let server: (() => object[] | Promise<object[]>) | undefined;
+let said: readonly string[];
 let leave = new AbortController();
 
 beforeEach(async () => {
@@ -42,24 +40,20 @@ beforeEach(async () => {
 });
 
 async function start(): Promise<void> {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
   server = undefined;
-  vi.stubGlobal('fetch', async (url: string) => {
-    const data = await server?.();
-    if (!data) throw new TypeError('no network');
-    return Object.defineProperty(Response.json({ success: true, data }), 'url', { value: url });
-  });
-  await setPMO({
-    userId: 7,
-    partyId: ME,
-    endpoint: 'server.example',
-    isShowAcknowledge: true,
-    isShowArrival: true,
-    workOrderEdit: true,
-    showFlags: true,
-  });
-  await letIn({ login: 'marcus', logIn: async () => true });
-  beginStay();
+  ({ said } = await startClient({
+    session: {
+      partyId: ME,
+      isShowAcknowledge: true,
+      isShowArrival: true,
+      workOrderEdit: true,
+      showFlags: true,
+    },
+    async server() {
+      const data = await server?.();
+      return data && { success: true, data };
+    },
+  }));
   await setKV(
     getBuildingTag('40'),
     JSON.stringify({ data: [{ buildingId: 40, flags: [{ id: 2, name: 'Follow Up' }] }] }),
@@ -87,6 +81,7 @@ function edit(id = '17'): Promise<void> {
   return editRecord(WORK_ORDER, { title, signs, content, actions }, id, leave.signal);
 }
 
+const isTold = (words: string) => vi.waitFor(() => expect(said.at(-1)).toContain(words));
 const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
 const shows = (id: string, text = '') =>
   vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
@@ -212,9 +207,7 @@ test('On a full disk nothing has changed, the text stays, and the user is told',
   type('txtDetails', 'x'.repeat(4000));
   await fillDisk();
   find('btnSaveDetails')!.click();
-  await vi.waitFor(() =>
-    expect(document.querySelector('dialog[open]')?.textContent).toContain('no room left'),
-  );
+  await isTold('no room left');
   expect(find('txtDetails')!.value).toHaveLength(4000);
   expect(await workOrders.read('17')).toMatchObject({ details: ORDER.details });
   expect(await getCalls()).toEqual([]);
@@ -248,9 +241,7 @@ test('Nothing is sent that the organization no longer offers, and the screen doe
   find('btnStatusSave')!.click();
   await shows('historyList', 'SET FLAG TO -- NO FLAG --');
   find('btnAddCommentAddComment')!.click();
-  await vi.waitFor(() =>
-    expect(document.querySelector('dialog[open]')?.textContent).toContain('Please enter a comment'),
-  );
+  await isTold('Please enter a comment');
   expect(await getCalls()).toHaveLength(1);
 });
 
@@ -280,9 +271,7 @@ test('Only a work order that neither the device nor the server has is missing', 
   await edit('99');
   await shows('woError', 'Reload Data');
   find('btnReloadWOData')!.click();
-  await vi.waitFor(() =>
-    expect(document.querySelector('dialog[open]')?.textContent).toContain('You must be online'),
-  );
+  await isTold('You must be online');
   await edit();
   type('txtCommentAddComment', 'Still wet');
   find('btnAddCommentAddComment')!.click();
@@ -333,10 +322,7 @@ test('The time of a stopped clock becomes labor as the user corrects it', async 
   find('btnWoStopTimer')!.click();
   await shows('divStoppedState', 'Recorded Time');
   find('btnWoCommitTimer')!.click();
-  await vi.waitFor(() =>
-    expect(document.querySelector('dialog[open]')?.textContent).toContain('Time cannot be equal'),
-  );
-  document.querySelector<HTMLElement>('dialog[open] button')!.click();
+  await isTold('Time cannot be equal');
   await vi.waitFor(() => expect(find('btnWoCommitTimer')!.ariaBusy).toBeNull());
 
   const minutes = (id: string) => find(id)!.querySelectorAll('input')[1]!;

@@ -1,17 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
-import { TABLES } from '../../core/store/database.ts';
-import { letIn } from '../../core/queue/users.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { setPMO } from '../../core/session/session.ts';
-import { beginStay } from '../../core/session/stay.ts';
 import { commit, setKV } from '../../core/store/store.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerDataModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
+import { startClient } from '../../testing/client.ts';
 import { myWorkOrders } from '../repository.ts';
 
 const OTHER = { markup: '<h1>Menu</h1>' };
@@ -21,30 +16,23 @@ registerPages({
   pageWOEdit: async () => OTHER,
 });
 
-/** Another user each time: what is read stays in memory. */
+/** Another user each time: nobody's list is fetched twice in a moment. */
 let userId = 0;
+/** What the server says; undefined while there is no network. */
+let server: () => unknown;
 
-beforeEach(start);
+beforeEach(() => start());
 
-async function start(): Promise<void> {
+async function start(session: object = {}): Promise<void> {
   userId += 1;
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
-  vi.stubGlobal('fetch', async () => {
-    throw new TypeError('no network');
-  });
-  await logIn({});
-  await resetTo('pageMenu');
-}
-
-async function logIn(rights: object): Promise<void> {
-  await setPMO({ userId, endpoint: 'server.example', ...rights });
-  await letIn({ login: 'marcus', logIn: async () => true });
-  beginStay();
+  server = () => undefined;
+  await startClient({ session: { userId, ...session }, server: () => server() });
   const buildings = ['Harbor Square', 'Old Mill'].map((buildingName, index) => ({
     buildingId: index + 1,
     buildingName,
   }));
   await setKV(getSummaryTag('names'), JSON.stringify(buildings));
+  await resetTo('pageMenu');
 }
 
 /** Newest first, as the server lists them; the last one is critical. */
@@ -85,7 +73,7 @@ test('What is urgent or oldest is on top, wherever it stands in a long list', as
 });
 
 test('A vendor’s employee can look at one building alone', async () => {
-  await logIn({ vendorEmployee: 'true' });
+  await start({ vendorEmployee: 'true' });
   await store(120);
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
@@ -106,10 +94,8 @@ test('A list that finds no room on the device doesn’t seem to load for ever', 
   await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));
   await goBackOne();
-  vi.stubGlobal('fetch', async (url: string) => {
-    const data = [{ serviceRequestId: 1, categoryIssue: 'x'.repeat(1_000_000) }];
-    return Object.defineProperty(Response.json({ success: true, data }), 'url', { value: url });
-  });
+  const data = [{ serviceRequestId: 1, categoryIssue: 'x'.repeat(1_000_000) }];
+  server = () => ({ success: true, data });
   await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('no room left'));
 });
@@ -121,7 +107,7 @@ test('Who turns back while the server is sought isn’t taken to the work order 
     loaders: {},
     refresh: { text: '', steps: [] },
   });
-  await logIn({ manualSyncEnabled: true });
+  await start({ manualSyncEnabled: true });
   await store(3);
   await commit([countDownloads(String(userId), { workorders: 1 })]);
   await transition('pageWOList', { list: 'mine' });
@@ -129,15 +115,13 @@ test('Who turns back while the server is sought isn’t taken to the work order 
 
   setOnline(true);
   const answer = Promise.withResolvers<never>();
-  vi.stubGlobal(
-    'fetch',
-    vi.fn(() => answer.promise),
-  );
+  const asked = vi.fn(() => answer.promise);
+  server = asked;
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   onTestFinished(() => void vi.useRealTimers());
   const row = document.getElementById('woli_0')!;
   row.click();
-  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   await goBackOne();
   answer.reject(new TypeError('no network'));
   await vi.waitFor(() => expect(row.hasAttribute('aria-busy')).toBe(false));
