@@ -1,6 +1,6 @@
 /** All that can be done with equipment: what the server is told, and what changes on the device with it. */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Write } from '../core/queue/write.ts';
+import { getPropsReq, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
@@ -27,7 +27,7 @@ export const EQUIPMENT: EditableKind<Equipment> = {
     equipmentIn(equipment.buildingId).change(equipment.id, change, equipment),
 };
 
-function write(subTT: string, equipment: Equipment, parameters: Parameters): Write {
+function write(subTT: string, equipment: Equipment, parameters: Parameters): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
     { module_name: 'pms', about: equipmentKey(equipment.id) },

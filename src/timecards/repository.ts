@@ -3,7 +3,7 @@
  * is told of them are kept together or not at all.
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Write } from '../core/queue/write.ts';
+import { getPropsReq, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Step, Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
@@ -72,7 +72,7 @@ function change(days: readonly TimeCardDay[]): Step {
   return since.step((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
 }
 
-function report({ date, list }: TimeCardDay, isSubmitted: boolean): Write {
+function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite {
   const entries = list.flatMap(({ id, hours, note }): [string, string | number][] => [
     [`hours_${id}`, hours],
     [`cmt_${id}`, note.trim()],

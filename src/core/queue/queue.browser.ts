@@ -21,7 +21,7 @@ import {
   type QueueNews,
 } from './queue.ts';
 import { allowSending, flushOldUser, getOldUsers, letIn } from './users.ts';
-import { getPropsReq, type Write } from './write.ts';
+import { getPropsReq, type QueuedWrite } from './write.ts';
 
 let received: Asked[];
 /** What the server answers to a write; undefined when there is no network. */
@@ -39,7 +39,7 @@ function serve(asked: Asked, url: string): unknown {
   return answer(asked, url);
 }
 
-const write = (parameters: Parameters, options: Partial<Write> = {}) =>
+const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
   getPropsReq({ subTT: 'UpdateWO', ...parameters }, { module_name: 'workorders', ...options });
 
 async function logIn(user: string, accepted = true): Promise<void> {

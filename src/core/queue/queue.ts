@@ -16,7 +16,7 @@ import { onQueue, tellQueue } from './news.ts';
 import { allRefused, deleteRefused, putBack, takeUntold, type Refused } from './refused.ts';
 import { drain, getFTime, getLastAnswers } from './sending.ts';
 import { all, count, isWaiting, keep, recordsWaiting, remove, type Kept } from './table.ts';
-import { addressOf, photoOf, type Bucket, type Write } from './write.ts';
+import { addressOf, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export { onQueue };
 export type { QueueNews } from './news.ts';
@@ -33,7 +33,7 @@ export interface QueueCallInfo {
   /** Of the first waiting call, the server's last reply; of a refused one, what it said to it. */
   readonly serverResponse?: string;
   /** Undefined when the device can't read it any more. */
-  readonly call: Write | undefined;
+  readonly call: QueuedWrite | undefined;
 }
 
 /** Writes are kept in the order in which they were made, however long each takes to seal. */
@@ -43,7 +43,10 @@ let previous: Promise<unknown> = Promise.resolve();
  * Keeps a write, or several that belong together, with the values that it changes. Fails when the
  * disk is full; nothing is kept then and nothing will be sent.
  */
-export async function makeCall(writes: Write | readonly Write[], steps: Steps = []): Promise<void> {
+export async function makeCall(
+  writes: QueuedWrite | readonly QueuedWrite[],
+  steps: Steps = [],
+): Promise<void> {
   const user = currentUser();
   const kept = previous.then(() => keep(user, [writes].flat(), steps));
   previous = kept.catch(() => {});
@@ -100,7 +103,7 @@ export async function takeRefusedCalls(): Promise<QueueCallInfo[]> {
 const describeRefused = (call: Refused) => describe(call, 'Refused', call.reply);
 
 function describe({ number, write }: Kept, reqStatus: string, reply = ''): QueueCallInfo {
-  const call = write && (JSON.parse(mask(JSON.stringify(write))) as Write);
+  const call = write && (JSON.parse(mask(JSON.stringify(write))) as QueuedWrite);
   return {
     reqId: String(number),
     fTime: write ? getFTime(write) : 0,

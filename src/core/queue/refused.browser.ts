@@ -16,7 +16,7 @@ import {
   type QueueNews,
 } from './queue.ts';
 import { allowSending, letIn } from './users.ts';
-import { getPropsReq, type Write } from './write.ts';
+import { getPropsReq, type QueuedWrite } from './write.ts';
 
 const YES = { success: true };
 const NO = { success: false, message: ['Work order is closed'] };
@@ -53,7 +53,7 @@ beforeEach(async ({ onTestFinished }) => {
   onQueue((one) => news.push(one), ending.signal);
 });
 
-const write = (parameters: Parameters, options: Partial<Write> = {}) =>
+const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
   getPropsReq(parameters, { module_name: 'workorders', ...options });
 
 /** The queue tries several times at once, and once more every half minute; then whether calls wait. */

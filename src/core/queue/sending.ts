@@ -20,7 +20,7 @@ import { exclusively } from './lock.ts';
 import { tellQueue } from './news.ts';
 import { setAside } from './refused.ts';
 import { countNo, first, isWaiting, remove, type Kept } from './table.ts';
-import { photoOf, readContent, timeOf, toRequest, type Write } from './write.ts';
+import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from './write.ts';
 
 const TURN = 2 * CONST.SECOND;
 
@@ -144,14 +144,14 @@ async function refuse(owner: string, call: Kept, reply: string): Promise<Kept | 
 }
 
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
-export function getFTime(write: Write): number {
+export function getFTime(write: QueuedWrite): number {
   const time = timeOf(write);
   const elapsed = time ? secondsSince(time) : 0;
   return elapsed && elapsed - queueTime;
 }
 
 /** Tells the server how old the change is, and the number by which it knows the call again. */
-function stampsOf(number: number, write: Write): Parameters {
+function stampsOf(number: number, write: QueuedWrite): Parameters {
   return {
     utoken: number,
     ...(timeOf(write) && { ftime: getFTime(write) }),

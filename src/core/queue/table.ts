@@ -6,18 +6,18 @@ import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
-import { BUCKETS, decodeWrite, photoOf, type Bucket, type Write } from './write.ts';
+import { BUCKETS, decodeWrite, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export interface Kept {
   readonly number: number;
   /** Undefined when the device can't read it any more. */
-  readonly write: Write | undefined;
+  readonly write: QueuedWrite | undefined;
 }
 
 /** Keeps the writes and what they change on the device together or not at all. */
 export async function keep(
   user: { owner: string; login: string },
-  writes: readonly Write[],
+  writes: readonly QueuedWrite[],
   steps: Steps,
 ): Promise<void> {
   const rows: Call[] = await Promise.all(

@@ -46,7 +46,7 @@ interface Options {
   readonly enclosed?: Enclosure;
 }
 
-export interface Write extends Options {
+export interface QueuedWrite extends Options {
   readonly servlet: 'OBMB' | 'OBMBPM';
   /** `tz` is the time of the user's action. */
   readonly parameters: Parameters;
@@ -58,7 +58,7 @@ export function getPropsReq(
   parameters: Parameters,
   options: Options,
   useDoubleNames = false,
-): Write {
+): QueuedWrite {
   return write('OBMB', parameters, options, useDoubleNames);
 }
 
@@ -67,16 +67,16 @@ export function getPropsReqPM(
   parameters: Parameters,
   options: Options,
   useDoubleNames = false,
-): Write {
+): QueuedWrite {
   return write('OBMBPM', parameters, options, useDoubleNames);
 }
 
 function write(
-  servlet: Write['servlet'],
+  servlet: QueuedWrite['servlet'],
   parameters: Parameters,
   options: Options,
   useDoubleNames: boolean,
-): Write {
+): QueuedWrite {
   return {
     ...options,
     servlet,
@@ -86,18 +86,18 @@ function write(
 }
 
 /** The address of the photo that it brings along. */
-export function photoOf(write: Write | undefined): string | undefined {
+export function photoOf(write: QueuedWrite | undefined): string | undefined {
   const enclosed = write?.enclosed;
   return enclosed && 'photo' in enclosed ? enclosed.photo : undefined;
 }
 
 /** When the user acted, in milliseconds since 1970; 0 when that is not known. */
-export function timeOf({ parameters }: Write): number {
+export function timeOf({ parameters }: QueuedWrite): number {
   return Number(parameters['tz']) || 0;
 }
 
 /** The address at the server of the held session, with all parameters. */
-export function addressOf(write: Write, added: Parameters): string {
+export function addressOf(write: QueuedWrite, added: Parameters): string {
   const { servlet, parameters, useDoubleNames } = write;
   return getCallUrl(`${servlet}?${encode({ ...parameters, ...added }, useDoubleNames)}`);
 }
@@ -108,7 +108,7 @@ type Content = Pick<RequestProps, 'data' | 'form'> | undefined;
  * What goes into the body beside the parameters; read first, so that the request can go out at once.
  * 'gone' for a photo that is no longer on the device.
  */
-export async function readContent({ enclosed }: Write): Promise<Content | 'gone'> {
+export async function readContent({ enclosed }: QueuedWrite): Promise<Content | 'gone'> {
   if (!enclosed) return undefined;
   if ('template' in enclosed) return { data: `templateJSON=${escapeValue(enclosed.template)}` };
   const form = new FormData();
@@ -122,7 +122,7 @@ export async function readContent({ enclosed }: Write): Promise<Content | 'gone'
 }
 
 /** Without other content the parameters themselves are the body. */
-export function toRequest(write: Write, added: Parameters, content: Content): RequestProps {
+export function toRequest(write: QueuedWrite, added: Parameters, content: Content): RequestProps {
   const address = addressOf(write, added);
   if (content) return { method: 'POST', url: address, ...content };
   const [url = '', data = ''] = address.split(/\?(.*)/s);
@@ -137,16 +137,16 @@ async function readPhoto(address: string): Promise<File | undefined> {
 }
 
 /** Older versions have kept the address, with a number that counts no more. */
-export function decodeWrite(json: string): Write {
+export function decodeWrite(json: string): QueuedWrite {
   const kept = record(JSON.parse(json));
   const url = text(kept['url']);
-  if (!url) return kept as unknown as Write;
+  if (!url) return kept as unknown as QueuedWrite;
   const [address = '', query = ''] = url.split(/\?(.*)/s);
   const pairs = query.split('&').map((pair) => pair.split('=').map(unescape));
   const { utoken: _, ...parameters } = Object.fromEntries(pairs) as Record<string, string>;
   return {
     servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB',
     parameters,
-    module_name: kept['module_name'] as Write['module_name'],
+    module_name: kept['module_name'] as QueuedWrite['module_name'],
   };
 }
