@@ -4,7 +4,7 @@ import { id, record } from '../src/core/text/decode.ts';
 import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
-import { addressOf, getPropsReq, type Write } from '../src/core/queue/write.ts';
+import { addressOf, getPropsReq, type QueuedWrite } from '../src/core/queue/write.ts';
 import { encode, getMyWorkOrders } from '../src/core/requests/builders.ts';
 import { decodeReply } from '../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../src/core/requests/send.ts';
@@ -55,7 +55,7 @@ async function logIn(): Promise<void> {
   order = decodeReply(list, ({ data }) => id(record((data as unknown[])[0])['serviceRequestId']));
 }
 
-function comments(count: number): Write[] {
+function comments(count: number): QueuedWrite[] {
   return Array.from({ length: count }, (_, index) =>
     getPropsReq(
       {
@@ -70,7 +70,7 @@ function comments(count: number): Write[] {
   );
 }
 
-async function sendBare(writes: readonly Write[]): Promise<void> {
+async function sendBare(writes: readonly QueuedWrite[]): Promise<void> {
   const { QTOK } = getPMO();
   for (const [utoken, write] of writes.entries()) {
     const [address = '', body = ''] = addressOf(write, { utoken }).split('?');

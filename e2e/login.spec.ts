@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { expect, test, TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
 
 const TECH = 'tech@example.com';
 const MANAGER = 'manager@example.com';
@@ -199,4 +200,45 @@ test('support can point the client at another server, where its data starts anew
   await expect(menu(page)).toBeVisible();
   expect(journal.slice(before).some(({ user }) => user === TECH)).toBe(true);
   other.stop();
+});
+
+test('on a slow phone the next user sees nothing of the last one, not for a moment', async ({
+  page,
+  site,
+}) => {
+  await page.goto('/');
+  const screen = new LoginScreen(page);
+  await screen.logInFirst('tech@example.com');
+  await answer(page, 'This version');
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.rows.first().click();
+  await expect(screens.summary).toBeVisible();
+  const seen = site.organization.workOrdersOf('tech@example.com').map(({ details }) => details);
+
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await page.locator('#mainTileMenuMain').click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await expect(screen.button).toBeVisible();
+  // Whatever is drawn from now on is looked at, however short it lasts.
+  await page.evaluate(() => {
+    const texts: string[] = [];
+    Object.assign(window, { texts });
+    const look = () => texts.push(document.querySelector('#pages')!.textContent);
+    new MutationObserver(look).observe(document.body, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    });
+    look();
+  });
+  await screen.logInFirst('vendor@example.com');
+  await screens.openList('My Work Orders');
+  await screens.rows.first().click();
+  await expect(screens.summary).toBeVisible();
+  const drawn = await page.evaluate(() => (window as never as { texts: string[] }).texts.join());
+  expect(drawn).toContain('Welcome');
+  expect(seen.filter((details) => drawn.includes(details))).toEqual([]);
+  expect(drawn).not.toContain('Marcus');
 });
