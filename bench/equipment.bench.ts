@@ -10,6 +10,8 @@ import { logIn, openSlowly, wait } from './user.ts';
 
 const COUNT = 10_000;
 const ROUNDS = 9;
+/** In milliseconds, for what is not measured. */
+const PATIENCE = 300_000;
 
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ buildings: 1, tenants: 8, equipment: COUNT });
@@ -21,12 +23,13 @@ export const bench: Bench = async ({ context }) => {
   await first.click('#mainQRScanner');
   await first.fill('.scanner input', 'EQ-1201-1');
   await first.click('.scanner .main');
+  await first.waitForSelector('#txtNameEq2', { timeout: PATIENCE });
   await first.click('#mainTileMenuMain');
   await first.click('#mainQRScanner');
   await first.fill('.scanner input', 'UNKNOWN');
   await first.click('.scanner .main');
   await first.getByRole('button', { name: 'Add Code to Equipment Record' }).click();
-  await first.waitForSelector('#ddCategoryEq', { timeout: 300_000 });
+  await first.waitForSelector('#ddCategoryEq', { timeout: PATIENCE });
   await first.close();
   site.close();
 

@@ -4,6 +4,7 @@
  */
 import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { getPMO } from '../core/session/session.ts';
+import { getKVs } from '../core/store/store.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
 import { createRecordCache } from '../records/record-cache.ts';
@@ -21,11 +22,13 @@ const RECORDS = {
 /** Whatever building it is in. */
 export const { read: readEquipment, keysOf } = createRecordCache({ ...RECORDS, lists: [] });
 
-export type BuildingEquipment = ReturnType<typeof create>;
+const listKey = (buildingId: string) => `FullEquipmentCache_${getPMO().id}_${buildingId}`;
+
+type BuildingEquipment = ReturnType<typeof create>;
 
 function create(buildingId: string) {
   const rows = storedList({
-    key: () => `FullEquipmentCache_${getPMO().id}_${buildingId}`,
+    key: () => listKey(buildingId),
     decodeRow,
     toRow: rowOf,
     holds: ({ isDeleted }: Equipment & { readonly isDeleted?: boolean }) => !isDeleted,
@@ -49,8 +52,10 @@ export async function belongingsOf(buildingId: string): Promise<readonly string[
 
 /** The files of all equipment that was downloaded. */
 export async function filesOfEquipment(): Promise<readonly unknown[]> {
+  const names = await getPartialBuildingList('names');
+  const lists = await getKVs(names.map(({ buildingId }) => listKey(buildingId)));
   const found: unknown[] = [];
-  for (const { buildingId } of await getPartialBuildingList('names')) {
+  for (const { buildingId } of names.filter((_, place) => lists[place] !== undefined)) {
     const { rows, files } = equipmentIn(buildingId);
     found.push(...((await files([rows])) ?? []));
   }

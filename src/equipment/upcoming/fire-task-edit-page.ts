@@ -36,6 +36,8 @@ export async function pageFireTaskEditShown({
 
   async function fireNow(): Promise<void> {
     if ((await confirm(STRINGS.FIRE_TASK, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    // Another window may have been faster.
+    if (task!.isFired) return;
     await fire(equipment, task!);
     const openTasks = wayTo('tasksOfEquipment');
     if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await getIsOnline(true))) {
