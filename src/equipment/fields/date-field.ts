@@ -18,8 +18,9 @@ export function parseDate(text: string): Date | undefined {
 export function dateField({ id, label, value, change }: TextField) {
   const date = parseDate(value);
   const choose = ({ target }: Event) => {
-    const { value: chosen } = target as HTMLInputElement;
-    change(chosen ? formatDate(new Date(`${chosen}T00:00`)) : '');
+    const { value: chosen, validity } = target as HTMLInputElement;
+    // Half typed it is no date yet, but none that was taken away either.
+    if (!validity.badInput) change(chosen ? formatDate(new Date(`${chosen}T00:00`)) : '');
   };
   return html`<label class="field">
     <span>${label}</span>
