@@ -60,6 +60,7 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   await screens.openClosing();
   await page.getByLabel('WORK SUMMARY').fill('Pipe replaced');
   await screens.tap('Close Task');
+  await expect(screens.rows.first()).toBeVisible();
   await expect(row).toHaveCount(0);
   await phone.kill();
 
@@ -177,7 +178,7 @@ test('any work order is found by tenant, place, issue type or assignee', async (
   const row = screens.row(order).filter({ hasText: order.tenant!.name });
   const lists = {
     'Work Orders by Tenant': { Tenant: order.tenant!.name },
-    'Work Orders by Location': { Building: order.building.name, Floor: order.floor },
+    'Work Orders by Location': { Building: order.building.name, Floor: `Floor ${order.floor}` },
     'Work Orders by Issue Type': { 'Issue Type': order.issueType.name },
     'Work Orders by Assignee': { Assignee: order.assignee!.name },
   };

@@ -41,6 +41,7 @@ export async function saveNewWorkOrder(
   const asked = template && attach(template, issueType!.id, answers, 'WOF');
   const order = provisional(filled, session, asked?.questions ?? []);
   const isMine = form.assignee.id === session.lprty;
+  const typeForm = answerForm(order, formAnswers);
   const answered = answerOf(seed);
 
   const photos = await uploadPhotos<WorkOrder>(order, entered.photos);
@@ -48,7 +49,13 @@ export async function saveNewWorkOrder(
     ...(isMine && session.mustAcknowledge ? [acknowledge(session)] : []),
     ...photos.writes,
     ...(form.typeForm.questions.length > 0
-      ? [{ ...answerForm(order, formAnswers), references: answered ? [answered] : [] }]
+      ? [
+          {
+            ...typeForm,
+            parameters: { ...typeForm.parameters, ...kindOfAnswer(seed) },
+            references: answered ? [answered] : [],
+          },
+        ]
       : []),
   ];
   return create(
@@ -69,6 +76,8 @@ export async function saveNewWorkOrder(
 function answerOf({ answer }: WorkOrderSeed): Reference | undefined {
   return answer && { name: 'srrobjid', objectType: 'ANSWER', id: answer.id.replace(/^q_/, '') };
 }
+
+const kindOfAnswer = ({ answer }: WorkOrderSeed) => (answer ? { srrobjtype: answer.type } : {});
 
 function parametersOf({ form, entered, seed }: Filled, session: Session) {
   const { tenant, reporter, assignee, suite } = form;
@@ -91,7 +100,8 @@ function parametersOf({ form, entered, seed }: Filled, session: Session) {
     templateJSON: '',
     ...(form.isProactive && { prpt: 1 }),
     ...(form.jobCost && costParameters(form.jobCost)),
-    ...(answered && { ...refer(answered), srrobjtype: seed.answer!.type }),
+    ...(answered && refer(answered)),
+    ...kindOfAnswer(seed),
   };
 }
 

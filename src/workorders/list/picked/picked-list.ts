@@ -59,6 +59,8 @@ export async function pickedList(name: PickedName, session: Session): Promise<Sh
             rows: filter.rows,
             chosen: filter.rows.find(({ id }) => id === chosen()[filter.name]),
             groupOf: ({ category = '' }) => category,
+            // A number alone tells nobody what it counts.
+            textOf: ({ name }) => (/^\d+$/.test(name) ? `${filter.label} ${name}` : name),
             choose: ({ id }) => change({ ...BELOW[filter.name], [filter.name]: id }),
           }),
         ),
