@@ -10,11 +10,11 @@ import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { decodePMTask, decodeRow, type PMTask } from './pm-task.ts';
+import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { answers, extrasKey, myPMTasks, pmTasks } from './repository.ts';
 
 const WHOLE = {
-  ...wholeRecords(pmTasks, decodePMTask),
+  ...wholeRecords(pmTasks, { decode: decodePMTask, decodeRow }),
   subject: 'Preventive Maintenance Tasks.',
   doing: 'Loading your PM',
 };
@@ -22,13 +22,13 @@ const WHOLE = {
 const WITH_EQUIPMENT = { showequip: 1, qorBT: 'OB', json: 'T' };
 const TASK_LIST = { ...WITH_EQUIPMENT, QORSrch: 'none', subTT: 'TaskList' };
 
-const MINE: ListSource<WholeRow<PMTask>> = {
+const MINE: ListSource<WholeRow<PMTaskRow>> = {
   ...WHOLE,
   request: () => getReadReq(TASK_LIST),
   code: () => myPMTasks.code(),
   async keep(fresh) {
     const { rows, code } = fresh;
-    const reply = JSON.stringify({ data: rows.map(({ record }) => decodeRow(record)) });
+    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
     const kept = await pmTasks.keepList(myPMTasks, { rows, code, reply });
     return [...kept, extras(myPMTasks.key, fresh)];
   },
@@ -37,7 +37,7 @@ const MINE: ListSource<WholeRow<PMTask>> = {
 
 export const loadPMs = (run: Run) => loadList(run, MINE);
 
-function extras(listKey: string, { extras: equipment }: Fresh<WholeRow<PMTask>>): Steps {
+function extras(listKey: string, { extras: equipment }: Fresh<WholeRow<PMTaskRow>>): Steps {
   return [[extrasKey(listKey), JSON.stringify(equipment)]];
 }
 
@@ -52,7 +52,7 @@ export interface Question {
 /** As the answer is kept under. */
 export const inWords = ({ parameters }: Question) => encode(parameters);
 
-function answerTo(question: Question): ListSource<WholeRow<PMTask>> {
+function answerTo(question: Question): ListSource<WholeRow<PMTaskRow>> {
   const answer = answers[question.list];
   const asked = inWords(question);
   return {
@@ -60,7 +60,7 @@ function answerTo(question: Question): ListSource<WholeRow<PMTask>> {
     request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...question.parameters }, 'OBMBPM'),
     code: () => answer.code(asked),
     async keep(fresh) {
-      const rows = fresh.rows.map(({ record }) => decodeRow(record));
+      const rows = fresh.rows.map(({ row }) => row);
       const kept = await pmTasks.keepAnswer(answer, asked, { rows, code: fresh.code });
       return [...kept, extras(answer.key, fresh)];
     },

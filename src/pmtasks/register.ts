@@ -3,7 +3,6 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { offerPickTask } from '../records/pick-task.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
 import { findPMTask, loadPMs } from './loaders.ts';
@@ -43,8 +42,8 @@ export function registerPMTasks(): void {
   });
   offerWays({
     tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
+    pickTask: () => ask('pagePMList', { list: 'building', isPicked: true }),
   });
-  offerPickTask(() => ask('pagePMList', { list: 'building', isPicked: true }));
 }
 
 const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;

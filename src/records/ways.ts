@@ -12,6 +12,13 @@ export interface Ways {
   /** To the record of a machine; `summary` is what is known of it, should the device not have it. */
   readonly equipment: (equipment: MachineOfBuilding, summary?: unknown) => Promise<unknown>;
   readonly equipmentSearch: () => Promise<unknown>;
+  /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
+  readonly pickTask: () => Promise<PickedTask | undefined>;
+}
+
+export interface PickedTask {
+  readonly id: string;
+  readonly name: string;
 }
 
 export interface MachineOfBuilding {

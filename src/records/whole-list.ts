@@ -3,22 +3,38 @@ import type { ListSource, Row } from '../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { Identified } from './stored-list.ts';
 
-export interface WholeRow<T> extends Row {
-  readonly record: T;
+export interface WholeRow<R> extends Row {
+  readonly row: R;
+  /** As the server sent it. */
+  readonly sent: unknown;
 }
 
+/** Lists that the server gives no change code have the time of its answer. */
 export function wholeRecords<T extends Identified, R extends Identified>(
   cache: RecordCache<T, R>,
-  decode: (value: unknown) => T,
+  { decode, decodeRow }: { decode: (sent: unknown) => T; decodeRow: (sent: unknown) => R },
 ) {
   return {
-    decodeRow(value) {
-      const record = decode(value);
-      return { id: record.serviceRequestId, code: record.fcode, record };
+    decodeRow(sent) {
+      const row = decodeRow(sent);
+      return { id: row.serviceRequestId, code: row.fcode, row, sent };
     },
-    // Such a list has no change code, but the time of the server's answer.
     mayBeEmpty: ({ timestamp }) => timestamp !== '',
     recordKey: cache.key,
-    load: ({ record, code }) => cache.keep(record, undefined, code),
-  } satisfies Partial<ListSource<WholeRow<T>>>;
+    async load({ sent, code }) {
+      await letPageAnswer();
+      return cache.keep(decode(sent), undefined, code);
+    },
+  } satisfies Partial<ListSource<WholeRow<R>>>;
+}
+
+/** In milliseconds. */
+const LONGEST_WORK = 10;
+let begun = 0;
+
+/** No network makes the client pause between these records, and there may be a thousand. */
+async function letPageAnswer(): Promise<void> {
+  if (performance.now() - begun < LONGEST_WORK) return;
+  await new Promise((resolve) => setTimeout(resolve));
+  begun = performance.now();
 }

@@ -29,10 +29,17 @@ test('tasks are looked for by what they are about, and each is told whole', () =
   const [task] = [...data.pmTasks.values()].filter(({ assignee }) => assignee === user.party);
   const { building, equipment } = task!;
   const own = ask(listPMTasks, {}).data.length;
-  const few = ask(listPMTasks, { qt: 'qtmy', id_site: building.id, srchlocid: equipment.suite.id });
+  const few = ask(listPMTasks, {
+    qt: 'qtmy',
+    id_site: building.id,
+    srchlocid: equipment.suite!.id,
+  });
   expect(own).toBe(DEMO.pmTasks);
   expect(few.data.length).toBeLessThan(own);
-  expect(few.data[0]).toMatchObject({ taskName: task!.name, steps: task!.steps.map(({ text }) => ({ text })) });
+  expect(few.data[0]).toMatchObject({
+    taskName: task!.name,
+    steps: task!.steps.map(({ text }) => ({ text })),
+  });
   const all = ask(listPMTasks, { qt: 'qtbb', id_site: building.id }).data;
   expect(new Set(all.map(({ buildingId }) => Number(buildingId)))).toEqual(new Set([building.id]));
 });

@@ -4,7 +4,7 @@ import { setOnline } from '../../core/requests/online.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { commit } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { pickTask } from '../../records/pick-task.ts';
+import { wayTo } from '../../records/ways.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/section.ts';
 import { registerPMTasks } from '../register.ts';
@@ -80,7 +80,7 @@ test('a choice that the server can’t follow is told and taken back', async () 
 });
 
 test('another record’s task is chosen from a building’s, on its own screen', async () => {
-  const picked = pickTask();
+  const picked = wayTo('pickTask')!();
   await shows(BOILER, FILTERS, DOORS);
   await press('pmli_1');
   await vi.waitFor(() => expect(find('btnLinkTaskPM')!.checkVisibility()).toBe(true));
@@ -88,7 +88,7 @@ test('another record’s task is chosen from a building’s, on its own screen',
   expect(await picked).toEqual({ id: '2', name: 'Filters' });
   expect(currentPage()).toBe('pageMenu');
 
-  const left = pickTask();
+  const left = wayTo('pickTask')!();
   await vi.waitFor(() => expect(currentPage()).toBe('pagePMList'));
   await goBackOne();
   expect(await left).toBeUndefined();

@@ -10,7 +10,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { ask, transition, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { showList } from '../../records/list/list.ts';
-import type { PickedTask } from '../../records/pick-task.ts';
+import type { PickedTask } from '../../records/ways.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
