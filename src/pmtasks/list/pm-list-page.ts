@@ -79,12 +79,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
   }
 
   async function lookFor(changes: Partial<Filters>, redraw: () => void): Promise<void> {
-    const isOnDemand = getPMO().syncMode === 'ON-DEMAND';
-    const fault = !(await getIsOnline())
-      ? STRINGS.REQUIRES_NETWORK
-      : isOnDemand && (await hasCallsInstant())
-        ? STRINGS.FILTER_UNAVAILABLE
-        : undefined;
+    const fault = await whyNotNow();
     if (fault) {
       redraw();
       return nalert(fault);
@@ -146,6 +141,13 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
     if (isMine && isFiltered()) void open();
   }, signal);
   await open();
+}
+
+/** Why the server can't look for anything else at the moment. */
+async function whyNotNow(): Promise<string | undefined> {
+  if (!(await getIsOnline())) return STRINGS.REQUIRES_NETWORK;
+  const isHeld = getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant());
+  return isHeld ? STRINGS.FILTER_UNAVAILABLE : undefined;
 }
 
 function sortFields({ sortingPmType, isDesc }: View, sort: (changes: Partial<View>) => void) {
