@@ -66,6 +66,8 @@ export interface Files {
   write(file: File, address?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
   remove(address: string): Promise<void>;
+  /** For each address whether a file is kept there. */
+  have(addresses: readonly string[]): Promise<boolean[]>;
   /** Of all that is kept, the addresses that begin so. */
   addresses(beginning: string): Promise<string[]>;
 }

@@ -30,6 +30,8 @@ export function registerEquipment(): void {
       loadEquipmentMetadata: async (run) => (await repository()).equipmentCodes.load(run),
       loadUDFLayout: async (run) => (await loaders()).loadUDFLayout(run),
     },
-    seenFiles: async () => (await repository()).filesOfEquipment(),
+    async *seenFiles() {
+      yield* (await repository()).filesOfEquipment();
+    },
   });
 }

@@ -51,15 +51,11 @@ export async function belongingsOf(buildingId: string): Promise<readonly string[
 }
 
 /** The files of all equipment that was downloaded. */
-export async function filesOfEquipment(): Promise<readonly unknown[]> {
-  const names = await getPartialBuildingList('names');
-  const lists = await getKVs(names.map(({ buildingId }) => listKey(buildingId)));
-  const found: unknown[] = [];
-  for (const { buildingId } of names.filter((_, place) => lists[place] !== undefined)) {
+export async function* filesOfEquipment(): AsyncGenerator<readonly unknown[] | undefined> {
+  for (const { buildingId } of await getPartialBuildingList('names')) {
     const { rows, files } = equipmentIn(buildingId);
-    found.push(...((await files([rows])) ?? []));
+    yield* files([rows]);
   }
-  return found;
 }
 
 /** The codes on machines. */

@@ -9,7 +9,6 @@ export type Attachment = ReturnType<typeof decodeAttachment>;
 export function decodeAttachment(value: unknown) {
   const fields = record(value);
   return {
-    ...fields,
     /** A phone has given it to the file that it has sent; '' for others. */
     uniqueDocumentId: id(fields['uniqueDocumentId']),
     isPhoto: flag(fields['isPhoto']),
@@ -48,7 +47,7 @@ export function thumbnail(file: Attachment, isHighRes: boolean): string {
   return file.isPhoto ? file.thumbPhoto || usualSize(file, isHighRes) : '';
 }
 
-/** What the user sees of these files without asking for more. */
-export function usualPaths(files: readonly Attachment[], isHighRes: boolean): string[] {
-  return files.flatMap((file) => [thumbnail(file, isHighRes), usualSize(file, isHighRes)]);
+/** What the user sees of it without asking for more. */
+export function usualPaths(file: Attachment, isHighRes: boolean): readonly string[] {
+  return [thumbnail(file, isHighRes), usualSize(file, isHighRes)];
 }

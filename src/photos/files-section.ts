@@ -6,7 +6,6 @@
  *     sections: [filesSection({ suffix: 'WO', mayAdd: ({ record }) => … })],
  */
 import { html, nothing } from 'lit-html';
-import { readSettings } from '../core/session/settings.ts';
 import type { Coordinates } from '../device/services.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
@@ -17,8 +16,8 @@ import { lastPosition } from '../records/position/position.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { usualPaths } from './attachment.ts';
 import { bring } from './files/bring.ts';
-import { keptFiles, onFiles } from './files/server-files.ts';
-import { gallery, type Shelf } from './gallery/gallery.ts';
+import { onFiles } from './files/server-files.ts';
+import { gallery, shelfFor } from './gallery/gallery.ts';
 import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
 import { uploadPhotos } from './upload.ts';
 
@@ -42,17 +41,17 @@ export interface RecordPhotos<T extends Editable, Known> {
 export function filesSection<T extends Filed, Known extends Files>(
   photos: RecordPhotos<T, Known>,
 ): MakeSection<T, Known> {
-  return (editor) => {
+  return async (editor) => {
     const { signal, redraw } = editor;
     const { suffix, mayAdd } = photos;
     let isOpen = false;
-    let shelf: Shelf | undefined;
+    let shelf = await shelfFor([]);
+    let files: readonly RecordFile[] = [];
     let paths: readonly string[] = [];
     let bringing = new AbortController();
 
     async function look(): Promise<void> {
-      const [kept, { chkHighRes }] = await Promise.all([keptFiles(), readSettings()]);
-      shelf = { kept, isHighRes: chkHighRes === 'true' };
+      shelf = await shelfFor(files);
       redraw();
     }
     onFiles((path) => {
@@ -60,30 +59,33 @@ export function filesSection<T extends Filed, Known extends Files>(
     }, signal);
 
     /** Whoever has the record open finds its files here when the network is gone. */
-    function follow(files: readonly RecordFile[]): void {
-      const now = usualPaths(files, shelf?.isHighRes ?? false);
+    function follow(): void {
+      const now = files.flatMap((file) => usualPaths(file, shelf.isHighRes));
       if (now.join() === paths.join()) return;
       paths = now;
+      if (isOpen) void look();
       bringing.abort();
       bringing = new AbortController();
       void bring(paths, AbortSignal.any([signal, bringing.signal]));
     }
 
-    function toggle({ target }: Event): void {
-      isOpen = (target as HTMLDetailsElement).open;
-      if (isOpen) void look();
+    async function toggle({ target }: Event): Promise<void> {
+      const { open } = target as HTMLDetailsElement;
+      if (open) shelf = await shelfFor(files);
+      isOpen = open;
+      redraw();
     }
 
     return (scene) => {
-      const { files } = scene;
-      follow(files);
+      files = scene.files;
+      follow();
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>
           <h3>Files</h3>
           <span class="count">${files.length || nothing}</span>
         </summary>
         <div class="fields">
-          ${isOpen && shelf ? gallery(suffix, files, shelf) : nothing}
+          ${isOpen ? gallery(suffix, files, shelf) : nothing}
           ${
             mayAdd(scene)
               ? html`<button

@@ -163,22 +163,18 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     ];
   }
 
-  /** The files that the records of these lists name; undefined while one of them was never loaded. */
-  async function files(lists: readonly StoredList<T, R>[]): Promise<unknown[] | undefined> {
+  /** The files that the records of these lists name, in parts; undefined for a list never loaded. */
+  async function* files(
+    lists: readonly StoredList<T, R>[],
+  ): AsyncGenerator<readonly unknown[] | undefined> {
     const rows = await Promise.all(lists.map((one) => one.read()));
-    if (rows.includes(undefined)) return undefined;
-    const ids = new Set(
-      rows.flatMap((all) => all!.map(({ serviceRequestId }) => serviceRequestId)),
-    );
+    if (rows.includes(undefined)) yield undefined;
+    const ids = new Set(rows.flatMap((all = []) => all.map((row) => row.serviceRequestId)));
     const keys = Array.from(ids, documentsKey);
-    const found: unknown[] = [];
-    // In parts, so that the screen is never held up.
-    for (let from = 0; from < keys.length; from += 100) {
-      for (const kept of await getKVs(keys.slice(from, from + 100))) {
-        found.push(...list(record(decodeJSON(kept))['documents'], (file) => file));
-      }
+    for (let from = 0; from < keys.length; from += 25) {
+      const kept = await getKVs(keys.slice(from, from + 25));
+      yield kept.flatMap((text) => list(record(decodeJSON(text))['documents'], (file) => file));
     }
-    return found;
   }
 
   return {

@@ -29,10 +29,13 @@ export interface DataSource {
   readonly loaders: Readonly<Partial<Record<StepName, Loader>>>;
   /** Its lists that the server is asked about. */
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
-  /** The files that its records on the device name; undefined before its lists have been loaded. */
-  readonly files?: (session: Session) => Promise<readonly unknown[] | undefined>;
+  /**
+   * The files that its records on the device name, in parts, so that nobody waits for them; undefined
+   * for a list that was never loaded.
+   */
+  readonly files?: (session: Session) => AsyncIterable<readonly unknown[] | undefined>;
   /** Files that nobody fetches ahead, but that stay once the user has seen them. */
-  readonly seenFiles?: () => Promise<readonly unknown[]>;
+  readonly seenFiles?: () => AsyncIterable<readonly unknown[] | undefined>;
 }
 
 export interface DataModule extends DataSource {
@@ -77,14 +80,15 @@ export function loadersFor(
     .flatMap((step) => sources.find(({ loaders }) => loaders[step])?.loaders[step] ?? []);
 }
 
-/** The files that the user's records name, module by module. */
-export function filesOf(session: Session): Promise<(readonly unknown[] | undefined)[]> {
-  const allowed = dataModules().filter((module) => module.allowed(session));
-  return Promise.all(allowed.flatMap((module) => module.files?.(session) ?? []));
+/** The files that the records of all modules name, in the same way. */
+export async function* filesOf(session: Session): AsyncGenerator<readonly unknown[] | undefined> {
+  for (const module of dataModules()) {
+    if (module.files && module.allowed(session)) yield* module.files(session);
+  }
 }
 
-export async function seenFiles(): Promise<readonly unknown[]> {
-  return (await Promise.all(sources.flatMap((source) => source.seenFiles?.() ?? []))).flat();
+export async function* seenFiles(): AsyncGenerator<readonly unknown[] | undefined> {
+  for (const source of sources) if (source.seenFiles) yield* source.seenFiles();
 }
 
 export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {

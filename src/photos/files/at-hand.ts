@@ -54,23 +54,37 @@ const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key)
 async function bringAll(signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
-  await bring(usualPaths(await namedFiles(), chkHighRes === 'true'), signal, hasRoom);
-}
-
-async function namedFiles(): Promise<Attachment[]> {
-  const files = await filesOf(getPMO());
-  return files.flatMap((one) => one ?? []).map(decodeAttachment);
+  const usual = (file: Attachment) => usualPaths(file, chkHighRes === 'true');
+  await bring((await pathsIn(filesOf(getPMO()), usual)).paths, signal, hasRoom);
 }
 
 /** Where a list was never loaded, nobody knows what it names: all stay. */
 async function removeUnnamed(): Promise<void> {
+  const every = (file: Attachment) => [file.thumbPhoto, file.smallPhoto, fullSize(file)];
   await removeOthers(async () => {
-    const files = await filesOf(getPMO());
-    if (files.includes(undefined)) return undefined;
-    const all = [...files.flatMap((one) => one!), ...(await seenFiles())];
-    const named = all.map(decodeAttachment);
-    return named.flatMap((file) => [file.thumbPhoto, file.smallPhoto, fullSize(file)]);
+    const { paths, isWhole } = await pathsIn(filesOf(getPMO()), every);
+    if (!isWhole) return undefined;
+    const seen = await pathsIn(seenFiles(), every);
+    return new Set([...paths, ...seen.paths]);
   });
+}
+
+type Parts = AsyncIterable<readonly unknown[] | undefined>;
+
+/** These paths of all files, and whether no part was missing. */
+async function pathsIn(
+  parts: Parts,
+  pathsOf: (file: Attachment) => readonly string[],
+): Promise<{ paths: Set<string>; isWhole: boolean }> {
+  const paths = new Set<string>();
+  let isWhole = true;
+  for await (const files of parts) {
+    isWhole &&= files !== undefined;
+    for (const file of files ?? []) {
+      for (const path of pathsOf(decodeAttachment(file))) paths.add(path);
+    }
+  }
+  return { paths, isWhole };
 }
 
 /**
@@ -80,14 +94,14 @@ async function removeUnnamed(): Promise<void> {
 export async function loadThumbs(run: Run): Promise<void> {
   const text = 'Loading document thumbnails';
   run.progress(text);
-  const files = await namedFiles();
-  const paths = await missing(files.map((file) => thumbnail(file, false)));
+  const { paths } = await pathsIn(filesOf(run.session), (file) => [thumbnail(file, false)]);
+  const lacking = await missing(paths);
   let done = 0;
-  const tell = () => run.progress(text, (done += 1), paths.length);
+  const tell = () => run.progress(text, (done += 1), lacking.length);
   const enough = AbortSignal.timeout(CONST.ONE_MINUTE);
   const over = AbortSignal.any([run.signal, enough]);
   try {
-    await unlessEnded(fetchOnce(paths, over, hasRoom, tell), over);
+    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { setOnline } from '../../core/requests/online.ts';
 import { startClient } from '../../testing/client.ts';
 import { bring } from './bring.ts';
-import { keptFiles } from './server-files.ts';
+import { keptOf } from './server-files.ts';
 
 const waits = vi.hoisted((): number[] => []);
 vi.mock('../../sync/engine/pause.ts', async (original) => ({
@@ -40,8 +40,8 @@ test('without a network nothing is tried until it is back', async () => {
   });
   setOnline(false);
   const done = bring(['/1.jpg', '/2.jpg'], signal);
-  await keptFiles();
-  await keptFiles();
+  await keptOf(['/1.jpg']);
+  await keptOf(['/1.jpg']);
   expect(asked).toBe(0);
   setOnline(true);
   await done;
@@ -52,7 +52,7 @@ test('it ends when it may not go on', async () => {
   await startClient({ server: () => photo });
   let room = 2;
   await bring(['/1.jpg', '/2.jpg', '/3.jpg', '/4.jpg'], signal, async () => room-- > 0);
-  const kept = await keptFiles();
   const names = ['/1.jpg', '/2.jpg', '/3.jpg', '/4.jpg'];
+  const kept = await keptOf(names);
   expect(names.filter((name) => kept.has(name))).toHaveLength(2);
 });

@@ -5,7 +5,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { wasEnded } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
-import { getFile, keptFiles } from './server-files.ts';
+import { getFile, keptOf } from './server-files.ts';
 
 /** Fewer than go at once, so that what the user asks for has its way. */
 const AT_ONCE = 3;
@@ -13,9 +13,10 @@ const AT_ONCE = 3;
 const always = async () => true;
 
 /** Those that the device lacks. */
-export async function missing(paths: readonly string[]): Promise<string[]> {
-  const kept = await keptFiles();
-  return [...new Set(paths)].filter((path) => path && !kept.has(path));
+export async function missing(paths: Iterable<string>): Promise<string[]> {
+  const all = new Set(paths);
+  const kept = await keptOf(all);
+  return [...all].filter((path) => path && !kept.has(path));
 }
 
 /** Tries each once while `mayGoOn` says yes, and answers those that can't be had now. */
@@ -41,7 +42,7 @@ export async function fetchOnce(
  * had is tried again after ever longer pauses, or when the network is back.
  */
 export async function bring(
-  paths: readonly string[],
+  paths: Iterable<string>,
   signal: AbortSignal,
   mayGoOn = always,
 ): Promise<void> {
@@ -53,7 +54,7 @@ export async function bring(
 }
 
 async function keepTrying(
-  paths: readonly string[],
+  paths: Iterable<string>,
   signal: AbortSignal,
   mayGoOn: typeof always,
 ): Promise<void> {

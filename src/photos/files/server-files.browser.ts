@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { setPMO } from '../../core/session/session.ts';
 import { beginStay } from '../../core/session/stay.ts';
 import { startClient } from '../../testing/client.ts';
-import { getFile, keptFiles, removeOthers } from './server-files.ts';
+import { getFile, keptOf, removeOthers } from './server-files.ts';
 
 const picture = (content: string) => new Blob([content], { type: 'image/jpeg' });
 const read = async (path: string) => (await getFile(path)).text();
@@ -62,10 +62,10 @@ test('only the user’s own files go, and none while it is not sure what is name
   await read('/1.jpg');
   await read('/2.jpg');
   await removeOthers(async () => undefined);
-  expect((await keptFiles()).has('/1.jpg')).toBe(true);
-  await removeOthers(async () => ['/2.jpg']);
-  const kept = await keptFiles();
+  expect((await keptOf(['/1.jpg'])).has('/1.jpg')).toBe(true);
+  await removeOthers(async () => new Set(['/2.jpg']));
+  const kept = await keptOf(['/1.jpg', '/2.jpg']);
   expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([false, true]);
   await come(7);
-  expect((await keptFiles()).has('/1.jpg')).toBe(true);
+  expect((await keptOf(['/1.jpg'])).has('/1.jpg')).toBe(true);
 });

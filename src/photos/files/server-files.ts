@@ -40,10 +40,12 @@ export interface Kept {
   has(path: string): boolean;
 }
 
-/** What is on this device, for a moment. */
-export async function keptFiles(): Promise<Kept> {
-  const addresses = new Set(await exec('Files', 'addresses', [BEGINNING]));
-  return { has: (path) => !isAtServer(path) || addresses.has(addressOf(path)) };
+/** Which of these files are on the device now. */
+export async function keptOf(paths: Iterable<string>): Promise<Kept> {
+  const wanted = Array.from(new Set(paths)).filter(isAtServer);
+  const have = await exec('Files', 'have', [wanted.map(addressOf)]);
+  const kept = new Set(wanted.filter((_, index) => have[index]));
+  return { has: (path) => !isAtServer(path) || kept.has(path) };
 }
 
 export function isComing(path: string): boolean {
@@ -62,26 +64,30 @@ export function onFiles(listener: (path: string) => void, signal: AbortSignal): 
 
 /** Removes the user's files whose paths are not among those that `readNamed` answers, if it knows. */
 export async function removeOthers(
-  readNamed: () => Promise<readonly string[] | undefined>,
+  readNamed: () => Promise<ReadonlySet<string> | undefined>,
 ): Promise<void> {
-  const end = endOf(getPMO().id);
+  const [beginning, end] = around();
   // Listed first: what comes while the names are read stays.
-  const kept = await exec('Files', 'addresses', [BEGINNING]);
-  const paths = await readNamed();
-  if (!paths) return;
-  const named = new Set(paths.map(addressOf));
+  const kept = await exec('Files', 'addresses', [beginning]);
+  const named = await readNamed();
+  if (!named) return;
   for (const address of kept) {
-    if (address.endsWith(end) && !named.has(address)) await exec('Files', 'remove', [address]);
+    const isOwn = address.endsWith(end);
+    const isNamed = named.has(address.slice(beginning.length, -end.length));
+    if (isOwn && !isNamed) await exec('Files', 'remove', [address]);
   }
 }
-
-const BEGINNING = 'cache-';
-const endOf = (user: string) => `-2-${user}`;
 
 const isAtServer = (path: string) => path.startsWith('/');
 
 function addressOf(path: string): string {
-  return isAtServer(path) ? `${BEGINNING}${urlOf(path)}${endOf(getPMO().id)}` : path;
+  const [beginning, end] = around();
+  return isAtServer(path) ? beginning + path + end : path;
+}
+
+/** What stands around its path in the address of a file: the server it came from, and for whom. */
+function around(): [beginning: string, end: string] {
+  return [`cache-${urlOf('')}`, `-2-${getPMO().id}`];
 }
 
 function urlOf(path: string): string {

@@ -1,12 +1,13 @@
 /** The files of a record, one below the other: what each shows, what it is called, and its state. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { readSettings } from '../../core/session/settings.ts';
 import { formatDt } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, WAITING, type Badge } from '../../kit/views/rows.ts';
-import { thumbnail, usualSize } from '../attachment.ts';
-import { isComing, type Kept } from '../files/server-files.ts';
+import { thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
+import { isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';
 import { openFile } from './open-file.ts';
 import { showFile } from './show-file.ts';
@@ -16,6 +17,12 @@ import './gallery.css';
 export interface Shelf {
   readonly kept: Kept;
   readonly isHighRes: boolean;
+}
+
+/** As it is now, for these files. */
+export async function shelfFor(files: readonly Attachment[]): Promise<Shelf> {
+  const isHighRes = (await readSettings()).chkHighRes === 'true';
+  return { kept: await keptOf(files.flatMap((file) => usualPaths(file, isHighRes))), isHighRes };
 }
 
 /** The suffix ends the ids: `WO`. */

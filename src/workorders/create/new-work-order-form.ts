@@ -16,7 +16,8 @@ import { bindEvent } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { loading } from '../../kit/views/states.ts';
-import { keptFiles } from '../../photos/files/server-files.ts';
+import { decodeAttachment } from '../../photos/attachment.ts';
+import { shelfFor } from '../../photos/gallery/gallery.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
@@ -46,15 +47,15 @@ export async function newWorkOrderForm(
   const session = getPMO();
   const { module = '', id = '' } = given.opener ?? {};
   const draftKey = `newWO_${module}_${id}`;
-  const [typed, buildings, files] = await Promise.all([
+  const [typed, buildings] = await Promise.all([
     draft(draftKey, UNTOUCHED, signal),
     getPartialBuildingList('names'),
-    keptFiles(),
   ]);
   const seed = typed.value.seed ?? given;
+  const shelf = await shelfFor((seed.documents ?? []).map(decodeAttachment));
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
 
-  const photos = photosSection(typed, seed, draftKey, files, draw);
+  const photos = photosSection(typed, seed, draftKey, shelf, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
 
   function draw(): void {

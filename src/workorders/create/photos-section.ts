@@ -6,7 +6,6 @@ import type { Draft } from '../../kit/drafts.ts';
 import { ask } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
-import type { Kept } from '../../photos/files/server-files.ts';
 import { gallery, type Shelf } from '../../photos/gallery/gallery.ts';
 import type { RecordFile } from '../../photos/pending-photos.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
@@ -17,10 +16,9 @@ export function photosSection(
   typed: Draft<Entered>,
   seed: WorkOrderSeed,
   draftKey: string,
-  kept: Kept,
+  shelf: Shelf,
   redraw: () => void,
 ) {
-  const shelf: Shelf = { kept, isHighRes: false };
   const given = (seed.documents ?? []).map((file) => ({
     ...decodeAttachment(file),
     isWaiting: false,

@@ -34,6 +34,13 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).delete(address),
       );
     },
+    have(addresses) {
+      return database.transact([FILES_TABLE], 'readonly', async (transaction) => {
+        const files = transaction.objectStore(FILES_TABLE);
+        const keys = await Promise.all(addresses.map((address) => files.getKey(address)));
+        return keys.map((key) => key !== undefined);
+      });
+    },
     addresses(beginning) {
       const range = IDBKeyRange.bound(beginning, `${beginning}\uffff`);
       return database.transact(
