@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { setPMO } from '../../core/session/session.ts';
+import { getPMO, setPMO } from '../../core/session/session.ts';
 import { beginStay } from '../../core/session/stay.ts';
 import { startClient } from '../../testing/client.ts';
 import { getFile, keptOf, removeOthers } from './server-files.ts';
@@ -68,4 +68,14 @@ test('only the user’s own files go, and none while it is not sure what is name
   expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([false, true]);
   await come(7);
   expect((await keptOf(['/1.jpg'])).has('/1.jpg')).toBe(true);
+});
+
+test('the files stay on the device when the organization moves to another server', async () => {
+  await startClient({ server: () => picture('photo') });
+  await read('/1.jpg');
+  await read('/2.jpg');
+  await setPMO({ userId: 7, endpoint: 'moved.example' }, getPMO().home);
+  await removeOthers(async () => new Set(['/1.jpg']));
+  const kept = await keptOf(['/1.jpg', '/2.jpg']);
+  expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([true, false]);
 });

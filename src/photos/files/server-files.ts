@@ -1,11 +1,11 @@
 /**
- * The server's files, as this device sees them. A file is fetched once and stays; its whole address
+ * The server's files, as this device sees them. A file is fetched once and stays; its whole path
  * names it, and the user whom it was fetched for. All who want the same one share its transfer.
  */
 import { Listeners } from '../../core/listeners.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { download } from '../../core/requests/send.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getPMO, ownerOf } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { exec } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
@@ -66,29 +66,22 @@ export function onFiles(listener: (path: string) => void, signal: AbortSignal): 
 export async function removeOthers(
   readNamed: () => Promise<ReadonlySet<string> | undefined>,
 ): Promise<void> {
-  const [beginning, end] = around();
+  const beginning = ownFiles();
   // Listed first: what comes while the names are read stays.
   const kept = await exec('Files', 'addresses', [beginning]);
   const named = await readNamed();
   if (!named) return;
   for (const address of kept) {
-    const isOwn = address.endsWith(end);
-    const isNamed = named.has(address.slice(beginning.length, -end.length));
-    if (isOwn && !isNamed) await exec('Files', 'remove', [address]);
+    if (!named.has(address.slice(beginning.length))) await exec('Files', 'remove', [address]);
   }
 }
 
 const isAtServer = (path: string) => path.startsWith('/');
 
-function addressOf(path: string): string {
-  const [beginning, end] = around();
-  return isAtServer(path) ? beginning + path + end : path;
-}
+const addressOf = (path: string) => (isAtServer(path) ? ownFiles() + path : path);
 
-/** What stands around its path in the address of a file: the server it came from, and for whom. */
-function around(): [beginning: string, end: string] {
-  return [`cache-${urlOf('')}`, `-2-${getPMO().id}`];
-}
+/** Begins the addresses of the user's files. They stay when the organization moves to another server. */
+const ownFiles = () => `cache-${ownerOf(getPMO())} `;
 
 function urlOf(path: string): string {
   const { protocol, endpoint } = getPMO();
