@@ -30,8 +30,5 @@ export function registerEquipment(): void {
       loadEquipmentMetadata: async (run) => (await repository()).equipmentCodes.load(run),
       loadUDFLayout: async (run) => (await loaders()).loadUDFLayout(run),
     },
-    async *seenFiles() {
-      yield* (await repository()).filesOfEquipment();
-    },
   });
 }

@@ -2,9 +2,7 @@
  * The equipment on the device: each record by itself, and for each building whose equipment has been
  * downloaded a list of short rows, by which a search over thousands finds them.
  */
-import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { getPMO } from '../core/session/session.ts';
-import { getKVs } from '../core/store/store.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
 import { createRecordCache } from '../records/record-cache.ts';
@@ -22,13 +20,11 @@ const RECORDS = {
 /** Whatever building it is in. */
 export const { read: readEquipment, keysOf } = createRecordCache({ ...RECORDS, lists: [] });
 
-const listKey = (buildingId: string) => `FullEquipmentCache_${getPMO().id}_${buildingId}`;
-
 type BuildingEquipment = ReturnType<typeof create>;
 
 function create(buildingId: string) {
   const rows = storedList({
-    key: () => listKey(buildingId),
+    key: () => `FullEquipmentCache_${getPMO().id}_${buildingId}`,
     decodeRow,
     toRow: rowOf,
     holds: ({ isDeleted }: Equipment & { readonly isDeleted?: boolean }) => !isDeleted,
@@ -48,14 +44,6 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
   return [...rows.keys, ...(await rows.known()).flatMap(keysOf)];
-}
-
-/** The files of all equipment that was downloaded. */
-export async function* filesOfEquipment(): AsyncGenerator<readonly unknown[] | undefined> {
-  for (const { buildingId } of await getPartialBuildingList('names')) {
-    const { rows, files } = equipmentIn(buildingId);
-    yield* files([rows]);
-  }
 }
 
 /** The codes on machines. */

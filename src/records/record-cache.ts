@@ -6,7 +6,7 @@
 import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { getKV, getKVs, remove, type Steps } from '../core/store/store.ts';
+import { getKV, getKVs, remove, storedKeys, type Steps } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import type { Fresh, Row } from '../sync/engine/lists.ts';
@@ -31,6 +31,21 @@ const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
   {},
 );
 
+/** Ends the keys under which the files of a record are kept beside it. */
+const DOCUMENTS = '_documents';
+
+async function filesUnder(keys: readonly string[]): Promise<readonly unknown[]> {
+  const kept = await getKVs(keys);
+  return kept.flatMap((text) => list(record(decodeJSON(text))['documents'], (file) => file));
+}
+
+/** The files that all records on this device name, in parts, whatever list or search brought them. */
+export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
+  for await (const keys of storedKeys()) {
+    yield await filesUnder(keys.filter((key) => key.endsWith(DOCUMENTS)));
+  }
+}
+
 async function currentId(id: string): Promise<string> {
   return (isPlaceholder(id) && (await changedLocalIds.read())[id]) || id;
 }
@@ -40,7 +55,7 @@ export type RecordCache<T extends Identified, R extends Identified> = ReturnType
 >;
 
 export function createRecordCache<T extends Identified, R extends Identified>(kind: Kind<T, R>) {
-  const documentsKey = (id: string) => `${kind.key(id)}_documents`;
+  const documentsKey = (id: string) => kind.key(id) + DOCUMENTS;
 
   function keysOf(id: string): readonly string[] {
     return [kind.key(id), documentsKey(id)];
@@ -172,8 +187,7 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     const ids = new Set(rows.flatMap((all = []) => all.map((row) => row.serviceRequestId)));
     const keys = Array.from(ids, documentsKey);
     for (let from = 0; from < keys.length; from += 25) {
-      const kept = await getKVs(keys.slice(from, from + 25));
-      yield kept.flatMap((text) => list(record(decodeJSON(text))['documents'], (file) => file));
+      yield await filesUnder(keys.slice(from, from + 25));
     }
   }
 

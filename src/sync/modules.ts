@@ -34,8 +34,6 @@ export interface DataSource {
    * for a list that was never loaded.
    */
   readonly files?: (session: Session) => AsyncIterable<readonly unknown[] | undefined>;
-  /** Files that nobody fetches ahead, but that stay once the user has seen them. */
-  readonly seenFiles?: () => AsyncIterable<readonly unknown[] | undefined>;
 }
 
 export interface DataModule extends DataSource {
@@ -85,10 +83,6 @@ export async function* filesOf(session: Session): AsyncGenerator<readonly unknow
   for (const module of dataModules()) {
     if (module.files && module.allowed(session)) yield* module.files(session);
   }
-}
-
-export async function* seenFiles(): AsyncGenerator<readonly unknown[] | undefined> {
-  for (const source of sources) if (source.seenFiles) yield* source.seenFiles();
 }
 
 export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {

@@ -29,6 +29,20 @@ export function getKVs(keys: readonly string[]): Promise<(string | undefined)[]>
   );
 }
 
+const PART = 100;
+
+/** All keys that hold something, in parts, so that nobody waits for them. */
+export async function* storedKeys(): AsyncGenerator<readonly string[]> {
+  for (let last: string | undefined = ''; last !== undefined;) {
+    const rest = IDBKeyRange.lowerBound(last, true);
+    const keys = await transact(['values'], 'readonly', (transaction) =>
+      transaction.objectStore('values').getAllKeys(rest, PART),
+    );
+    yield keys;
+    last = keys.at(-1);
+  }
+}
+
 export function setKV(key: string, value: string | number | boolean): Promise<void> {
   return commit([[key, String(value)]]);
 }

@@ -7,9 +7,10 @@ import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
+import { filesOfAll } from '../../records/record-cache.ts';
 import { unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { filesOf, seenFiles } from '../../sync/modules.ts';
+import { filesOf } from '../../sync/modules.ts';
 import {
   decodeAttachment,
   fullSize,
@@ -62,10 +63,8 @@ async function bringAll(signal: AbortSignal): Promise<void> {
 async function removeUnnamed(): Promise<void> {
   const every = (file: Attachment) => [file.thumbPhoto, file.smallPhoto, fullSize(file)];
   await removeOthers(async () => {
-    const { paths, isWhole } = await pathsIn(filesOf(getPMO()), every);
-    if (!isWhole) return undefined;
-    const seen = await pathsIn(seenFiles(), every);
-    return new Set([...paths, ...seen.paths]);
+    const { isWhole } = await pathsIn(filesOf(getPMO()), every);
+    return isWhole ? (await pathsIn(filesOfAll(), every)).paths : undefined;
   });
 }
 
