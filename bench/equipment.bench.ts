@@ -38,7 +38,8 @@ export const bench: Bench = async ({ context }) => {
   const [scans, searches]: [number[], number[]] = [[], []];
   for (let round = 0; round <= ROUNDS; round++) {
     await page.click('#mainQRScanner');
-    await page.fill('.scanner input', `EQ-1201-${round + 1}`);
+    // The first eight all have a label.
+    await page.fill('.scanner input', `EQ-1201-${1 + (round % 8)}`);
     scans.push(await wait(page, '.scanner .main', '#txtNameEq2'));
     await wait(page, '#mainTileMenuMain', '#mainQRScanner');
   }
