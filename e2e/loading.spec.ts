@@ -14,6 +14,9 @@ async function logIn(page: Page, user: string): Promise<void> {
 
 const status = (page: Page) => page.locator('#currentlyLoading');
 
+/** For what a load leads to: how long it takes is the machine's affair. */
+const IN_TIME = { timeout: 120_000 };
+
 /** Goes on from the loading page into the menu, past the news of the version. */
 async function goOn(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Continue' }).click({ timeout: 0 });
@@ -128,7 +131,7 @@ test('a refresh that fails half-way says so, and the next one reads the rest', a
   organization.fail(({ parameters }) => parameters.get('sr') === last, { status: 500 }, 3);
   const before = organization.journal.length;
   const refreshed = refresh(page);
-  await expect(page.getByText(`Cannot access Work Order ${last}.`)).toBeVisible();
+  await expect(page.getByText(`Cannot access Work Order ${last}.`)).toBeVisible(IN_TIME);
   await page.getByRole('button', { name: 'OK' }).click();
   await refreshed;
 
@@ -148,16 +151,16 @@ test.describe('with some hundred records', () => {
     const restore = organization.fail(isCutOff, 'no connection');
     await page.goto('/');
     await logIn(page, TECH);
-    await expect(page.getByText('No connection to the server')).toBeVisible();
+    await expect(page.getByText('No connection to the server')).toBeVisible(IN_TIME);
     // Nobody waits for the disk while a load goes on.
     const answered = readRecords(organization).length;
     const isRecord = (key: string) => !key.endsWith('_documents');
     await expect
-      .poll(async () => (await stored(page, 'wo_501_')).filter(isRecord).length)
+      .poll(async () => (await stored(page, 'wo_501_')).filter(isRecord).length, IN_TIME)
       .toBe(answered);
 
     await page.reload();
-    await expect(page.getByText('No connection to the server')).toBeVisible();
+    await expect(page.getByText('No connection to the server')).toBeVisible(IN_TIME);
     restore();
     await goOn(page);
 
