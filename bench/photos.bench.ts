@@ -53,8 +53,6 @@ export const bench: Bench = async ({ context }) => {
     opened.push(await wait(page, '#liPhotosWO > summary', '#tblPhotosWO'));
     await page.locator('#liPhotosWO > summary').click();
   }
-  const shown = await page.locator('#tblPhotosWO > li').count();
-  console.log('shown', shown, opened);
   await page.close();
   site.close();
   return [

@@ -3,6 +3,8 @@ import type { Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
+/** Files asked for at once. */
+const PART = 100;
 
 interface KeptFile {
   readonly name: string;
@@ -37,8 +39,14 @@ export function webFiles(database: Database): Files {
     have(addresses) {
       return database.transact([FILES_TABLE], 'readonly', async (transaction) => {
         const files = transaction.objectStore(FILES_TABLE);
-        const keys = await Promise.all(addresses.map((address) => files.getKey(address)));
-        return keys.map((key) => key !== undefined);
+        const kept: boolean[] = [];
+        // Between the parts the page goes on answering.
+        for (let from = 0; from < addresses.length; from += PART) {
+          const part = addresses.slice(from, from + PART);
+          const keys = await Promise.all(part.map((address) => files.getKey(address)));
+          kept.push(...keys.map((key) => key !== undefined));
+        }
+        return kept;
       });
     },
     addresses(beginning) {
