@@ -86,6 +86,7 @@ const fire: Route = (asked) => {
     equipment,
     assignee: user.party,
     by: user.party,
+    startAt: at,
     dueAt: at + A_WEEK,
   });
   data.pmTasks.set(task.id, task);

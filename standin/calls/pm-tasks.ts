@@ -50,7 +50,6 @@ export function listPMTasksOfEquipment(asked: Asked): object {
 
 function findList({ data, user, parameters }: Asked): PMTask[] {
   const asked = (name: string) => Number(parameters.get(name) ?? 0);
-  const site = asked('id_site');
   const matches = (name: string, id: number | undefined) => !asked(name) || asked(name) === id;
   const inBuilding = ({ building }: PMTask) => matches('id_site', building.id);
   switch (parameters.get('qt') ?? '') {
@@ -66,7 +65,7 @@ function findList({ data, user, parameters }: Asked): PMTask[] {
     case 'qtopm':
       return select(data, user, (task) => inBuilding(task) && task.dueAt < Date.now());
     case 'qtbb':
-      return select(data, user, ({ building }) => building.id === site);
+      return select(data, user, inBuilding);
     case 'qtba':
       return select(
         data,

@@ -6,6 +6,8 @@ const DAY = 24 * 60 * 60 * 1000;
 
 /** When it is due, in days from now: some are late already. */
 const DUE = [2, -1, 5, 0, 9, -4, 14];
+/** In days; whoever has a task may begin at once. */
+const TIME_FOR_IT = 14;
 
 export interface Given {
   readonly to: Party;
@@ -21,11 +23,15 @@ export function makePMTasks(
   now: number,
 ): PMTask[] {
   const plans = given.flatMap(({ to, count, about }, place) =>
-    Array.from({ length: count }, (_, index) => ({
-      assignee: to,
-      equipment: about[(place * 3 + index * 5) % about.length]!,
-      dueAt: morning(now + DUE[index % DUE.length]! * DAY),
-    })),
+    Array.from({ length: count }, (_, index) => {
+      const due = DUE[index % DUE.length]!;
+      return {
+        assignee: to,
+        equipment: about[(place * 3 + index * 5) % about.length]!,
+        startAt: morning(now + (due - TIME_FOR_IT) * DAY),
+        dueAt: morning(now + due * DAY),
+      };
+    }),
   );
   return plans.map((plan, index) => makePMTask({ ...plan, id: firstId + index, by, code: now }));
 }
@@ -37,12 +43,12 @@ interface Plan {
   readonly assignee: Party;
   /** Who has planned it. */
   readonly by: Party;
+  readonly startAt: number;
   readonly dueAt: number;
 }
 
-export function makePMTask({ id, code, equipment, assignee, by, dueAt }: Plan): PMTask {
+export function makePMTask({ id, code, equipment, assignee, by, startAt, dueAt }: Plan): PMTask {
   const { name, note, steps, readings = [], partsAndTools = [] } = careFor(equipment);
-  const startAt = dueAt - 7 * DAY;
   return {
     id,
     code,
