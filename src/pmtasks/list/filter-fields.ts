@@ -9,13 +9,19 @@ export type Rows = Readonly<Partial<Record<keyof Filters, readonly Named[]>>>;
 
 const UNASSIGNED = '-- Unassigned --';
 
+/** The building that all is about for a user who has one; '0' for others. */
+export async function onlyBuilding(): Promise<string> {
+  const [building, ...others] = await getPartialBuildingList('names');
+  return building && others.length === 0 ? building.buildingId : '0';
+}
+
 /** The rows to choose from, each time after the one for all; a field with nothing to choose is left out. */
 export async function rowsFor(
   fields: readonly (keyof Filters)[],
   { buildingId }: Filters,
 ): Promise<Rows> {
   const buildings = await getPartialBuildingList('names');
-  const only = buildings.length === 1 ? buildings[0]!.buildingId : '0';
+  const only = await onlyBuilding();
   const site = buildingId === '0' ? only : buildingId;
   const session = getPMO();
 

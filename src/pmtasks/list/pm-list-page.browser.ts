@@ -68,6 +68,13 @@ test('who has looked for some of their tasks finds them all once the network is 
   expect(find('pmList_BOFILTER_buildingId')!.value).toBe('1');
 });
 
+test('who has one building is asked for none, and finds its tasks', async () => {
+  await commit([[getSummaryTag('names'), JSON.stringify([{ buildingId: 41 }])]]);
+  await transition('pagePMList', { list: 'assignee' });
+  await shows(FILTERS, DOORS);
+  expect(find('pmList_BOFILTER_buildingId')).toBeNull();
+});
+
 test('a choice that the server can’t follow is told and taken back', async () => {
   await transition('pagePMList', { list: 'critical' });
   await shows(BOILER, FILTERS, DOORS);

@@ -18,7 +18,7 @@ import { withClocks } from '../../timer/marked.ts';
 import { inWords, renewAnswer, renewMyPMTasks } from '../loaders.ts';
 import type { PMTaskRow } from '../pm-task.ts';
 import { answers, myPMTasks } from '../repository.ts';
-import { filterFields, rowsFor } from './filter-fields.ts';
+import { filterFields, onlyBuilding, rowsFor } from './filter-fields.ts';
 import { listRow } from './list-row.ts';
 import { LISTS, type Filters, type ListName } from './lists.ts';
 import { SORTS, sortTasks } from './sorting.ts';
@@ -60,6 +60,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
   onCounters((counters) => {
     showRefreshIndicator('refreshIndicatorPMLists', 'pms', counters);
   }, signal);
+  const only = await onlyBuilding();
   let view = await readView(list);
   let offered = await rowsFor(LISTS[list].filters, view);
   let showing = new AbortController();
@@ -71,7 +72,8 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
 
   function source() {
     if (isMine && !(isFiltered() && canFilter())) return { rows: myPMTasks, renew: renewMyPMTasks };
-    const question = { list, parameters: LISTS[list].parameters(view, equipment?.id ?? '') };
+    const filters = { ...view, buildingId: view.buildingId === '0' ? only : view.buildingId };
+    const question = { list, parameters: LISTS[list].parameters(filters, equipment?.id ?? '') };
     return {
       rows: answers[list].to(inWords(question)),
       renew: (isAskedFor?: boolean) => renewAnswer(question, isAskedFor),
