@@ -130,6 +130,29 @@ test('what was entered is there again after a notification; Back asks before it 
   await expect(form.details).toHaveCount(0);
 });
 
+test('a form that is open in two windows makes one order', async ({ page, context, site }) => {
+  const before = site.organization.workOrders.size;
+  await page.goto('/');
+  const form = await logIn(page, TECH);
+  await form.open();
+  await form.choose('BUILDING', 'Harborview Tower');
+  await form.choose('ISSUE TYPE', 'Lights Out');
+  await form.choose('SUITE', 'Harborview Tower');
+  await form.details.fill('Dark hall');
+  const second = await context.newPage();
+  await second.goto('/');
+  const other = new NewWorkOrderScreen(second);
+  await other.open();
+  await expect(other.details).toHaveValue('Dark hall');
+  await other.create();
+  await expect(second.getByText('Work order created!')).toBeVisible();
+  await expect(page.getByText('has been created in another window')).toBeVisible();
+  await expect(form.details).toHaveCount(0);
+  await form.create();
+  await expect(form.building).toHaveValue('0');
+  await expect.poll(() => site.organization.workOrders.size).toBe(before + 1);
+});
+
 test('who creates an order decides who gets it, as far as they may', async ({ browser, site }) => {
   const made = (details: string) =>
     [...site.organization.workOrders.values()].find((order) => order.details === details);

@@ -99,12 +99,17 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
     ];
   }
 
-  /** The steps that keep a record that is created here. */
+  /** The steps that keep a record that is created here. They fail when it has been created before. */
   function add(created: T): Steps {
     const { serviceRequestId: id } = created;
     const change = () => ({ before: undefined, after: created });
+    const once = <V>(stored: V, isKnown: boolean): V => {
+      if (isKnown) throw new Error(`${id} has been created before.`);
+      return stored;
+    };
     return [
-      [kind.key(id), encode(created)],
+      changedLocalIds.step((ids) => once(ids, id in ids)),
+      [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
       [documentsKey(id), encodeDocuments(created)],
       ...kind.lists.map((one) => one.follow(change)),
     ];

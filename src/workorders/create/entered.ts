@@ -12,6 +12,8 @@ export interface EnteredPhoto extends NewPhoto {
 
 /** Null for what the user hasn't touched: ids, and texts. */
 export interface Entered {
+  /** Names the order from the first word on: the same draft in two windows makes one order. */
+  readonly placeholder: string | null;
   /** What the order began with, kept with the rest. */
   readonly seed: WorkOrderSeed | null;
   readonly building: string | null;
@@ -36,6 +38,7 @@ export interface Entered {
 }
 
 export const UNTOUCHED: Entered = {
+  placeholder: null,
   seed: null,
   building: null,
   tenant: null,

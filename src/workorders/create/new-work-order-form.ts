@@ -5,6 +5,7 @@
 import { html, render } from 'lit-html';
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { onChanged } from '../../core/store/store.ts';
 import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
@@ -14,11 +15,13 @@ import { propose, templateOf } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { bindEvent } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
+import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
 import { loading } from '../../kit/views/states.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
 import { shelfFor } from '../../photos/gallery/gallery.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
 import { UNTOUCHED, type Entered } from './entered.ts';
@@ -26,7 +29,7 @@ import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { photosSection } from './photos-section.ts';
 import { positionSection } from './position-section.ts';
-import { saveNewWorkOrder } from './save.ts';
+import { newPlaceholder, saveNewWorkOrder } from './save.ts';
 import { tenantsOf } from './tenants.ts';
 
 export interface Host {
@@ -51,11 +54,16 @@ export async function newWorkOrderForm(
     draft(draftKey, UNTOUCHED, signal),
     getPartialBuildingList('names'),
   ]);
+  const { placeholder: kept } = typed.value;
+  // The client may have ended while it was being saved.
+  if (kept && (await workOrders.read(kept))) await typed.discard();
   const seed = typed.value.seed ?? given;
+  const placeholder = typed.value.placeholder ?? newPlaceholder();
+  const begun = { seed, placeholder };
   const shelf = await shelfFor((seed.documents ?? []).map(decodeAttachment));
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
 
-  const photos = photosSection(typed, seed, draftKey, shelf, draw);
+  const photos = photosSection(typed, begun, draftKey, shelf, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
 
   function draw(): void {
@@ -96,7 +104,7 @@ export async function newWorkOrderForm(
   }
 
   async function enter(fields: Partial<Entered>): Promise<void> {
-    typed.change({ ...fields, seed });
+    typed.change({ ...fields, ...begun });
     if ('building' in fields || 'issueType' in fields) await learn();
     if (!signal.aborted) draw();
   }
@@ -124,17 +132,39 @@ export async function newWorkOrderForm(
     if (faultInCosts) return nalert(faultInCosts);
     const formAnswers = await takeAnswers(fieldsOf(form.typeForm), entered.formAnswers);
     if (!formAnswers) return;
-    const order = await saveNewWorkOrder({ form, entered, seed, answers, formAnswers }, session, [
-      typed.removal,
-    ]);
-    await typed.discard(entered);
+    const filled = { placeholder, form, entered, seed, answers, formAnswers };
+    let order: WorkOrder;
+    content.inert = true;
+    try {
+      order = await saveNewWorkOrder(filled, session, [typed.removal]);
+    } catch (error) {
+      if (await leaveCreated()) return;
+      throw error;
+    } finally {
+      content.inert = false;
+    }
+    await typed.discard();
     say('Work order created!');
     await created(order);
   }
   bindEvent(create, 'click', save);
 
+  /** Leads away from an order that was created in another window; false when there is none. */
+  async function leaveCreated(): Promise<boolean> {
+    const order = await workOrders.read(placeholder);
+    if (!order) return false;
+    say('This work order has been created in another window.');
+    await created(order);
+    return true;
+  }
+  onChanged((keys, elsewhere) => {
+    if (elsewhere && keys.includes(workOrders.key(placeholder))) void attempt(leaveCreated);
+  }, signal);
+
   /** Asks first when something was entered; false when the user stays. */
   async function giveUp(): Promise<boolean> {
+    // What is being saved can't be given up.
+    if (content.inert) return false;
     if (!typed.isUnsaved) return true;
     if ((await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return false;
     const { photos: taken } = typed.value;

@@ -51,6 +51,8 @@ let said: readonly string[] = [];
 beforeEach(start);
 
 async function start(): Promise<void> {
+  // Drops the form of the last test, whose draft stays on its own device.
+  await resetTo('pageMenu');
   ({ said } = await startClient({
     session: { partyId: 7, name: 'Me', pmoId: 9, isShowAcknowledge: true, showWO: true },
     press: () => 2,
@@ -71,7 +73,6 @@ async function start(): Promise<void> {
     [templateKey('1'), JSON.stringify({ data: [{ onStatus: 'New', questions: [QUESTION] }] })],
     [myWorkOrders.key, JSON.stringify({ hashcode: 'a', data: [] })],
   ]);
-  await resetTo('pageMenu');
 }
 
 const field = (id: string) =>
@@ -159,6 +160,24 @@ test('Create waits for the questions of a type that was only just chosen, and th
   expect(((await field('ddNewWOIssueType')) as HTMLSelectElement).selectedOptions[0]!.text).toBe(
     'Leak',
   );
+  expect(await getCalls()).toEqual([]);
+});
+
+test('An order that another window has created from the same draft is not created again', async () => {
+  void createWorkOrder();
+  await choose('ddNewWOBuilding', 'Tower 41');
+  await choose('ddNewWOIssueType', 'Lamp out');
+  await choose('ddNewWOSuite', 'Tower 41');
+  await type('txtNewWODetails', 'Dark');
+  const draft = await vi.waitFor(async () => {
+    const kept = await getKV('draft_7_newWO__');
+    expect(kept).toContain('Dark');
+    return JSON.parse(kept) as { placeholder: string };
+  });
+  const order = { serviceRequestId: draft.placeholder, buildingId: 41 };
+  await commit([[workOrders.key(draft.placeholder), JSON.stringify({ data: [order] })]]);
+  await press('btnCreateNewWO');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(await getCalls()).toEqual([]);
 });
 

@@ -14,12 +14,12 @@ import type { Entered, EnteredPhoto } from './entered.ts';
 
 export function photosSection(
   typed: Draft<Entered>,
-  seed: WorkOrderSeed,
+  begun: { readonly seed: WorkOrderSeed; readonly placeholder: string },
   draftKey: string,
   shelf: Shelf,
   redraw: () => void,
 ) {
-  const given = (seed.documents ?? []).map((file) => ({
+  const given = (begun.seed.documents ?? []).map((file) => ({
     ...decodeAttachment(file),
     isWaiting: false,
   }));
@@ -31,7 +31,7 @@ export function photosSection(
         // One from the library may have been taken anywhere.
         const position = isFromCamera ? lastPosition() : undefined;
         const added = { ...photo, position, dateAdded: dateToQor(new Date()) };
-        await typed.keepWith(alongside, { seed, photos: [...typed.value.photos, added] });
+        await typed.keepWith(alongside, { ...begun, photos: [...typed.value.photos, added] });
         redraw();
       },
     });

@@ -22,6 +22,8 @@ import { floorAndSuite } from './places.ts';
 
 /** What was checked. */
 export interface Filled {
+  /** Names the order until the server has given it a number. */
+  readonly placeholder: string;
   readonly form: Form;
   readonly entered: Entered;
   readonly seed: WorkOrderSeed;
@@ -115,12 +117,11 @@ function positionsOf({ explLatitude, explLongetude, implLatitude, implLongetude 
 
 /** The record as it stands until the server has its own. */
 function provisional(
-  { form, entered, seed }: Filled,
+  { placeholder, form, entered, seed }: Filled,
   session: Session,
   questions: WorkOrder['questions'],
 ): WorkOrder {
   const { building, issueType, reporter, assignee, suite } = form;
-  const placeholder = newPlaceholder('VANTROIDENTWOID');
   const [floor, suiteName] = (suite && floorAndSuite(suite.name)) ?? [form.floor, ''];
   const stamped = entered.position;
   const located = entered.photos.find(({ position }) => position)?.position;
@@ -161,9 +162,9 @@ function provisional(
   });
 }
 
-/** Names a record until the server has given it a number. */
-function newPlaceholder(marker: string): string {
-  return `${marker}${[Math.random(), Math.random(), Math.random()].join('x')}${marker}`;
+export function newPlaceholder(): string {
+  const numbers = [Math.random(), Math.random(), Math.random()];
+  return `VANTROIDENTWOID${numbers.join('x')}VANTROIDENTWOID`;
 }
 
 function taskOf({ serviceRequestId, buildingName, buildingId, dateCreated, details }: WorkOrder) {
