@@ -7,7 +7,10 @@ import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
+import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
   await new LoginScreen(page).logInFirst(user);
@@ -34,14 +37,78 @@ const told = ({ journal }: Organization, id: number) =>
     .filter(({ parameters }) => parameters.get('sr') === String(id))
     .map(({ fsbmt }) => fsbmt);
 
+test('a whole day without a network, from arrival to closing, reaches the server in its order, over a dead phone', async ({
+  site,
+}, testInfo) => {
+  const { organization } = site;
+  const order = underWay(organization, TECH, 'Keys and Access Cards');
+  organization.changeWorkOrder(order.id, (one) => {
+    one.arrivedAt = undefined;
+    one.form = formFor('Too Hot');
+  });
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  let screens = await logIn(page, TECH);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await expect(screens.summary).toContainText(order.issueType.name);
+  site.stop();
+
+  await screens.tap('Arrive');
+  await screens.addLabor('1.5');
+  await screens.addMaterial('Supply Line 20 in', '2');
+  await page.getByLabel('Room temperature').fill('71');
+  await page.locator('#btnSaveForm').click();
+  await screens.tap('Add Signature');
+  await screens.sign('Renee', 'Okafor');
+  const photos = new PhotoScreens(page);
+  await photos.take('The new lock');
+  await photos.save();
+  await screens.openClosing();
+  await page.getByLabel('WORK SUMMARY').fill('Lock and three keys');
+  await screens.tap('Close Task');
+  await expect(screens.rows.first()).toBeVisible();
+  await expect(screens.row(order)).toHaveCount(0);
+  await phone.kill();
+
+  page = await phone.open(site.address);
+  expect(told(organization, order.id)).toEqual([]);
+  await site.start();
+  await expect
+    .poll(() => told(organization, order.id), { timeout: 90_000 })
+    .toEqual([
+      'submitArrival',
+      'submitAddLabor',
+      'submitAddMaterial',
+      'submitForm',
+      'AddDocument',
+      'AddDocument',
+      'closeTask',
+    ]);
+  expect(order).toMatchObject({
+    status: 'Closed',
+    workSummary: 'Lock and three keys',
+    hours: 1.5,
+  });
+  expect(order.form!.questions).toContainEqual(expect.objectContaining({ savedValue: '71' }));
+  expect(order.documents.map(({ notes }) => notes)).toEqual(
+    expect.arrayContaining(['Signed by Renee Okafor', 'The new lock']),
+  );
+  screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await expect(screens.row(order)).toHaveCount(0);
+  await phone.close();
+});
+
 test('an order filled in and closed in a basement reaches the server whole, over a dead phone', async ({
   site,
 }, testInfo) => {
   const { organization } = site;
-  const order = underWay(organization, 'tech@example.com', 'Exit Sign or Extinguisher');
+  const order = underWay(organization, TECH, 'Exit Sign or Extinguisher');
   const phone = new Phone(testInfo.outputPath('phone'));
   let page = await phone.open(site.address);
-  let screens = await logIn(page, 'tech@example.com');
+  let screens = await logIn(page, TECH);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await screens.openList('My Work Orders');
   await screens.row(order).click();
@@ -80,9 +147,9 @@ test('what a work order lacks is said before the summary is typed, which outlast
   page,
   site,
 }) => {
-  const order = underWay(site.organization, 'tech@example.com', 'Keys and Access Cards');
+  const order = underWay(site.organization, TECH, 'Keys and Access Cards');
   await page.goto('/');
-  const screens = await logIn(page, 'tech@example.com');
+  const screens = await logIn(page, TECH);
   await screens.openList('My Work Orders');
   await screens.row(order).click();
   await screens.openClosing();
@@ -120,9 +187,9 @@ test.describe('where the phone knows its place', () => {
   test.use({ permissions: ['geolocation'], geolocation: here });
 
   test('the user agrees once, and stamps a work order with it', async ({ page, site }) => {
-    const order = underWay(site.organization, 'tech@example.com', 'Leak');
+    const order = underWay(site.organization, TECH, 'Leak');
     await page.goto('/');
-    const screens = await logIn(page, 'tech@example.com');
+    const screens = await logIn(page, TECH);
     await screens.openList('My Work Orders');
     await screens.row(order).click();
     await page.getByText('Geolocation', { exact: true }).click();

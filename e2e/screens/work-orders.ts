@@ -55,10 +55,10 @@ export class WorkOrderScreens {
 
   /** On the page of the signature. */
   async sign(firstName: string, lastName: string): Promise<void> {
-    const { x, y } = (await this.#page.locator('canvas').boundingBox())!;
-    await this.#page.mouse.move(x + 60, y + 60);
+    const canvas = this.#page.locator('canvas');
+    await canvas.hover({ position: { x: 60, y: 60 } });
     await this.#page.mouse.down();
-    await this.#page.mouse.move(x + 160, y + 120, { steps: 5 });
+    await canvas.hover({ position: { x: 160, y: 120 } });
     await this.#page.mouse.up();
     await this.#page.getByLabel('FIRST NAME').fill(firstName);
     await this.#page.getByLabel('LAST NAME').fill(lastName);
