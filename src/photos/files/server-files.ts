@@ -43,7 +43,8 @@ export interface Kept {
 /** Which of these files are on the device now. */
 export async function keptOf(paths: Iterable<string>): Promise<Kept> {
   const wanted = Array.from(new Set(paths)).filter(isAtServer);
-  const have = await exec('Files', 'have', [wanted.map(addressOf)]);
+  const beginning = ownFiles();
+  const have = await exec('Files', 'have', [wanted.map((path) => beginning + path)]);
   const kept = new Set(wanted.filter((_, index) => have[index]));
   return { has: (path) => !isAtServer(path) || kept.has(path) };
 }

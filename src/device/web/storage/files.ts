@@ -4,7 +4,7 @@ import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
 /** Files asked for at once. */
-const PART = 100;
+const PART = 500;
 
 interface KeptFile {
   readonly name: string;
@@ -13,6 +13,13 @@ interface KeptFile {
 }
 
 export function webFiles(database: Database): Files {
+  const keysIn = (range: IDBKeyRange) =>
+    database.transact(
+      [FILES_TABLE],
+      'readonly',
+      (transaction) => transaction.objectStore(FILES_TABLE).getAllKeys(range) as Promise<string[]>,
+    );
+
   return {
     // Cameras give every photo the same name: each file gets an address of its own.
     async write(file, address = `qordata/${crypto.randomUUID()}_${file.name}`) {
@@ -36,27 +43,16 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).delete(address),
       );
     },
-    have(addresses) {
-      return database.transact([FILES_TABLE], 'readonly', async (transaction) => {
-        const files = transaction.objectStore(FILES_TABLE);
-        const kept: boolean[] = [];
-        // Between the parts the page goes on answering.
-        for (let from = 0; from < addresses.length; from += PART) {
-          const part = addresses.slice(from, from + PART);
-          const keys = await Promise.all(part.map((address) => files.getKey(address)));
-          kept.push(...keys.map((key) => key !== undefined));
-        }
-        return kept;
-      });
+    async have(addresses) {
+      const inOrder = addresses.toSorted();
+      const kept = new Set<string>();
+      // Neighbours are asked for together: one request for each would hold up the page.
+      for (let from = 0; from < inOrder.length; from += PART) {
+        const part = inOrder.slice(from, from + PART);
+        for (const key of await keysIn(IDBKeyRange.bound(part[0], part.at(-1)))) kept.add(key);
+      }
+      return addresses.map((address) => kept.has(address));
     },
-    addresses(beginning) {
-      const range = IDBKeyRange.bound(beginning, `${beginning}\uffff`);
-      return database.transact(
-        [FILES_TABLE],
-        'readonly',
-        (transaction) =>
-          transaction.objectStore(FILES_TABLE).getAllKeys(range) as Promise<string[]>,
-      );
-    },
+    addresses: (beginning) => keysIn(IDBKeyRange.bound(beginning, `${beginning}\uffff`)),
   };
 }
