@@ -198,7 +198,7 @@ test('support can point the client at another server, where its data starts anew
   const before = journal.length;
   await login.logIn(TECH);
   await expect(menu(page)).toBeVisible();
-  expect(journal.slice(before).some(({ user }) => user === TECH)).toBe(true);
+  await expect.poll(() => journal.slice(before).some(({ user }) => user === TECH)).toBe(true);
   other.stop();
 });
 

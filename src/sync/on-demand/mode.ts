@@ -32,7 +32,7 @@ export function synchronize(): void {
   here.addEventListener('abort', close);
   follow();
   // Whoever wants to know when the network comes back listens to it; somebody has to look.
-  keepAsking(() => (isOnline() && navigator.onLine) || getIsOnline(true), here);
+  keepAsking(async () => (isOnline() && navigator.onLine) || getIsOnline(true), here);
 }
 
 /** Opens the network for as long as the work takes. */
