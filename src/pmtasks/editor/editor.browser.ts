@@ -124,7 +124,7 @@ test('what was entered and not saved goes along with the close, before it', asyn
   enter('Stack_20_2B_20temp', '900');
   enter('txtPMHours', '1.5');
   await openSummary();
-  enter('txtSaveCompletePMSummaryPageField', 'All well');
+  enter('txtSaveCompletePMSummaryPageField', 'All well ');
   pressed = 1;
   await press('btnSaveCompletePMSummary');
   expect(await told()).toEqual([]);
@@ -135,7 +135,7 @@ test('what was entered and not saved goes along with the close, before it', asyn
     { fsbmt: 'submitSaveSteps', steps_1: 'qorrqstcheckbox' },
     { fsbmt: 'submitSaveReadings' },
     { fsbmt: 'submitHours', thrs: 1.5, qorsrstatus: 'Open' },
-    { fsbmt: 'submitCommentandClose', workSummary: 'All well', qorsrstatus: 'Closed' },
+    { fsbmt: 'submitCommentandClose', workSummary: 'All well ', qorsrstatus: 'Closed' },
   ]);
   expect([await myPMTasks.ids(), await myTasks.read()]).toEqual([[], []]);
 });

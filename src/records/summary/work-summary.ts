@@ -32,6 +32,7 @@ interface Ids {
 }
 
 export interface WorkSummary {
+  /** As typed. */
   readonly text: string;
   /** Whether it belongs on the bill, too. */
   readonly isBillable: boolean;
@@ -138,7 +139,7 @@ export async function summarize<T extends Known>(
     const [fault] = faultsIn(record, taken.text);
     if (fault) return nalert(fault);
     const summary = {
-      text: taken.text.trim(),
+      text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
     };
     if (!(await end(record, summary, typed.removal))) return;

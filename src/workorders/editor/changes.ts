@@ -285,6 +285,7 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
 
 export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
   const status = endOf(way);
+  const workSummary = text.trim();
   return {
     parameters: {
       fsbmt: way,
@@ -292,8 +293,8 @@ export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
       qorsrstatus: status,
       form_pending: true,
       is_billable_note: isBillable ? 1 : 0,
-      workSummary: text,
+      workSummary,
     },
-    change: (order) => ({ ...order, status, workSummary: text }),
+    change: (order) => ({ ...order, status, workSummary }),
   };
 };
