@@ -7,7 +7,7 @@ export function partsAndTools({ record: { partsAndTools: lines } }: Scene) {
   return html`<details id="liPMPartsAndTools" open>
     <summary><h3>Parts and Tools</h3></summary>
     <ol id="dlPartsAndTools">
-      ${lines.map((line) => html`<li>${line}</li>`)}
+      ${lines.map((line, place) => html`<li>${place + 1}. ${line}</li>`)}
     </ol>
   </details>`;
 }

@@ -82,7 +82,7 @@ export function stepsSection({ save, redraw }: Editor, typed: Draft<TickDraft>) 
           task.stepsEditable
             ? checklist(task)
             : html`<ol id="tblStepsPM">
-                ${task.steps.map(({ text }) => html`<li>${text}</li>`)}
+                ${task.steps.map(({ text }, place) => html`<li>${place + 1}. ${text}</li>`)}
               </ol>`
         }
       </div>
