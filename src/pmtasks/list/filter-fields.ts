@@ -16,10 +16,7 @@ export async function onlyBuilding(): Promise<string> {
 }
 
 /** The rows to choose from, each time after the one for all; a field with nothing to choose is left out. */
-export async function rowsFor(
-  fields: readonly (keyof Filters)[],
-  { buildingId }: Filters,
-): Promise<Rows> {
+async function rowsFor(fields: readonly (keyof Filters)[], { buildingId }: Filters): Promise<Rows> {
   const buildings = await getPartialBuildingList('names');
   const only = await onlyBuilding();
   const site = buildingId === '0' ? only : buildingId;
@@ -57,6 +54,20 @@ export async function rowsFor(
     fields.map(async (field) => [field, await offers[field]()] as const),
   );
   return Object.fromEntries(rows.filter(([, { length }]) => length > 1));
+}
+
+/** The same with the choices that still hold: nobody could see what else makes a list so short. */
+export async function offerFilters<Chosen extends Filters>(
+  fields: readonly (keyof Filters)[],
+  chosen: Chosen,
+): Promise<readonly [Chosen, Rows]> {
+  const rows = await rowsFor(fields, chosen);
+  const gone = fields.filter(
+    (field) => chosen[field] !== '0' && !rows[field]?.some(({ id }) => id === chosen[field]),
+  );
+  if (gone.length === 0) return [chosen, rows];
+  const forAll = Object.fromEntries(gone.map((field) => [field, '0']));
+  return offerFilters(fields, { ...chosen, ...forAll });
 }
 
 const LABELS: Readonly<Record<keyof Filters, string>> = {

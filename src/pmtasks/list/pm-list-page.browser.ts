@@ -66,6 +66,13 @@ test('who has looked for some of their tasks finds them all once the network is 
   setOnline(true);
   await shows(BOILER);
   expect(find('pmList_BOFILTER_buildingId')!.value).toBe('1');
+
+  await goBackOne();
+  await commit([
+    [getSummaryTag('names'), JSON.stringify([{ buildingId: 41 }, { buildingId: 42 }])],
+  ]);
+  await transition('pagePMList', { list: 'mine' });
+  await shows(BOILER, FILTERS, DOORS);
 });
 
 test('who has one building is asked for none, and finds its tasks', async () => {

@@ -18,7 +18,7 @@ import { withClocks } from '../../timer/marked.ts';
 import { inWords, renewAnswer, renewMyPMTasks } from '../loaders.ts';
 import type { PMTaskRow } from '../pm-task.ts';
 import { answers, myPMTasks } from '../repository.ts';
-import { filterFields, onlyBuilding, rowsFor } from './filter-fields.ts';
+import { filterFields, offerFilters, onlyBuilding } from './filter-fields.ts';
 import { listRow } from './list-row.ts';
 import { LISTS, type Filters, type ListName } from './lists.ts';
 import { SORTS, sortTasks } from './sorting.ts';
@@ -61,8 +61,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
     showRefreshIndicator('refreshIndicatorPMLists', 'pms', counters);
   }, signal);
   const only = await onlyBuilding();
-  let view = await readView(list);
-  let offered = await rowsFor(LISTS[list].filters, view);
+  let [view, offered] = await offerFilters(LISTS[list].filters, await readView(list));
   let showing = new AbortController();
 
   /** Only the server can look for tasks. Without it, the user's own are shown whole. */
@@ -86,9 +85,8 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
       redraw();
       return nalert(fault);
     }
-    view = { ...view, ...changes };
+    [view, offered] = await offerFilters(LISTS[list].filters, { ...view, ...changes });
     await keepView(list, view);
-    offered = await rowsFor(LISTS[list].filters, view);
     await open();
   }
 
