@@ -1,6 +1,6 @@
 /** What happened to a record, the newest first. The server tells it; a change that waits puts its own line on top. */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, record, text } from '../core/text/decode.ts';
+import { decimal, flag, record, text } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
 
 export interface HistoryEntry {
@@ -10,6 +10,8 @@ export interface HistoryEntry {
   readonly createdBy: string;
   /** Not told by the server yet; the next copy of the record from there replaces it. */
   readonly isPending: boolean;
+  /** When the user made a pending change, as its write says it; 0 for what the server tells. */
+  readonly tz: number;
 }
 
 export function decodeHistoryEntry(value: unknown): HistoryEntry {
@@ -21,6 +23,7 @@ export function decodeHistoryEntry(value: unknown): HistoryEntry {
     dateCreated: text(fields['dateCreated']),
     createdBy: text(fields['createdBy']),
     isPending: flag(fields['isPending']),
+    tz: decimal(fields['tz']),
   };
 }
 
@@ -31,5 +34,6 @@ export function pendingEntry(details: string, at: Date): HistoryEntry {
     dateCreated: dateToQor(at),
     createdBy: getPMO().username,
     isPending: true,
+    tz: at.getTime(),
   };
 }

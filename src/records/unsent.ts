@@ -1,17 +1,26 @@
-/** Which records hold changes that the server doesn't have yet: they are marked on every screen. */
-import { onQueue, unsentRecords } from '../core/queue/queue.ts';
+/** Which changes the server doesn't have: they are marked on every screen. */
+import { getRefusedCalls, onQueue, unsentRecords } from '../core/queue/queue.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
 
-/** Tells where they are stored, now and whenever the queue has moved, until the signal ends. */
-export function onUnsent(
-  listener: (keys: ReadonlySet<string>) => void,
-  signal: AbortSignal,
-): Promise<void> {
-  let latest = 0;
-  async function tell(): Promise<void> {
-    const turn = (latest += 1);
-    const keys = await unsentRecords();
-    if (turn === latest && !signal.aborted) listener(keys);
-  }
-  onQueue(() => void tell(), signal);
-  return tell();
+/** Tells where the records are stored whose changes wait. */
+export const onUnsent = tells(unsentRecords);
+
+/** Tells which changes the server has refused for good. */
+export const onRefused = tells(async (): Promise<readonly QueuedWrite[]> => {
+  const calls = await getRefusedCalls();
+  return calls.flatMap(({ call }) => call ?? []);
+});
+
+/** Now and whenever the queue has moved, until the signal ends. */
+function tells<T>(read: () => Promise<T>) {
+  return (listener: (now: T) => void, signal: AbortSignal): Promise<void> => {
+    let latest = 0;
+    async function tell(): Promise<void> {
+      const turn = (latest += 1);
+      const now = await read();
+      if (turn === latest && !signal.aborted) listener(now);
+    }
+    onQueue(() => void tell(), signal);
+    return tell();
+  };
 }

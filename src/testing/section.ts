@@ -28,6 +28,7 @@ export async function showSection<T extends Editable, Known>(
     session: getPMO(),
     now: 0,
     isUnsent: false,
+    refused: [],
   } as Scene<T, Known>;
   const leave = new AbortController();
   onTestFinished(() => leave.abort());

@@ -51,7 +51,7 @@ export function recordScreen({
       // It comes with all of its building; only one that is missing or not whole is asked for.
       renew: async (_, signal) => {
         const stored = await readEquipment(id);
-        if (!stored || stored.isPartial) await find(signal);
+        return stored && !stored.isPartial ? stored : (await find(signal))[0];
       },
     },
     know: async (equipment) => ({

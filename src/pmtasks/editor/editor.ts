@@ -24,7 +24,7 @@ import { workClock } from './sections/work-clock.ts';
 import { work } from './work/work.ts';
 
 const HISTORY = { section: 'liHistoryPM', list: 'historyListPM' };
-const history = ({ record, isUnsent }: Scene) => historySection(HISTORY, record.history, isUnsent);
+const history = (scene: Scene) => historySection(HISTORY, scene);
 
 export const PM_TASK: RecordScreen<PMTask, Known> = {
   name: 'pm',

@@ -5,6 +5,7 @@
  */
 import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
+import type { QueuedWrite } from '../../core/queue/write.ts';
 import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
@@ -12,9 +13,10 @@ import { goBackBy } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
-import { onUnsent } from '../unsent.ts';
+import { onRefused, onUnsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
+import { notice } from './notice.ts';
 import type { Editor, MakeSection, Places } from './section.ts';
 import './editor.css';
 
@@ -59,6 +61,9 @@ export async function editRecord<T extends Editable, Known>(
   let making: Promise<readonly Places<T, Known>[]> | undefined;
   let sections: readonly Places<T, Known>[] = [];
   let unsent: ReadonlySet<string> = new Set();
+  let refused: readonly QueuedWrite[] = [];
+  /** The server has no such record for this user. */
+  let isGone = false;
 
   function make(record: T): Promise<readonly Places<T, Known>[]> {
     const editor: Editor<T> = {
@@ -99,10 +104,17 @@ export async function editRecord<T extends Editable, Known>(
   function redraw(): void {
     if (!shown || signal.aborted) return;
     const { record, known } = shown;
-    const isUnsent = unsent.has(kind.key(record.serviceRequestId));
-    const scene = { ...known, record, session: getPMO(), now: Date.now(), isUnsent };
+    const keys = [record.serviceRequestId, lastingId(record)].map(kind.key);
+    const scene = {
+      ...known,
+      record,
+      session: getPMO(),
+      now: Date.now(),
+      isUnsent: unsent.has(keys[0]!),
+      refused: refused.filter(({ about = '' }) => keys.includes(about)),
+    };
     const draw = (place: keyof Places<T, Known>) =>
-      sections.map((section) => {
+      (isGone && place !== 'content' ? [] : sections).map((section) => {
         try {
           return section[place]?.(scene) ?? nothing;
         } catch (error) {
@@ -113,9 +125,11 @@ export async function editRecord<T extends Editable, Known>(
     const focused = document.activeElement;
     render(screen.title(record), host.title);
     render(draw('sign'), host.signs);
-    render(draw('next'), host.actions);
+    render([notice(noun, isGone, scene.refused.length > 0), draw('next')], host.actions);
     render(
-      html`<div id="${name}Accordian" class="sections">${draw('content')}</div>`,
+      html`<fieldset id="${name}Accordian" class="sections" ?disabled=${isGone}>
+        ${draw('content')}
+      </fieldset>`,
       host.content,
     );
     // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
@@ -130,14 +144,24 @@ export async function editRecord<T extends Editable, Known>(
     unsent = keys;
     redraw();
   }, signal);
+  void onRefused((writes) => {
+    refused = writes;
+    redraw();
+  }, signal);
+  async function renew(...asked: Parameters<typeof kind.renew>): Promise<T | undefined> {
+    const found = await kind.renew(...asked);
+    isGone = !found;
+    redraw();
+    return found;
+  }
   function offerReload(): void {
     if (shown || signal.aborted) return;
-    missing(screen, host.content, signal, async () => {
+    missing(screen, isGone, host.content, signal, async () => {
       await show(await kind.read(id));
       offerReload();
     });
   }
   const also = () => (latest && screen.knownFrom?.(latest)) ?? [];
-  await follow({ ...kind, also }, id, show, signal);
+  await follow({ ...kind, renew, also }, id, show, signal);
   offerReload();
 }

@@ -4,14 +4,15 @@
  * changes have arrived there.
  */
 import { onChanged } from '../../core/store/store.ts';
+import { quietly } from '../../sync/engine/failure.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 
 export interface Source<T> {
   /** Where a record is kept. */
   readonly key: (id: string) => string;
   readonly read: (id: string) => Promise<T | undefined>;
-  /** Reads it anew from the server, unless what is stored is newer. */
-  readonly renew: (id: string, signal: AbortSignal) => Promise<unknown>;
+  /** Reads it anew from the server, unless what is stored is newer. Undefined when the server has none. */
+  readonly renew: (id: string, signal: AbortSignal) => Promise<T | undefined>;
   /** What else changes what is shown of it. */
   readonly also?: () => readonly string[];
 }
@@ -35,8 +36,11 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     const turn = (latest += 1);
     const record = await read(id);
     if (turn !== latest || signal.aborted) return;
-    // One that has left the device stays readable for whoever has it open.
-    if (!record && keys.length > 0) return;
+    if (!record && keys.length > 0) {
+      // One that has left the device stays readable for whoever has it open; the server says why it left.
+      void quietly(renew(id, signal));
+      return;
+    }
     keys = [key(id), key(record?.serviceRequestId ?? id)];
     await show(record);
   }

@@ -7,6 +7,7 @@ import { icon } from '../../kit/views/icons.ts';
 import { progress } from '../../kit/views/states.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Watcher } from '../../sync/engine/run.ts';
+import { gone } from './notice.ts';
 
 /** Reads what there is anew, and tells how far it is. */
 export type Reload = (signal: AbortSignal, watcher: Watcher) => Promise<unknown>;
@@ -17,9 +18,10 @@ interface Missing {
   readonly reload: Reload;
 }
 
-/** `goOn` comes after the user has had all records of the kind read anew. */
+/** `isGone` where the server was asked; `goOn` comes after the user has had all records of the kind read anew. */
 export function missing(
   { name, noun, reload }: Missing,
+  isGone: boolean,
   place: HTMLElement,
   signal: AbortSignal,
   goOn: () => Promise<void>,
@@ -38,12 +40,19 @@ export function missing(
     }
   }
 
+  const [title, text] = isGone
+    ? [gone(noun), 'Reload your data to see what there is now.']
+    : [
+        'Oops! Something went wrong.',
+        `This ${noun} is not on your device. Reload your data to get it from the server.`,
+      ];
+
   function draw(state: unknown): void {
     render(
       html`<div id="${name}Error" class="message failed" role="alert">
         ${icon('warning')}
-        <strong>Oops! Something went wrong.</strong>
-        <p>This ${noun} is not on your device. Reload your data to get it from the server.</p>
+        <strong>${title}</strong>
+        <p>${text}</p>
         ${state}
         <button id="btnReload${name.toUpperCase()}Data" class="main" @click=${tap(readAnew)}>
           Reload Data

@@ -3,6 +3,7 @@
  * the user has chosen there stays; it draws itself from the scene alone. It knows no other section:
  * what it changes, all see in the next scene.
  */
+import type { QueuedWrite } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
@@ -15,6 +16,8 @@ export type Scene<T, Known> = Known & {
   readonly now: number;
   /** Whether changes wait to be sent. */
   readonly isUnsent: boolean;
+  /** The changes that the server has refused for good. */
+  readonly refused: readonly QueuedWrite[];
 };
 
 /** What it shows of the scene, or nothing. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
-import { getCalls } from '../../core/queue/queue.ts';
+import { getCalls, hasCalls } from '../../core/queue/queue.ts';
 import { allowSending } from '../../core/queue/users.ts';
 import { setMode } from '../../core/modes.ts';
 import { updatePMO } from '../../core/session/session.ts';
@@ -31,6 +31,8 @@ const ORDER = {
 
 /** What the server has of the work order; undefined while it can't be reached. */
 let server: (() => object[] | Promise<object[]>) | undefined;
+/** Whether it takes no change. */
+let refuses: boolean;
 let said: readonly string[];
 let leave = new AbortController();
 
@@ -41,6 +43,7 @@ beforeEach(async () => {
 
 async function start(): Promise<void> {
   server = undefined;
+  refuses = false;
   ({ said } = await startClient({
     session: {
       partyId: ME,
@@ -49,7 +52,8 @@ async function start(): Promise<void> {
       workOrderEdit: true,
       showFlags: true,
     },
-    async server() {
+    async server({ fsbmt }) {
+      if (fsbmt && refuses) return { success: false };
       const data = await server?.();
       return data && { success: true, data };
     },
@@ -254,6 +258,31 @@ test('A work order that has left the device stays readable, and so does what is 
   expect(await getCalls()).toHaveLength(1);
 });
 
+test('One that the office has removed offers nothing more, and says what came to nothing', async () => {
+  await edit();
+  type('txtCommentAddComment', 'Pending parts');
+  find('btnAddCommentAddComment')!.click();
+  await shows('historyList', 'COMMENT "PENDING PARTS" PENDING');
+
+  server = () => [];
+  refuses = true;
+  allowSending();
+  await hasCalls();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  await hasCalls();
+  now.mockRestore();
+  await shows('historyList', 'COMMENT "PENDING PARTS" REFUSED');
+  await vi.waitFor(() => expect(document.body.innerText).toContain('no longer there'));
+  expect(find('btnAddCommentAddComment')!.matches(':disabled')).toBe(true);
+  expect(find('woEnd')).toBeNull();
+
+  // The office has brought it back.
+  server = () => [{ ...ORDER, fcode: 2 }];
+  await delKV(workOrders.key('17'));
+  await shows('woEnd');
+  expect(find('btnAddCommentAddComment')!.matches(':disabled')).toBe(false);
+});
+
 test('Without its building a work order is shown, less what needs it', async () => {
   await delKV(getBuildingTag('40'));
   await edit();
@@ -272,6 +301,10 @@ test('Only a work order that neither the device nor the server has is missing', 
   await shows('woError', 'Reload Data');
   find('btnReloadWOData')!.click();
   await isTold('You must be online');
+  server = () => [];
+  await edit('99');
+  await shows('woError', 'no longer there');
+  server = undefined;
   await edit();
   type('txtCommentAddComment', 'Still wet');
   find('btnAddCommentAddComment')!.click();

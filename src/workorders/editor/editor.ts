@@ -33,7 +33,7 @@ import { workClock } from './sections/work-clock.ts';
 import './editor.css';
 
 const HISTORY = { section: 'liHistory', list: 'historyList' };
-const history = ({ record, isUnsent }: Scene) => historySection(HISTORY, record.history, isUnsent);
+const history = (scene: Scene) => historySection(HISTORY, scene);
 
 export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',

@@ -74,7 +74,10 @@ export async function codingsSection({ draftKey, signal, save, redraw }: Editor)
     say(STRINGS.NEW_CODINGS_CRT);
   }
 
-  function row({ id, amount, propertyId, accountNum, jobNumber, costCode }: Coding) {
+  function row(
+    { id, amount, propertyId, accountNum, jobNumber, costCode }: Coding,
+    isUnsent: boolean,
+  ) {
     const parts = [
       [STRINGS.PROPERTY_ID, propertyId],
       [STRINGS.ACCOUNT_NUMBER, accountNum],
@@ -88,7 +91,7 @@ export async function codingsSection({ draftKey, signal, save, redraw }: Editor)
       </span>
       ${
         isPlaceholder(id)
-          ? html`<span class="badges">${badge(WAITING)}</span>`
+          ? html`<span class="badges">${isUnsent ? badge(WAITING) : nothing}</span>`
           : html`<button class="plain" @click=${tap(() => save(removeCoding(id)))}>
               ${icon('trash', `Remove the coding of $${amount}`)}
             </button>`
@@ -112,7 +115,11 @@ export async function codingsSection({ draftKey, signal, save, redraw }: Editor)
           codings.length > 0
             ? html`<strong>${STRINGS.JOB_CODES}</strong>
                 <ul class="rows" id="edit_wo_coding_section">
-                  ${repeat(codings, ({ id }) => id, row)}
+                  ${repeat(
+                    codings,
+                    ({ id }) => id,
+                    (coding) => row(coding, scene.isUnsent),
+                  )}
                 </ul>`
             : nothing
         }
