@@ -6,6 +6,7 @@
  *     sections: [filesSection({ suffix: 'WO', mayAdd: ({ record }) => … })],
  */
 import { html, nothing } from 'lit-html';
+import { photoOf } from '../core/queue/write.ts';
 import type { Coordinates } from '../device/services.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
@@ -77,7 +78,10 @@ export function filesSection<T extends Filed, Known extends Files>(
     }
 
     return (scene) => {
-      files = scene.files;
+      const noes = new Set(scene.refused.map(photoOf));
+      files = scene.files.map((file) =>
+        noes.has(file.link) ? { ...file, unsent: 'refused' } : file,
+      );
       follow();
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>

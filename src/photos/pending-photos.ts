@@ -68,8 +68,8 @@ export interface RecordWithFiles {
 
 /** A file of a record, or a photo on its way there. */
 export interface RecordFile extends Attachment {
-  /** Whether it waits to be sent. */
-  readonly isWaiting: boolean;
+  /** Why the server doesn't have it yet. */
+  readonly unsent?: 'waiting' | 'refused';
 }
 
 /** The record's files and after them its pending photos, in the order in which they were taken. */
@@ -83,10 +83,13 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
     byId,
   );
   return [
-    ...listed.map((file) => ({ ...file, isWaiting: false })),
+    ...listed,
     ...pending
       .filter(({ uniqueDocumentId }) => !byId.has(uniqueDocumentId))
-      .map((photo) => ({ ...decodeAttachment(photo), isWaiting: photo.sentAt === undefined })),
+      .map((photo) => ({
+        ...decodeAttachment(photo),
+        ...(photo.sentAt === undefined && { unsent: 'waiting' as const }),
+      })),
   ];
 }
 

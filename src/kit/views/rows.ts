@@ -33,6 +33,9 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
 
+/** The same, where the server has said no for good. */
+export const REFUSED: Badge = { label: 'Refused by the server', icon: 'warning', tone: 'bad' };
+
 export function row({
   id,
   sign,

@@ -5,7 +5,7 @@ import { readSettings } from '../../core/session/settings.ts';
 import { formatDt } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { badge, WAITING, type Badge } from '../../kit/views/rows.ts';
+import { badge, REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
 import { thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
 import { isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';
@@ -78,7 +78,7 @@ function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): Temp
 }
 
 function stateOf(file: RecordFile, { kept, isHighRes }: Shelf): Badge[] {
-  if (file.isWaiting) return [WAITING];
+  if (file.unsent) return [file.unsent === 'refused' ? REFUSED : WAITING];
   const path = usualSize(file, isHighRes);
   if (isDrawn(file) || kept.has(path)) return [];
   return [{ label: isComing(path) ? 'Downloading...' : 'Download Pending...', icon: 'download' }];

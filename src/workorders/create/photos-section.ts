@@ -19,10 +19,7 @@ export function photosSection(
   shelf: Shelf,
   redraw: () => void,
 ) {
-  const given = (begun.seed.documents ?? []).map((file) => ({
-    ...decodeAttachment(file),
-    isWaiting: false,
-  }));
+  const given = (begun.seed.documents ?? []).map(decodeAttachment);
 
   async function add(): Promise<void> {
     await ask('pagePhotoOverlay', {
@@ -45,6 +42,5 @@ export function photosSection(
 }
 
 function toFile({ address, comment, dateAdded }: EnteredPhoto): RecordFile {
-  const file = { isPhoto: true, link: address, notes: comment, dateAdded };
-  return { ...decodeAttachment(file), isWaiting: false };
+  return decodeAttachment({ isPhoto: true, link: address, notes: comment, dateAdded });
 }

@@ -6,11 +6,14 @@ import { setMode } from '../../core/modes.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { uploadPhotos } from '../../photos/upload.ts';
 import { editRecord } from '../../records/editor/editor.ts';
+import { save } from '../../records/save.ts';
 import { startClient } from '../../testing/client.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
-import { decodeWorkOrder, prepareWOforList } from '../work-order.ts';
+import { WORK_ORDERS } from '../saving.ts';
+import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
 
 const ME = 7501;
@@ -259,7 +262,14 @@ test('A work order that has left the device stays readable, and so does what is 
 });
 
 test('One that the office has removed offers nothing more, and says what came to nothing', async () => {
+  const order = (await workOrders.read('17'))!;
+  // Its file is gone: the server isn't even asked.
+  const photo = { address: 'lost.jpg', comment: 'Wet', isPublic: false };
+  const { writes, alongside } = await uploadPhotos<WorkOrder>(order, [photo]);
+  await save(WORK_ORDERS, order, writes, alongside);
   await edit();
+  find('liPhotosWO')!.setAttribute('open', '');
+  await shows('tblPhotosWO', 'Refused by the server');
   type('txtCommentAddComment', 'Pending parts');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'COMMENT "PENDING PARTS" PENDING');
