@@ -2,7 +2,7 @@
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import type { Place } from '../../../kit/pages.ts';
+import { goBackBy, type Place } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
 import { signaturePad } from './signature-pad.ts';
 import './add-signature-page.css';
@@ -18,20 +18,20 @@ export interface Signature {
 
 declare module '../../../kit/pages.ts' {
   interface Pages {
-    pageAddSignature: { readonly title: string };
-  }
-  interface Answers {
-    pageAddSignature: Signature;
+    pageAddSignature: {
+      readonly title: string;
+      /** Until it is kept for good it stays on screen: whoever has signed may be gone. */
+      readonly keep: (signature: Signature) => Promise<void>;
+    };
   }
 }
 
 export function pageAddSignatureLoaded({
   page,
-  args,
-  answer,
+  args: { title, keep },
   signal,
 }: Place<'pageAddSignature'>): void {
-  getDOM('addSigTitle').textContent = args.title;
+  getDOM('addSigTitle').textContent = title;
   const [clear, first, last] = [
     getDOM('btnClearSignature', HTMLButtonElement),
     getDOM('txtSigFirstName', HTMLInputElement),
@@ -47,6 +47,7 @@ export function pageAddSignatureLoaded({
     if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
     if (!firstName.trim()) return nalert(STRINGS.FIRSTNAME_IS_REQUIRED);
     if (!lastName.trim()) return nalert(STRINGS.LASTNAME_IS_REQUIRED);
-    await answer({ png: pad.png(), firstName, lastName });
+    await keep({ png: pad.png(), firstName, lastName });
+    if (!signal.aborted) await goBackBy(1);
   });
 }

@@ -1,14 +1,17 @@
 /** Has somebody on site sign for a work order, from wherever the user is asked for it. */
 import { say } from '../../../kit/news.ts';
-import { ask } from '../../../kit/pages.ts';
+import { transition } from '../../../kit/pages.ts';
 import { save } from '../../../records/save.ts';
 import { WORK_ORDERS } from '../../saving.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { addSignature } from '../changes.ts';
 
 export async function sign(order: WorkOrder): Promise<void> {
-  const signed = await ask('pageAddSignature', { title: order.buildingName });
-  if (!signed) return;
-  await save(WORK_ORDERS, order, addSignature(signed, order));
-  say('Signature saved');
+  await transition('pageAddSignature', {
+    title: order.buildingName,
+    async keep(signature) {
+      await save(WORK_ORDERS, order, addSignature(signature, order));
+      say('Signature saved');
+    },
+  });
 }

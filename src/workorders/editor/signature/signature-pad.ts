@@ -23,7 +23,8 @@ export function signaturePad(
 ): SignaturePad {
   const pen = canvas.getContext('2d')!;
   let strokes: Stroke[] = [];
-  let stroke: Stroke | undefined;
+  /** By the pointer that draws them: a hand that rests on the screen must not bend the line of the finger. */
+  const growing = new Map<number, Stroke>();
 
   function draw(): void {
     const { width, height } = canvas;
@@ -43,23 +44,23 @@ export function signaturePad(
     }
   }
 
-  function take({ offsetX, offsetY }: PointerEvent): void {
+  function take({ pointerId, offsetX, offsetY }: PointerEvent): void {
+    const stroke = growing.get(pointerId);
     if (!stroke) return;
     stroke.points.push({ x: offsetX - stroke.width / 2, y: offsetY - stroke.height / 2 });
     draw();
   }
 
-  function lift(): void {
-    if (!stroke) return;
-    stroke = undefined;
-    changed();
+  function lift({ pointerId }: PointerEvent): void {
+    if (growing.delete(pointerId)) changed();
   }
 
   Object.assign(canvas, {
     onpointerdown(event: PointerEvent) {
       canvas.setPointerCapture(event.pointerId);
-      stroke = { width: canvas.clientWidth, height: canvas.clientHeight, points: [] };
+      const stroke = { width: canvas.clientWidth, height: canvas.clientHeight, points: [] };
       strokes.push(stroke);
+      growing.set(event.pointerId, stroke);
       take(event);
     },
     onpointermove: take,

@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ask, registerPages, resetTo } from '../../../kit/pages.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { StorageFailure } from '../../../device/services.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
+import type { Signature } from './add-signature-page.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
@@ -16,23 +19,23 @@ beforeEach(async () => {
   await resetTo('pageMenu');
 });
 
-async function open() {
-  const answer = ask('pageAddSignature', { title: 'Harbor Square' });
+async function open(keep: (signature: Signature) => Promise<void> = async () => {}) {
+  await transition('pageAddSignature', { title: 'Harbor Square', keep });
   // Drawn once its size is known.
   await vi.waitFor(() => expect(canvas().width).toBe(canvas().clientWidth * devicePixelRatio));
-  return { answer };
+}
+
+function touch(type: 'down' | 'move' | 'up', at: number, pointerId = 1): void {
+  vi.spyOn(canvas(), 'setPointerCapture').mockImplementation(() => {});
+  const { left, top } = canvas().getBoundingClientRect();
+  const place = { clientX: left + at, clientY: top + at };
+  canvas().dispatchEvent(new PointerEvent(`pointer${type}`, { ...place, pointerId }));
 }
 
 function stroke(): void {
-  vi.spyOn(canvas(), 'setPointerCapture').mockImplementation(() => {});
-  const { left, top } = canvas().getBoundingClientRect();
-  const at = (type: string, x: number) =>
-    canvas().dispatchEvent(
-      new PointerEvent(type, { clientX: left + x, clientY: top + x, pointerId: 1 }),
-    );
-  at('pointerdown', 30);
-  at('pointermove', 80);
-  at('pointerup', 80);
+  touch('down', 30);
+  touch('move', 80);
+  touch('up', 80);
 }
 
 /** How many dots of the canvas are dark. */
@@ -43,7 +46,9 @@ function ink(): number {
 }
 
 test('What is missing is said, one after the other, and nothing entered is lost', async () => {
-  const { answer } = await open();
+  const keep = vi.fn(async (_: Signature) => {});
+  keep.mockRejectedValueOnce(new StorageFailure('full', 'no room'));
+  await open(keep);
   const save = () => find('#btnSaveSignature').click();
   const says = async (words: string) => {
     await vi.waitFor(() => expect(said.at(-1)).toBe(words));
@@ -59,8 +64,13 @@ test('What is missing is said, one after the other, and nothing entered is lost'
   await says('Last name is required.');
   find<HTMLInputElement>('#txtSigLastName').value = 'Lee ';
   save();
-  expect(await answer).toMatchObject({ firstName: 'Ann', lastName: 'Lee ' });
-  expect((await answer)!.png).toMatch(/^iVBORw0KGgo/);
+  await says(STRINGS.NOT_SAVED_FULL);
+  expect(currentPage()).toBe('pageAddSignature');
+  save();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  const signed = keep.mock.lastCall![0];
+  expect(signed).toMatchObject({ firstName: 'Ann', lastName: 'Lee ' });
+  expect(signed.png).toMatch(/^iVBORw0KGgo/);
 });
 
 test('A signature survives turning the phone, until it is cleared', async () => {
@@ -73,4 +83,16 @@ test('A signature survives turning the phone, until it is cleared', async () => 
   expect(ink()).toBeGreaterThan(0);
   find('#btnClearSignature').click();
   await vi.waitFor(() => expect(ink()).toBe(0));
+});
+
+test('A hand that comes to rest on the screen does not bend the line', async () => {
+  await open();
+  stroke();
+  const alone = ink();
+  find('#btnClearSignature').click();
+  await vi.waitFor(() => expect(ink()).toBe(0));
+  touch('down', 30);
+  touch('down', 170, 2);
+  touch('move', 80);
+  expect(ink()).toBeLessThan(1.5 * alone);
 });
