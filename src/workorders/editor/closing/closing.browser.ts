@@ -134,3 +134,13 @@ test('Who turns back on the way has sent nothing, and finds summary and answers 
   await press('btnSaveFormGlobal');
   expect((await field('q1')).value).toBe('20');
 });
+
+test('What somebody else has ended meanwhile is not ended again', async () => {
+  await type(SUMMARY, 'All dry again');
+  await commit([
+    [workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, status: 'Cancelled' }] })],
+  ]);
+  await press('btnSaveCompleteWOSummary');
+  await vi.waitFor(() => expect(said).toEqual(['This work order is cancelled already.']));
+  expect(await sent()).toEqual([]);
+});

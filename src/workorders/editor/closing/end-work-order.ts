@@ -4,6 +4,7 @@
  */
 import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
@@ -18,7 +19,7 @@ import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
 import { askDue } from './due.ts';
-import { endOf, faultsIn, isCompletion, type Case, type Way } from './rules.ts';
+import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Way } from './rules.ts';
 
 export interface ToEnd {
   /** As it is on screen. */
@@ -52,6 +53,10 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
     },
     faultsIn: (record, text) => faultsIn(way, record, text),
     async end({ order: now }, summary, removal) {
+      if (hasEnded(way, now)) {
+        await nalert(`This work order is ${now.status.toLowerCase()} already.`);
+        return false;
+      }
       const due = await askDue(now, way, drafts);
       if (!due) return false;
       const writes = [...due, endWork(way, summary)];

@@ -17,6 +17,11 @@ export const isCompletion = (way: Way) => way === 'submitCommentandComplete';
 /** What the work order is then. */
 export const endOf = (way: Way) => (isCompletion(way) ? 'Completed' : 'Closed');
 
+/** Whether somebody else was faster. One that is completed can still be closed from its status. */
+export function hasEnded(way: Way, { status }: WorkOrder): boolean {
+  return ['Closed', 'Cancelled', ...(way === 'closeTask' ? [] : ['Completed'])].includes(status);
+}
+
 export interface Case {
   readonly order: WorkOrder;
   readonly building: Building | undefined;
