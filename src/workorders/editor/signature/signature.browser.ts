@@ -46,7 +46,7 @@ function ink(): number {
 }
 
 test('What is missing is said, one after the other, and nothing entered is lost', async () => {
-  const keep = vi.fn(async (_: Signature) => {});
+  const keep = vi.fn<(signature: Signature) => Promise<void>>();
   keep.mockRejectedValueOnce(new StorageFailure('full', 'no room'));
   await open(keep);
   const save = () => find('#btnSaveSignature').click();
