@@ -36,6 +36,8 @@ export interface EditableKind<T extends Editable> {
   readonly subTT: string;
   /** The parameter that names the building: `id_site` where nothing is said. */
   readonly site?: string;
+  /** Whether each element of a list is a parameter of its own: one that joins them where nothing is said. */
+  readonly useDoubleNames?: boolean;
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
   reference(record: T): Reference;
@@ -102,6 +104,7 @@ export async function create<T extends Editable>(
       [`${name}_externalMapping`]: id,
     },
     { module_name: kind.bucket(record), about: kind.key(id), creates: id },
+    kind.useDoubleNames,
   );
   const created = changed(record, writes, at);
   await makeCall(
@@ -131,6 +134,7 @@ function callsOf<T extends Editable>(
         about: kind.key(record.serviceRequestId),
         ...(enclosed && { enclosed }),
       },
+      kind.useDoubleNames,
     ),
   );
 }

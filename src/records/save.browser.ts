@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { getCalls } from '../core/queue/queue.ts';
+import { startClient } from '../testing/client.ts';
+import { save, type Editable, type EditableKind } from './save.ts';
+
+const KIND: EditableKind<Editable> = {
+  subTT: 'UpdateWO',
+  bucket: () => 'workorders',
+  reference: ({ serviceRequestId: id }) => ({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
+  key: (id) => `wo_${id}`,
+  change: async () => [],
+};
+
+test.each<[string, Partial<EditableKind<Editable>>, string]>([
+  ['has nothing to say', {}, 'ticked=1,2&subTT=UpdateWO&sr=17&id_site=40&'],
+  [
+    'has its own names',
+    { subTT: 'UpdateIns', site: 'site_id' },
+    '&subTT=UpdateIns&sr=17&site_id=40&',
+  ],
+  ['repeats the names of lists', { useDoubleNames: true }, 'ticked=1&ticked=2&'],
+])('a write goes out as its kind of record wants it: one that %s', async (_, own, part) => {
+  await startClient();
+  const record = { serviceRequestId: '17', externalMapping: '', buildingId: '40' };
+  await save({ ...KIND, ...own }, record, { parameters: { ticked: [1, 2] } });
+  const [call] = await getCalls();
+  expect(call!.url).toContain(part);
+});
