@@ -1,15 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { TABLES } from '../core/store/database.ts';
 import { commit, getKV } from '../core/store/store.ts';
-import { provide } from '../device/bridge.ts';
 import { useSmallDisk } from '../device/web/small-disk.ts';
-import { webServices } from '../device/web/services.ts';
+import { startClient } from '../testing/client.ts';
 import { draft, hasUnsavedInput } from './drafts.ts';
 
 let visit: AbortController;
 
-beforeEach(() => {
-  provide(webServices({ database: `drafts-${crypto.randomUUID()}`, tables: TABLES }));
+beforeEach(async () => {
+  await startClient();
   visit = new AbortController();
   return () => visit.abort();
 });
@@ -47,7 +45,7 @@ test('It is kept at once when the tab is hidden, before the page may be gone', a
 
 test('On a full disk it outlives at least a way back', async () => {
   await useSmallDisk(200_000);
-  provide(webServices({ database: 'drafts', tables: TABLES }));
+  await startClient();
   const comment = 'Valve replaced. '.repeat(50_000);
   (await openDraft()).change({ comment });
   const later = await comeBack();

@@ -7,7 +7,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { letIn } from '../core/queue/users.ts';
 import { setOnline } from '../core/requests/online.ts';
-import { setPMO } from '../core/session/session.ts';
+import { clearPMO, setPMO } from '../core/session/session.ts';
 import { beginStay, endStay } from '../core/session/stay.ts';
 import { TABLES, transact } from '../core/store/database.ts';
 import { announce } from '../core/store/store.ts';
@@ -20,8 +20,8 @@ import { webTransfer } from '../device/web/transfer.ts';
 export type Asked = Readonly<Record<string, string>>;
 
 interface TestClient {
-  /** What the login has said of the user, beside their id. */
-  readonly session?: object;
+  /** What the login has said of the user, beside their id; null where nobody has logged in yet. */
+  readonly session?: object | null;
   /** Answers JSON data, a text, a file, an HTTP status, or undefined when there is no network. */
   readonly server?: (asked: Asked, url: string) => unknown;
   /** The button that the user presses in a dialog, from 1. */
@@ -72,6 +72,8 @@ export async function startClient({
   onTestFinished(() => void vi.unstubAllGlobals());
   setOnline(true);
   onTestFinished(forgetMemory);
+  clearPMO();
+  if (!session) return { said };
   await setPMO({ userId: 7, endpoint: 'server.example', ...session });
   beginStay();
   onTestFinished(endStay);

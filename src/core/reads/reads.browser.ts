@@ -1,31 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
-import { TABLES } from '../store/database.ts';
+import { expect, test, vi } from 'vitest';
+import { startClient, type Asked } from '../../testing/client.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
-import { setPMO } from '../session/session.ts';
+import { updatePMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
 import { getPropsReq } from '../queue/write.ts';
 import { getMyWorkOrders } from '../requests/builders.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
 
 let online: boolean;
-
-beforeEach(async () => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
-  online = true;
-  vi.stubGlobal('fetch', async (url: string) => {
-    if (!online) throw new TypeError('no network');
-    return Object.defineProperty(new Response('{}'), 'url', { value: url });
-  });
-  await setPMO({ userId: 'ann', endpoint: 'server.example' });
-  await letIn({ login: 'ann@example.com', logIn: async () => true });
-});
-
-afterEach(() => {
-  vi.unstubAllGlobals();
-});
 
 async function change(
   key: string,
@@ -56,6 +39,7 @@ test.each([
   ['is a photo', nothing, () => change('order', { enclosed: { photo: 'photo' } }), true],
 ])('a reply is stored unless a change may be missing in it: one that %s', async (...row) => {
   const [, before, meanwhile, stored] = row;
+  await startClient({ server: () => (online ? {} : undefined) });
   await before();
   const since = await beginRead();
   await meanwhile();
@@ -76,25 +60,21 @@ test.each([
   expect(list).toBe('theirs');
 });
 
-const YES = '{"success":true}';
-const NO = '{"success":false}';
-
 test.each([
-  ['is made again after a new login when the session has died', false, true, 3, YES],
-  ['stays denied while nobody can log in', false, false, 2, NO],
-  ['stays denied while the session lives', true, true, 2, NO],
-])('a read that the server denies %s', async (_, isAlive, mayLogIn, requests, reply) => {
+  ['is made again after a new login when the session has died', false, true, 3, true],
+  ['stays denied while nobody can log in', false, false, 2, false],
+  ['stays denied while the session lives', true, true, 2, false],
+])('a read that the server denies %s', async (_, isAlive, mayLogIn, requests, success) => {
+  const server = vi.fn(({ QTOK, sr }: Asked) => ({
+    success: QTOK === 'new' || (sr === '1' && isAlive),
+  }));
+  await startClient({ server });
   const logIn = async () => {
-    if (mayLogIn) await setPMO({ userId: 'ann', endpoint: 'server.example', QTOK: 'new' });
+    if (mayLogIn) await updatePMO({ QTOK: 'new' });
     return mayLogIn;
   };
   await letIn({ login: 'ann@example.com', logIn });
-  const fetch = vi.fn(async (url: string, { headers }: RequestInit) => {
-    const isProbe = url.includes('sr=1');
-    const isDone = new Headers(headers).get('QTOK') === 'new' || (isProbe && isAlive);
-    return Object.defineProperty(new Response(isDone ? YES : NO), 'url', { value: url });
-  });
-  vi.stubGlobal('fetch', fetch);
-  expect(await makeUpdateRequest(getMyWorkOrders(true))).toBe(reply);
-  expect(fetch).toHaveBeenCalledTimes(requests);
+  const reply = await makeUpdateRequest(getMyWorkOrders(true));
+  expect(JSON.parse(reply)).toEqual({ success });
+  expect(server).toHaveBeenCalledTimes(requests);
 });

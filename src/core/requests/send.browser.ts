@@ -1,43 +1,34 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
-import { TABLES } from '../store/database.ts';
+import { startClient } from '../../testing/client.ts';
 import { setMode } from '../modes.ts';
-import { clearPMO } from '../session/session.ts';
 import { getQuickSizes } from './builders.ts';
-import { getIsOnline, isOnline, onOnline, setOnline } from './online.ts';
+import { getIsOnline, isOnline, onOnline } from './online.ts';
 import { clearRequestLog, readRequestLog } from './request-log.ts';
 import { makeDirectRequest } from './send.ts';
 
 let probes: number;
 /** Without a status there is no answer. */
 let server: { status?: number; reachable: boolean };
-const answered = (url: string, status: number, text = '{}') =>
-  Object.defineProperty(new Response(text, { status }), 'url', { value: url });
 
 /** The log keeps 50,000 characters of it, to the last one of the secret. */
 const REPLY = `{"data":"${'x'.repeat(49_975)}","QTOK":"secret"}`;
 
-beforeEach(() => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
-  clearPMO();
+beforeEach(async () => {
   probes = 0;
   server = { status: 200, reachable: true };
-  vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
-    signal?.throwIfAborted();
-    const isProbe = url.includes('sr=1');
-    if (isProbe) probes++;
-    const status = isProbe && server.reachable ? 200 : server.status;
-    if (!status) throw new TypeError('no network');
-    return answered(url, status, REPLY);
+  await startClient({
+    server({ sr }) {
+      const isProbe = sr === '1';
+      if (isProbe) probes++;
+      const status = isProbe && server.reachable ? 200 : server.status;
+      return status === 200 ? REPLY : status || undefined;
+    },
   });
-  setOnline(true);
 });
 
 afterEach(() => {
   setMode('emulatedOffline', false);
   setMode('chkDebugging', false);
-  vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
 
@@ -77,7 +68,6 @@ test('a request gives up after its time, sooner while the client believes itself
     times.push(time);
     return AbortSignal.abort(new DOMException('', 'TimeoutError'));
   });
-  vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => signal?.throwIfAborted());
   const patient = { ...getQuickSizes(), timeout: 42_000 };
   await expect(makeDirectRequest(patient)).rejects.toMatchObject({ reason: 'timeout' });
   expect(await getIsOnline()).toBe(false);

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { exec, provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
-import { TABLES } from '../store/database.ts';
+import { exec } from '../../device/bridge.ts';
+import { startClient } from '../../testing/client.ts';
 import { chooseEndpoint, restoreEndpoint } from './endpoint.ts';
 import { setMode } from '../modes.ts';
 import {
@@ -19,10 +18,9 @@ import { getKV, setKV } from '../store/store.ts';
 const ann = { userId: 1, name: 'Ann', endpoint: 'a.example', QTOK: 'anns-token' };
 const ben = { userId: 2, name: 'Ben', endpoint: 'a.example', QTOK: 'bens-token' };
 
-beforeEach(() => {
-  provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
+beforeEach(async () => {
   setMode('chkSyncModeValue', '');
-  clearPMO();
+  await startClient({ session: null });
 });
 
 test('before a login the calls go to the server chosen on this device', async () => {

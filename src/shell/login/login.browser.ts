@@ -3,17 +3,14 @@ import { VERSION } from '../../core/constants.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { setOnline } from '../../core/requests/online.ts';
 import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
-import { TABLES } from '../../core/store/database.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
-import { exec, provide } from '../../device/bridge.ts';
-import type { Dialogs } from '../../device/services.ts';
-import { webServices } from '../../device/web/services.ts';
+import { exec } from '../../device/bridge.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
 import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
@@ -25,33 +22,20 @@ const ANN = { user: 'ann@example.com', password: 'secret' };
 /** What the server is asked, by whose token, and what it says to a login. */
 let asked: string[];
 let hosts: string[];
-let answerLogin: (form: URLSearchParams) => object | Promise<object>;
+let answerLogin: () => object | Promise<object>;
 let online: boolean;
-let said: string[];
+let said: readonly string[];
 
-const dialogs: Dialogs = {
-  async alert(text) {
-    said.push(text);
-  },
-  async confirm(text) {
-    said.push(text);
-    return 2;
-  },
-  dismiss: async () => false,
-};
-
-async function serve(url: string, { headers, body }: RequestInit): Promise<Response> {
-  if (!online) throw new TypeError('no network');
-  const call = new URL(url);
-  const form = new URLSearchParams(body as string);
-  const isLogin = call.pathname.endsWith('/login');
-  const name = isLogin ? 'login' : form.has('logout') ? 'logout' : form.get('comment');
+function server({ QTOK, logout, comment }: Asked, url: string): unknown {
+  if (!online) return undefined;
+  const { host, pathname } = new URL(url);
+  const isLogin = pathname.endsWith('/login');
+  const name = isLogin ? 'login' : logout ? 'logout' : comment;
   if (name) {
-    asked.push(`${new Headers(headers).get('QTOK')} ${name}`);
-    hosts.push(call.host);
+    asked.push(`${QTOK} ${name}`);
+    hosts.push(host);
   }
-  const reply = isLogin ? await answerLogin(form) : { success: true };
-  return Object.defineProperty(new Response(JSON.stringify(reply)), 'url', { value: url });
+  return isLogin ? answerLogin() : { success: true };
 }
 
 const session = (id: number, more = {}) => ({
@@ -71,14 +55,11 @@ registerPages({
 registerData({ loaders: {}, lists: { buildings: async () => ['1'] } });
 
 beforeEach(async () => {
-  provide({ ...webServices({ database: crypto.randomUUID(), tables: TABLES }), Dialogs: dialogs });
-  vi.stubGlobal('fetch', serve);
   asked = [];
   hosts = [];
-  said = [];
   online = true;
   answerLogin = () => session(7);
-  setOnline(true);
+  ({ said } = await startClient({ session: null, server, press: () => 2 }));
   // The data of these users are on the device.
   for (const id of ['7', '8']) await setKV(versionKey(id), VERSION);
   await resetTo('pageLogin');
@@ -88,8 +69,6 @@ afterEach(async () => {
   online = true;
   if (currentPage() === 'pageMenu') await logOut();
   await hasCalls(true);
-  clearPMO();
-  vi.unstubAllGlobals();
 });
 
 const comment = (text: string) =>

@@ -1,18 +1,13 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { loadConfig } from '../../core/session/config.ts';
-import { TABLES } from '../../core/store/database.ts';
-import { provide } from '../../device/bridge.ts';
-import { webServices } from '../../device/web/services.ts';
+import { startClient } from '../../testing/client.ts';
 import { showRemoteConsole } from './remote-console.ts';
 
 const SCRIPT = 'https://console.example/console.js';
 
-beforeEach(() => provide(webServices({ database: crypto.randomUUID(), tables: TABLES })));
-
 async function configure(remoteConsole: object): Promise<void> {
-  vi.stubGlobal('fetch', async () => new Response(JSON.stringify({ remoteConsole })));
+  await startClient({ server: () => ({ remoteConsole }) });
   await loadConfig();
-  vi.unstubAllGlobals();
 }
 
 const loaded = () => document.querySelector<HTMLScriptElement>('#remoteConsole');
