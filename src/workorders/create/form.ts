@@ -101,7 +101,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known, see
   const contact = find(contacts, entered.contact);
   const isSelfReported = reportsItself && !tenant;
   return {
-    reporters: (seed.tenantId && tenant ? [tenant] : [first, ...offered]) as readonly Named[],
+    reporters: (seed.tenantId ? [tenant ?? first] : [first, ...offered]) as readonly Named[],
     tenant,
     contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],
     contact,

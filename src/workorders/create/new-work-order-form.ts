@@ -27,7 +27,7 @@ import { faultInJobCost } from './costs.ts';
 import { UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
-import { photosSection } from './photos-section.ts';
+import { photosSection, unsavedPhotoTo } from './photos-section.ts';
 import { positionSection } from './position-section.ts';
 import { newPlaceholder, saveNewWorkOrder } from './save.ts';
 import { tenantsOf } from './tenants.ts';
@@ -50,6 +50,7 @@ export async function newWorkOrderForm(
   const session = getPMO();
   const { module = '', id = '' } = given.opener ?? {};
   const draftKey = `newWO_${module}_${id}`;
+  const photoKey = `${draftKey}_photo`;
   const [typed, buildings] = await Promise.all([
     draft(draftKey, UNTOUCHED, signal),
     getPartialBuildingList('names'),
@@ -63,7 +64,7 @@ export async function newWorkOrderForm(
   const shelf = await shelfFor((seed.documents ?? []).map(decodeAttachment));
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
 
-  const photos = photosSection(typed, begun, draftKey, shelf, draw);
+  const photos = photosSection(typed, begun, photoKey, shelf, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
 
   function draw(): void {
@@ -136,7 +137,10 @@ export async function newWorkOrderForm(
     let order: WorkOrder;
     content.inert = true;
     try {
-      order = await saveNewWorkOrder(filled, session, [typed.removal]);
+      order = await saveNewWorkOrder(filled, session, [
+        typed.removal,
+        ...unsavedPhotoTo(placeholder, photoKey),
+      ]);
     } catch (error) {
       if (await leaveCreated()) return;
       throw error;
@@ -147,7 +151,11 @@ export async function newWorkOrderForm(
     say('Work order created!');
     await created(order);
   }
-  bindEvent(create, 'click', save);
+  let isSaving = false;
+  bindEvent(create, 'click', async () => {
+    isSaving = true;
+    await save().finally(() => (isSaving = false));
+  });
 
   /** Leads away from an order that was created in another window; false when there is none. */
   async function leaveCreated(): Promise<boolean> {
@@ -164,11 +172,13 @@ export async function newWorkOrderForm(
   /** Asks first when something was entered; false when the user stays. */
   async function giveUp(): Promise<boolean> {
     // What is being saved can't be given up.
-    if (content.inert) return false;
+    if (isSaving) return false;
     if (!typed.isUnsaved) return true;
     if ((await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return false;
-    const { photos: taken } = typed.value;
+    const photo = await draft(photoKey, { address: '' }, signal);
+    const taken = [...typed.value.photos, photo.value];
     await typed.discard();
+    await photo.discard();
     for (const { address } of taken) await exec('Files', 'remove', [address]);
     return true;
   }

@@ -1,8 +1,9 @@
 /** Photos for the new work order: they stay on this device until it is saved. */
 import { html, nothing } from 'lit-html';
+import type { Steps } from '../../core/store/store.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import type { Draft } from '../../kit/drafts.ts';
+import { storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import { ask } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
@@ -12,10 +13,25 @@ import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { lastPosition } from '../../records/position/position.ts';
 import type { Entered, EnteredPhoto } from './entered.ts';
 
+/** A photo that was taken and not saved yet goes on with the order, where the next photo is added. */
+export function unsavedPhotoTo(placeholder: string, photoKey: string): Steps {
+  let photo: string | undefined;
+  return [
+    [
+      storeKeyOf(photoKey),
+      (stored) => {
+        photo = stored;
+        return undefined;
+      },
+    ],
+    [storeKeyOf(`wo_${placeholder}_photo`), () => photo],
+  ];
+}
+
 export function photosSection(
   typed: Draft<Entered>,
   begun: { readonly seed: WorkOrderSeed; readonly placeholder: string },
-  draftKey: string,
+  photoKey: string,
   shelf: Shelf,
   redraw: () => void,
 ) {
@@ -23,7 +39,7 @@ export function photosSection(
 
   async function add(): Promise<void> {
     await ask('pagePhotoOverlay', {
-      draftKey: `${draftKey}_photo`,
+      draftKey: photoKey,
       async keep({ isFromCamera, ...photo }, alongside) {
         // One from the library may have been taken anywhere.
         const position = isFromCamera ? lastPosition() : undefined;
