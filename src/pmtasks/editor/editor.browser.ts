@@ -140,6 +140,17 @@ test('what was entered and not saved goes along with the close, before it', asyn
   expect([await myPMTasks.ids(), await myTasks.read()]).toEqual([[], []]);
 });
 
+test('a task that somebody else has ended meanwhile says so, and is not ended again', async () => {
+  await open({ task: { onCloseRequireStepsPM: false } });
+  await openSummary();
+  await keep({ status: 'Cancelled', onCloseRequireStepsPM: false });
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual(['This PM task is cancelled already.']);
+  expect(await told()).toEqual([]);
+  await goBackOne();
+  await vi.waitFor(() => expect(find('pmTop')!.innerText).toContain('Cancelled'));
+});
+
 test('a task lacks what its organization asks for until that is saved', async () => {
   const timed = { hasMobileTimeTracking: true, hasPMMobileComplete: true, isCommentRequired: true };
   await open({ session: { onCloseRequireTimePM: true }, building: timed });

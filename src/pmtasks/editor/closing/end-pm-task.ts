@@ -4,13 +4,14 @@
  */
 import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
-import type { PMTask } from '../../pm-task.ts';
+import { isOpen, type PMTask } from '../../pm-task.ts';
 import { leaveAnswers, pmTasks } from '../../repository.ts';
 import { PM_TASKS } from '../../saving.ts';
 import { endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
@@ -59,6 +60,10 @@ export function endingOf({
     },
     faultsIn,
     async end({ task: now, building, session }, { text }, removal) {
+      if (!isOpen(now)) {
+        await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
+        return false;
+      }
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
       const writes: Write<PMTask>[] = [

@@ -6,6 +6,7 @@ import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { badgesOf } from '../../badges.ts';
+import { isOpen } from '../../pm-task.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -13,7 +14,9 @@ export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (scene: Scene) => {
     const { record: task, now, isUnsent } = scene;
-    const badges = [...badgesOf(task, now), ...(isUnsent ? [WAITING] : [])];
+    // Somebody else may end it while it is open here.
+    const state = isOpen(task) ? badgesOf(task, now) : [{ label: task.status }];
+    const badges = [...state, ...(isUnsent ? [WAITING] : [])];
     return html`<section class="record-top" id="pmTop">
       <div class="headline">
         <h2>${task.equipment || task.details}</h2>
