@@ -12,7 +12,7 @@ import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
 import { WORK_ORDERS } from '../saving.ts';
-import type { WorkOrder } from '../work-order.ts';
+import { placeOf, type WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { comments } from './sections/add-comment.ts';
@@ -50,8 +50,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     return { building, timer, files, payers: await payersOf(building) };
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
-  title: ({ buildingName, suite, floor, location }) =>
-    html`${buildingName}<small>${[suite, floor, location].filter(Boolean).join(' : ')}</small>`,
+  title: (order) => html`${order.buildingName}<small>${placeOf(order)}</small>`,
   sections: [
     summary,
     workClock,

@@ -5,7 +5,7 @@
 import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { CommentRules } from '../../records/comments/comment-fields.ts';
-import type { WorkOrder } from '../work-order.ts';
+import { isOpen, type WorkOrder } from '../work-order.ts';
 import type { Scene } from './section.ts';
 
 /** What a work order asks for before it can be worked on. */
@@ -45,8 +45,6 @@ export interface Offers {
   readonly close: boolean;
 }
 
-const ENDED: readonly string[] = ['Completed', 'Closed', 'Cancelled'];
-
 export function offersOf({
   record: order,
   session,
@@ -59,7 +57,7 @@ export function offersOf({
   const awaitsArrival = session.mustArrive && !order.hasArrived;
   const isWorkable = isMine && !isOpenEstimate;
   const isScheduled = order.status === 'Scheduled';
-  const hasEnded = ENDED.includes(order.status);
+  const hasEnded = !isOpen(order);
   const tracksTime = building?.hasMobileTimeTracking ?? false;
   /** Hours come from the clock first, then by hand. */
   const awaitsTime = tracksTime && clock?.status !== 'commited';

@@ -8,7 +8,7 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { flag } from '../../../core/text/decode.ts';
 import { hasLabor } from '../../../records/labor/labor.ts';
 import { summaryFault } from '../../../records/summary/summary-rules.ts';
-import type { WorkOrder } from '../../work-order.ts';
+import { isOpen, type WorkOrder } from '../../work-order.ts';
 
 /** Three ways lead to the end, each with the server's name for it. */
 export type Way = 'closeTask' | 'submitCommentandClose' | 'submitCommentandComplete';
@@ -18,8 +18,8 @@ export const isCompletion = (way: Way) => way === 'submitCommentandComplete';
 export const endOf = (way: Way) => (isCompletion(way) ? 'Completed' : 'Closed');
 
 /** Whether somebody else was faster. One that is completed can still be closed from its status. */
-export function hasEnded(way: Way, { status }: WorkOrder): boolean {
-  return ['Closed', 'Cancelled', ...(way === 'closeTask' ? [] : ['Completed'])].includes(status);
+export function hasEnded(way: Way, order: WorkOrder): boolean {
+  return !isOpen(order) && (way !== 'closeTask' || order.status !== 'Completed');
 }
 
 export interface Case {

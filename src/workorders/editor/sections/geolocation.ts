@@ -10,7 +10,7 @@ import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
 import { followPosition } from '../../../records/position/position.ts';
 import { takePosition } from '../../../records/position/stamp.ts';
-import type { WorkOrder } from '../../work-order.ts';
+import { placeOf, type WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -32,10 +32,8 @@ export function geolocation({ save, signal, redraw }: Editor) {
 
   async function showMap(order: WorkOrder): Promise<void> {
     if (!(await agreeToPosition())) return;
-    const { buildingName, suite, floor, location } = order;
-    const place = [suite, floor, location].filter(Boolean).join(' : ');
     await transition('pageBrowseMap', {
-      header: `${buildingName}\n${place}`,
+      header: `${order.buildingName}\n${placeOf(order)}`,
       position: positionOf(order),
     });
   }

@@ -1,4 +1,5 @@
 /** Where somebody on site signs for the work. */
+import { html, render } from 'lit-html';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
@@ -20,6 +21,8 @@ declare module '../../../kit/pages.ts' {
   interface Pages {
     pageAddSignature: {
       readonly title: string;
+      /** Where in the building. */
+      readonly place: string;
       /** Until it is kept for good it stays on screen: whoever has signed may be gone. */
       readonly keep: (signature: Signature) => Promise<void>;
     };
@@ -28,10 +31,10 @@ declare module '../../../kit/pages.ts' {
 
 export function pageAddSignatureLoaded({
   page,
-  args: { title, keep },
+  args: { title, place, keep },
   signal,
 }: Place<'pageAddSignature'>): void {
-  getDOM('addSigTitle').textContent = title;
+  render(html`${title}<small>${place}</small>`, getDOM('addSigTitle'));
   const [clear, first, last] = [
     getDOM('btnClearSignature', HTMLButtonElement),
     getDOM('txtSigFirstName', HTMLInputElement),

@@ -3,12 +3,13 @@ import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { save } from '../../../records/save.ts';
 import { WORK_ORDERS } from '../../saving.ts';
-import type { WorkOrder } from '../../work-order.ts';
+import { placeOf, type WorkOrder } from '../../work-order.ts';
 import { addSignature } from '../changes.ts';
 
 export async function sign(order: WorkOrder): Promise<void> {
   await transition('pageAddSignature', {
-    title: order.buildingName,
+    title: order.buildingName || 'Add Signature',
+    place: placeOf(order),
     async keep(signature) {
       await save(WORK_ORDERS, order, addSignature(signature, order));
       say('Signature saved');

@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 
 async function open(keep: (signature: Signature) => Promise<void> = async () => {}) {
-  await transition('pageAddSignature', { title: 'Harbor Square', keep });
+  await transition('pageAddSignature', { title: 'Harbor Square', place: '4 : Lobby', keep });
   // Drawn once its size is known.
   await vi.waitFor(() => expect(canvas().width).toBe(canvas().clientWidth * devicePixelRatio));
 }
