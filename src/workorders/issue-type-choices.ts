@@ -44,6 +44,7 @@ export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chose
       chosen: type,
       groupOf: ({ category = '' }) => category,
       choose: ({ id }) => chooseType(id),
+      isRequired: true,
     }),
   ];
 }

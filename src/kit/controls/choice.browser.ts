@@ -1,5 +1,6 @@
 import { render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { registerPages, resetTo } from '../pages.ts';
 import { choice, type Choice } from './choice.ts';
 
 interface Issue {
@@ -53,4 +54,14 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   rows[0]!.click();
   await vi.waitFor(() => expect(choose).toHaveBeenCalledWith(tenants[8991]));
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('A search ends when the user is led to another page', async () => {
+  registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+  draw(Array.from({ length: 40 }, () => ISSUES[1]!));
+  place.querySelector('button')!.click();
+  await vi.waitFor(() => expect(document.querySelector('dialog:modal')).not.toBeNull());
+  await resetTo('pageMenu');
+  await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+  expect(choose).not.toHaveBeenCalled();
 });

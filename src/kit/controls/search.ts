@@ -1,5 +1,6 @@
 /** Finds one of thousands of rows: what is typed stands on top, the matches right below it. */
 import { html, nothing, render } from 'lit-html';
+import { onTransition } from '../pages.ts';
 import { empty } from '../views/states.ts';
 import { tap } from './binding.ts';
 import './search.css';
@@ -92,7 +93,11 @@ export async function search<Row>({
 
   draw('');
   dialog.showModal();
+  const over = new AbortController();
+  // A notification may lead the user elsewhere.
+  onTransition(() => dialog.close(), over.signal);
   await new Promise((resolve) => dialog.addEventListener('close', resolve, { once: true }));
+  over.abort();
   dialog.remove();
   return found;
 }

@@ -80,6 +80,7 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       rows: form.reporters,
       chosen: form.tenant,
       choose: ({ id }) => enter({ tenant: id, contact: null }),
+      isRequired: !form.building!.showSelfReportedWO,
     }),
     form.isSelfReported
       ? html`<dl class="facts">
