@@ -2,14 +2,27 @@
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
-import { goBackOne } from '../kit/pages.ts';
+import { goBackOne, type Place } from '../kit/pages.ts';
 import { answerFields, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
 
-export interface Asking {
+interface Asking {
   /** Why they are asked. */
   readonly title: string;
   readonly draftKey: string;
+  readonly questions: readonly Question[];
+}
+type Entered = Answers;
+
+declare module '../kit/pages.ts' {
+  interface Pages {
+    pageFormShow: Asking;
+    pageCustomQuestionsShow: Asking;
+  }
+  interface Answers {
+    pageFormShow: Entered;
+    pageCustomQuestionsShow: Entered;
+  }
 }
 
 interface Ids {
@@ -19,13 +32,10 @@ interface Ids {
   readonly save: string;
 }
 
-export async function askQuestions(
-  ids: Ids,
-  questions: readonly Question[],
-  { title, draftKey }: Asking,
-  answer: (answers: Answers) => unknown,
-  signal: AbortSignal,
-): Promise<void> {
+type FormPage = Place<'pageFormShow'> | Place<'pageCustomQuestionsShow'>;
+
+export async function askQuestions(ids: Ids, { args, answer, signal }: FormPage): Promise<void> {
+  const { title, draftKey, questions } = args;
   getDOM(ids.title).textContent = title;
   bindEvent(ids.cancel, 'click', goBackOne);
   const [fields, save] = [getDOM(ids.fields), getDOM(ids.save)];

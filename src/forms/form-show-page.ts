@@ -1,22 +1,9 @@
 /** The form of a work order that has to be filled in before it is closed or completed. */
 import type { Place } from '../kit/pages.ts';
-import { askQuestions, type Asking } from './form-page.ts';
+import { askQuestions } from './form-page.ts';
 import markup from './form-show-page.html?raw';
-import type { Answers } from './question.ts';
-import { questionsOf, type WorkOrderForm } from './work-order-form.ts';
 
 export { markup };
-
-declare module '../kit/pages.ts' {
-  interface Pages {
-    pageFormShow: Asking & { readonly form: WorkOrderForm };
-  }
-  interface Answers {
-    pageFormShow: FormAnswers;
-  }
-}
-
-type FormAnswers = Answers;
 
 const IDS = {
   title: 'pageFormHeader',
@@ -25,6 +12,4 @@ const IDS = {
   save: 'btnSaveFormGlobal',
 };
 
-export function pageFormShowLoaded({ args, answer, signal }: Place<'pageFormShow'>): void {
-  void askQuestions(IDS, questionsOf(args.form), args, answer, signal);
-}
+export const pageFormShowLoaded = (place: Place<'pageFormShow'>) => void askQuestions(IDS, place);

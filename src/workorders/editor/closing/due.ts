@@ -1,6 +1,8 @@
 /** What has to be answered just before a work order ends: its own form, and its type's questions. */
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { questionsOf } from '../../../forms/custom-questions.ts';
 import { propose, templateOf } from '../../../forms/templates.ts';
+import { questionsOf as fieldsOf } from '../../../forms/work-order-form.ts';
 import { ask } from '../../../kit/pages.ts';
 import type { Write } from '../../../records/save.ts';
 import type { WorkOrder } from '../../work-order.ts';
@@ -18,7 +20,8 @@ export async function askDue(
 
   const { formData: form } = order;
   if (form.questions.length > 0 && form.onStatus === (isCompletion(way) ? 'complete' : 'close')) {
-    const answers = await ask('pageFormShow', { title, draftKey: drafts.form, form });
+    const questions = fieldsOf(form);
+    const answers = await ask('pageFormShow', { title, draftKey: drafts.form, questions });
     if (!answers) return undefined;
     writes.push(answerForm(order, answers));
   }
@@ -26,7 +29,7 @@ export async function askDue(
   const template = order.questions.length > 0 ? undefined : await templateOf(order.categoryIssueId);
   const moments = isCompletion(way) ? ['Completed'] : ['Closed', 'Completed'];
   if (template && moments.includes(template.onStatus)) {
-    const questions = propose(template);
+    const questions = questionsOf(propose(template));
     // One without questions is sent all the same: the server wants to have it on the order.
     const answers =
       questions.length === 0
