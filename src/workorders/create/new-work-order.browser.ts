@@ -14,6 +14,7 @@ import {
 } from '../../records/new-work-order.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
+import { choose, field, press, type } from '../../testing/fields.ts';
 import { registerWorkOrders } from '../register.ts';
 import { myWorkOrders, workOrders } from '../repository.ts';
 
@@ -74,27 +75,6 @@ async function start(): Promise<void> {
     [myWorkOrders.key, JSON.stringify({ hashcode: 'a', data: [] })],
   ]);
 }
-
-const field = (id: string) =>
-  vi.waitFor(() => {
-    const found = document.getElementById(id) as HTMLSelectElement | HTMLInputElement | null;
-    expect(found).not.toBeNull();
-    return found!;
-  });
-
-async function choose(id: string, label: string): Promise<void> {
-  const select = (await field(id)) as HTMLSelectElement;
-  select.selectedIndex = [...select.options].findIndex(({ text }) => text.trim() === label);
-  select.dispatchEvent(new Event('change'));
-}
-
-async function type(id: string, text: string): Promise<void> {
-  const input = await field(id);
-  input.value = text;
-  input.dispatchEvent(new Event('input'));
-}
-
-const press = async (id: string) => (await field(id)).click();
 
 test('An order for a question belongs to it, also when it is finished later', async () => {
   void createWorkOrder(SEED);
@@ -157,7 +137,7 @@ test('Create waits for the questions of a type that was only just chosen, and th
   await choose('ddNewWOIssueType', 'Leak');
   await press('btnCreateNewWO');
   await vi.waitFor(() => expect(said).toEqual(['Question 1 is required']));
-  expect(((await field('ddNewWOIssueType')) as HTMLSelectElement).selectedOptions[0]!.text).toBe(
+  expect((await field<HTMLSelectElement>('ddNewWOIssueType')).selectedOptions[0]!.text).toBe(
     'Leak',
   );
   expect(await getCalls()).toEqual([]);

@@ -6,6 +6,7 @@ import { commit } from '../../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { addMyTasksItem, myTasks } from '../../../records/my-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
+import { field, press, type } from '../../../testing/fields.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
@@ -63,23 +64,6 @@ async function openSummary(): Promise<void> {
 }
 
 const SUMMARY = 'txtSaveCompleteWOSummaryPageField';
-const field = (id: string) =>
-  vi.waitFor(() => {
-    const found = document.getElementById(id);
-    expect(found, id).not.toBeNull();
-    return found as HTMLInputElement;
-  });
-
-async function type(id: string, text: string): Promise<void> {
-  const found = await field(id);
-  found.value = text;
-  found.dispatchEvent(new Event('input'));
-}
-
-async function press(id: string): Promise<void> {
-  (await field(id)).click();
-}
-
 const arriveAt = (page: string) => vi.waitFor(() => expect(currentPage()).toBe(page));
 const sent = async () => (await getCalls()).map(({ fsbmt }) => fsbmt);
 

@@ -5,6 +5,7 @@ import { getPMO } from '../../../core/session/session.ts';
 import { commit } from '../../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
+import { choose, field, press, type } from '../../../testing/fields.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
@@ -73,29 +74,6 @@ async function open(): Promise<void> {
   await resetTo('pageMenu');
   await transition('pageWOEdit', { id: '17' });
   await field('liForm');
-}
-
-const field = (id: string) =>
-  vi.waitFor(() => {
-    const found = document.getElementById(id);
-    expect(found, id).not.toBeNull();
-    return found as HTMLInputElement;
-  });
-
-async function type(id: string, text: string): Promise<void> {
-  const found = await field(id);
-  found.value = text;
-  found.dispatchEvent(new Event('input'));
-}
-
-async function choose(id: string, name: string): Promise<void> {
-  const list = (await field(id)) as unknown as HTMLSelectElement;
-  list.selectedIndex = [...list.options].findIndex(({ text }) => text.trim() === name);
-  list.dispatchEvent(new Event('change'));
-}
-
-async function press(id: string): Promise<void> {
-  (await field(id)).click();
 }
 
 const sent = async () => (await getCalls()).map(({ call }) => call!.parameters);
