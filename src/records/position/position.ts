@@ -32,6 +32,17 @@ export function followPosition(
   ask();
 }
 
+/** Whether the device has said that it can't tell; `turned` hears when that changes, until the signal ends. */
+export function followLack(turned: () => void, signal: AbortSignal): () => boolean {
+  let isLacking = false;
+  followPosition((now) => {
+    if (isLacking === !now) return;
+    isLacking = !now;
+    turned();
+  }, signal);
+  return () => isLacking;
+}
+
 /** Once the device can tell, or has said that it can't. */
 export function currentPosition(signal: AbortSignal): Promise<Coordinates | undefined> {
   return new Promise((resolve) => {

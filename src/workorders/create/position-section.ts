@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { followPosition } from '../../records/position/position.ts';
+import { followLack } from '../../records/position/position.ts';
 import { takePosition } from '../../records/position/stamp.ts';
 import type { Entered } from './entered.ts';
 
@@ -12,13 +12,7 @@ export function positionSection(
   redraw: () => void,
   signal: AbortSignal,
 ) {
-  /** The device has been asked and can't tell. */
-  let hasNoSignal = false;
-  followPosition((now) => {
-    if (hasNoSignal === !now) return;
-    hasNoSignal = !now;
-    redraw();
-  }, signal);
+  const lacksPosition = followLack(redraw, signal);
 
   async function stamp(): Promise<void> {
     const position = await takePosition(signal);
@@ -32,6 +26,7 @@ export function positionSection(
 
   return () => {
     const { position, photos } = entered();
+    const hasNoSignal = lacksPosition();
     const known = position ?? photos.find((photo) => photo.position)?.position;
     const where = known && `Latitude: ${known.latitude}\nLongitude: ${known.longitude}`;
     return html`<details id="liGeolocationWOCreate">

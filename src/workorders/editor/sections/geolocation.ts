@@ -8,20 +8,14 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
-import { followPosition } from '../../../records/position/position.ts';
+import { followLack } from '../../../records/position/position.ts';
 import { takePosition } from '../../../records/position/stamp.ts';
 import { placeOf, type WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
 export function geolocation({ save, signal, redraw }: Editor) {
-  /** The device has been asked and can't tell. */
-  let hasNoSignal = false;
-  followPosition((now) => {
-    if (hasNoSignal === !now) return;
-    hasNoSignal = !now;
-    redraw();
-  }, signal);
+  const lacksPosition = followLack(redraw, signal);
 
   async function stamp(): Promise<void> {
     const now = await takePosition(signal);
@@ -47,6 +41,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
 
   return ({ record: order }: Scene) => {
     const position = positionOf(order);
+    const hasNoSignal = lacksPosition();
     const where = position
       ? `Latitude: ${position.latitude}\nLongitude: ${position.longitude}`
       : STRINGS.NO_GEO_RECORD;
