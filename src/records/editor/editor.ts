@@ -145,13 +145,15 @@ export async function editRecord<T extends Editable, Known>(
     redraw();
   }, signal);
   void onRefused((writes) => {
+    const wereNone = refused.length === 0;
     refused = writes;
-    redraw();
+    if (!wereNone || writes.length > 0) redraw();
   }, signal);
   async function renew(...asked: Parameters<typeof kind.renew>): Promise<T | undefined> {
     const found = await kind.renew(...asked);
+    const wasGone = isGone;
     isGone = !found;
-    redraw();
+    if (isGone !== wasGone) redraw();
     return found;
   }
   function offerReload(): void {
