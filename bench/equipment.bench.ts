@@ -16,21 +16,19 @@ const PATIENCE = 300_000;
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ buildings: 1, tenants: 8, equipment: COUNT });
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  // The first scan in a building brings all of its equipment.
-  await first.click('#mainQRScanner');
-  await first.fill('.scanner input', 'EQ-1201-1');
-  await first.click('.scanner .main');
-  await first.waitForSelector('#txtNameEq2', { timeout: PATIENCE });
-  await first.click('#mainTileMenuMain');
-  await first.click('#mainQRScanner');
-  await first.fill('.scanner input', 'UNKNOWN');
-  await first.click('.scanner .main');
-  await first.getByRole('button', { name: 'Add Code to Equipment Record' }).click();
-  await first.waitForSelector('#ddCategoryEq', { timeout: PATIENCE });
-  await first.close();
+  await logIn(context, site.address, async (page) => {
+    // The first scan in a building brings all of its equipment.
+    await page.click('#mainQRScanner');
+    await page.fill('.scanner input', 'EQ-1201-1');
+    await page.click('.scanner .main');
+    await page.waitForSelector('#txtNameEq2', { timeout: PATIENCE });
+    await page.click('#mainTileMenuMain');
+    await page.click('#mainQRScanner');
+    await page.fill('.scanner input', 'UNKNOWN');
+    await page.click('.scanner .main');
+    await page.getByRole('button', { name: 'Add Code to Equipment Record' }).click();
+    await page.waitForSelector('#ddCategoryEq', { timeout: PATIENCE });
+  });
   site.close();
 
   const page = await openSlowly(context, site.address);

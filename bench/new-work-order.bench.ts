@@ -15,10 +15,7 @@ const ROW = 'dialog.search li:nth-child(5) button';
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ ...LARGE, own: 20, unassigned: 50 });
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  await first.close();
+  await logIn(context, site.address);
 
   const page = await openSlowly(context, site.address);
   await page.waitForSelector('#liWorkOrders');

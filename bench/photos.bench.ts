@@ -21,16 +21,14 @@ export const bench: Bench = async ({ context }) => {
   const [first, ...others] = organization.workOrdersOf('tech@example.com');
   organization.addPhotos(first!.id, 200);
   for (const { id } of others) organization.addPhotos(id, (PHOTOS - 200) / others.length);
-  const fast = await context.newPage();
-  await fast.goto(site.address);
-  await logIn(fast);
   const given = () => organization.givenFiles.length;
-  // Each comes in two sizes.
-  for (let before = 0; before < 2 * PHOTOS || before < given();) {
-    before = given();
-    await fast.waitForTimeout(5000);
-  }
-  await fast.close();
+  await logIn(context, site.address, async (page) => {
+    // Each comes in two sizes.
+    for (let before = 0; before < 2 * PHOTOS || before < given();) {
+      before = given();
+      await page.waitForTimeout(5000);
+    }
+  });
 
   const page = await openSlowly(context, site.address);
   await page.locator('#liWorkOrders').waitFor();

@@ -17,10 +17,7 @@ export const bench: Bench = async ({ context }) => {
     if (building.id % 4 === 0) organization.changePMTask(id, (task) => (task.status = 'Closed'));
   }
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  await first.close();
+  await logIn(context, site.address);
   site.close();
 
   const page = await openSlowly(context, site.address);

@@ -24,10 +24,7 @@ export const bench: Bench = async ({ context }) => {
     card.set(date, { date, entries, status: '', reason: '', code: 0 });
   }
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  await first.close();
+  await logIn(context, site.address);
   site.close();
 
   const page = await openSlowly(context, site.address);

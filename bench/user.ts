@@ -1,14 +1,22 @@
 /** A user whose phone is four times as slow as this machine. */
 import type { BrowserContext, Page } from '@playwright/test';
 
-/** For the first time on this phone. */
-export async function logIn(page: Page): Promise<void> {
+/** For the first time on this phone: everything comes to it, and `also` is what else they do that day. */
+export async function logIn(
+  context: BrowserContext,
+  address: string,
+  also?: (page: Page) => Promise<unknown>,
+): Promise<void> {
+  const page = await context.newPage();
+  await page.goto(address);
   await page.getByLabel('Username').fill('tech@example.com');
   await page.getByLabel('Password').fill('demo');
   await page.getByRole('button', { name: 'Login' }).click();
   await page.getByRole('button', { name: 'Continue' }).click({ timeout: 600_000 });
   await page.getByRole('button', { name: 'OK' }).click();
   await page.evaluate(() => navigator.serviceWorker.ready);
+  await also?.(page);
+  await page.close();
 }
 
 export async function openSlowly(context: BrowserContext, address: string): Promise<Page> {

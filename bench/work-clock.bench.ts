@@ -11,11 +11,7 @@ const ROUNDS = 9;
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization();
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  await remember(first, 1000);
-  await first.close();
+  await logIn(context, site.address, (page) => remember(page, 1000));
 
   const page = await openSlowly(context, site.address);
   const order = organization

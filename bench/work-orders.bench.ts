@@ -16,10 +16,7 @@ const REST = 1000;
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ own: 2000, unassigned: 3000 });
   const site = await openSite(organization, builtClient('dist'));
-  const first = await context.newPage();
-  await first.goto(site.address);
-  await logIn(first);
-  await first.close();
+  await logIn(context, site.address);
   site.close();
 
   const starts: number[] = [];
