@@ -1,9 +1,9 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { goBackBy, type Place } from '../../../kit/pages.ts';
+import { currentPage, holdBack, type Place } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
 import { signaturePad } from './signature-pad.ts';
 import './add-signature-page.css';
@@ -27,11 +27,17 @@ declare module '../../../kit/pages.ts' {
       readonly keep: (signature: Signature) => Promise<void>;
     };
   }
+  interface Answers {
+    pageAddSignature: void;
+  }
 }
+
+const YES = 2;
 
 export function pageAddSignatureLoaded({
   page,
   args: { title, place, keep },
+  answer,
   signal,
 }: Place<'pageAddSignature'>): void {
   render(html`${title}<small>${place}</small>`, getDOM('addSigTitle'));
@@ -45,12 +51,20 @@ export function pageAddSignatureLoaded({
   };
   const pad = signaturePad(page.querySelector('canvas')!, showClear, signal);
   bindEvent(clear, 'click', pad.clear);
+  let isSaving = false;
+  // On many phones a stroke that begins at the edge means Back.
+  holdBack(async () => {
+    if (pad.isEmpty() || currentPage() !== 'pageAddSignature') return true;
+    if (isSaving) return false;
+    return (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) === YES;
+  }, signal);
   bindEvent('btnSaveSignature', 'click', async () => {
     const [firstName, lastName] = [first.value, last.value];
     if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
     if (!firstName.trim()) return nalert(STRINGS.FIRSTNAME_IS_REQUIRED);
     if (!lastName.trim()) return nalert(STRINGS.LASTNAME_IS_REQUIRED);
-    await keep({ png: pad.png(), firstName, lastName });
-    if (!signal.aborted) await goBackBy(1);
+    isSaving = true;
+    await keep({ png: pad.png(), firstName, lastName }).finally(() => (isSaving = false));
+    await answer();
   });
 }

@@ -1,13 +1,13 @@
 /** Has somebody on site sign for a work order, from wherever the user is asked for it. */
 import { say } from '../../../kit/news.ts';
-import { transition } from '../../../kit/pages.ts';
+import { ask } from '../../../kit/pages.ts';
 import { save } from '../../../records/save.ts';
 import { WORK_ORDERS } from '../../saving.ts';
 import { placeOf, type WorkOrder } from '../../work-order.ts';
 import { addSignature } from '../changes.ts';
 
 export async function sign(order: WorkOrder): Promise<void> {
-  await transition('pageAddSignature', {
+  await ask('pageAddSignature', {
     title: order.buildingName || 'Add Signature',
     place: placeOf(order),
     async keep(signature) {

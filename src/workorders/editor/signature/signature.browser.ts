@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { StorageFailure } from '../../../device/services.ts';
-import { currentPage, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
 import type { Signature } from './add-signature-page.ts';
 
@@ -46,7 +46,7 @@ function ink(): number {
 }
 
 test('What is missing is said, one after the other, and nothing entered is lost', async () => {
-  const keep = vi.fn<(signature: Signature) => Promise<void>>();
+  const keep = vi.fn(async ({ png }: Signature) => expect(png).toMatch(/^iVBORw0KGgo/));
   keep.mockRejectedValueOnce(new StorageFailure('full', 'no room'));
   await open(keep);
   const save = () => find('#btnSaveSignature').click();
@@ -68,16 +68,17 @@ test('What is missing is said, one after the other, and nothing entered is lost'
   expect(currentPage()).toBe('pageAddSignature');
   save();
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  const signed = keep.mock.lastCall![0];
-  expect(signed).toMatchObject({ firstName: 'Ann', lastName: 'Lee ' });
-  expect(signed.png).toMatch(/^iVBORw0KGgo/);
+  expect(keep.mock.lastCall).toMatchObject([{ firstName: 'Ann', lastName: 'Lee ' }]);
 });
 
-test('A signature survives turning the phone, until it is cleared', async () => {
+test('A signature survives Back and turning the phone, until it is cleared', async () => {
   await open();
   expect(ink()).toBe(0);
   stroke();
   expect(ink()).toBeGreaterThan(0);
+  await goBackOne();
+  expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
+  expect(currentPage()).toBe('pageAddSignature');
   find('#signature').style.cssText = 'height: 180px; flex: none';
   await vi.waitFor(() => expect(canvas().height).toBe(canvas().clientHeight * devicePixelRatio));
   expect(ink()).toBeGreaterThan(0);
