@@ -61,11 +61,16 @@ export async function newWorkOrderForm(
   const seed = typed.value.seed ?? given;
   const placeholder = typed.value.placeholder ?? newPlaceholder();
   const begun = { seed, placeholder };
-  const shelf = await shelfFor((seed.documents ?? []).map(decodeAttachment));
-  let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
 
+  let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
+  let learning: Promise<void> | undefined;
+  const [shelf] = await Promise.all([
+    shelfFor((seed.documents ?? []).map(decodeAttachment)),
+    learn(),
+  ]);
   const photos = photosSection(typed, begun, photoKey, shelf, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
+  draw();
 
   function draw(): void {
     const form = formOf(typed.value, known, seed);
@@ -79,7 +84,6 @@ export async function newWorkOrderForm(
     );
   }
 
-  let learning: Promise<void> | undefined;
   /** Reads what the choices lead to. Of several, the last counts. */
   function learn(): Promise<void> {
     const now = read().then((read) => {
@@ -109,8 +113,6 @@ export async function newWorkOrderForm(
     if ('building' in fields || 'issueType' in fields) await learn();
     if (!signal.aborted) draw();
   }
-  await learn();
-  draw();
 
   async function save(): Promise<void> {
     // A question that is still being read may have to be answered.
