@@ -16,7 +16,10 @@ export async function onlyBuilding(): Promise<string> {
 }
 
 /** The rows to choose from, each time after the one for all; a field with nothing to choose is left out. */
-async function rowsFor(fields: readonly (keyof Filters)[], { buildingId }: Filters): Promise<Rows> {
+export async function rowsFor(
+  fields: readonly (keyof Filters)[],
+  { buildingId }: Filters,
+): Promise<Rows> {
   const buildings = await getPartialBuildingList('names');
   const only = await onlyBuilding();
   const site = buildingId === '0' ? only : buildingId;

@@ -18,7 +18,7 @@ import { withClocks } from '../../timer/marked.ts';
 import { inWords, renewAnswer, renewMyPMTasks } from '../loaders.ts';
 import type { PMTaskRow } from '../pm-task.ts';
 import { answers, myPMTasks } from '../repository.ts';
-import { filterFields, offerFilters, onlyBuilding } from './filter-fields.ts';
+import { filterFields, offerFilters, onlyBuilding, rowsFor } from './filter-fields.ts';
 import { listRow } from './list-row.ts';
 import { LISTS, type Filters, type ListName } from './lists.ts';
 import { SORTS, sortTasks } from './sorting.ts';
@@ -85,8 +85,9 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
       redraw();
       return nalert(fault);
     }
-    [view, offered] = await offerFilters(LISTS[list].filters, { ...view, ...changes });
+    view = { ...view, ...changes };
     await keepView(list, view);
+    offered = await rowsFor(LISTS[list].filters, view);
     await open();
   }
 
