@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { setMode } from '../core/modes.ts';
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
@@ -90,6 +90,26 @@ test('an answer is shown for what was asked, and for nothing else', async () => 
   // What the phone lacks is asked for again, however soon.
   await renewAnswer(critical(40));
   expect(await answerIn(40)).toHaveLength(2);
+});
+
+test('a late answer takes nothing from what the user has asked since', async () => {
+  let send!: (reply: object) => void;
+  odd = new Promise<object>((resolve) => (send = resolve));
+  const early = renewAnswer(critical(40));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  odd = undefined;
+  await renewAnswer(critical(41));
+  send({ data: tasks, timestamp: 1700 });
+  await early;
+  expect(await answerIn(41)).toHaveLength(1);
+});
+
+test('a list on screen stays when another window looks for something else', async () => {
+  await renewAnswer(critical(40));
+  const shown = answers.critical.to('subTT=TaskList&qt=qtc&id_site=40');
+  await shown.read();
+  await renewAnswer(critical(41));
+  expect(await shown.read()).toHaveLength(2);
 });
 
 test('before the user asks for a refresh, the server hears only of what the phone lacks', async () => {

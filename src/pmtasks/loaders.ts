@@ -7,7 +7,13 @@ import { refer } from '../records/reference.ts';
 import { singleRecords } from '../records/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
+import {
+  loadChanged,
+  loadList,
+  readList,
+  type Fresh,
+  type ListSource,
+} from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
@@ -72,12 +78,20 @@ export function renewMyPMTasks(): Promise<void> {
   return renewList(myPMTasks.key, loadPMs);
 }
 
-/** The same for an answer; one that the device doesn't have is always due. */
+/** What was asked last, by the list that keeps the answer. */
+const latest = new Map<string, string>();
+
+/** The same for an answer; one that the device doesn't have is always due, unless the user has asked on. */
 export async function renewAnswer(question: Question, isAskedFor = false): Promise<void> {
   const answer = answers[question.list];
   const asked = inWords(question);
+  latest.set(answer.key, asked);
   const isMissing = (await answer.to(asked).read()) === undefined;
-  const read = (run: Run) => loadList(run, answerTo(question));
+  async function read(run: Run): Promise<void> {
+    const source = answerTo(question);
+    const fresh = await readList(run, source);
+    if (latest.get(answer.key) === asked) await loadChanged(run, fresh, source);
+  }
   await renewList(`${answer.key} ${asked}`, read, isMissing || isAskedFor);
 }
 

@@ -37,15 +37,17 @@ export function answeredList<R extends Identified>(
     },
     ids,
     known: ids,
-    /** Undefined while the last question was another one. */
+    /** Undefined while the last question was another one; what was read stays, whatever another window asks. */
     to(question: string): Watched<readonly R[] | undefined> {
+      let rows: readonly R[] | undefined;
       return {
         get keys() {
           return [stored.key];
         },
         async read() {
           const answer = await stored.read();
-          return answer?.question === question ? answer.data : undefined;
+          if (answer?.question === question) rows = answer.data;
+          return rows;
         },
       };
     },
