@@ -1,10 +1,8 @@
 /** Ties a code that belongs to nothing yet to a place: the user chooses how exactly. */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
-import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { getBuilding } from '../../buildings/buildings.ts';
 import { locate, type Location } from '../../buildings/locations/locations.ts';
-import { getPMO } from '../../core/session/session.ts';
 import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -13,6 +11,7 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
 import { goBackBy, type Place } from '../../kit/pages.ts';
+import { buildingChoice, type Chosen } from '../building-choice.ts';
 import { tieCode, wordFor, type Level } from './changes.ts';
 import markup from './add-qr-to-location-page.html?raw';
 
@@ -46,20 +45,13 @@ async function offerPlaces(
   code: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const [names, last] = await Promise.all([
-    getPartialBuildingList('names'),
-    getLastAccessedBuilding(),
-  ]);
-  const buildings = [
-    { buildingId: '', buildingName: `-- Select ${getPMO().referToBuildingAs} --` },
-    ...names,
-  ];
-  let chosen = names.find(({ buildingId }) => buildingId === last) ?? buildings[0]!;
+  const buildings = await buildingChoice('ddBuildingQRLocation');
+  let chosen = buildings.first;
   let building: Building | undefined;
   let level: Level | undefined;
   let location = NOWHERE;
 
-  async function chooseBuilding(next: typeof chosen): Promise<void> {
+  async function chooseBuilding(next: Chosen): Promise<void> {
     chosen = next;
     building = undefined;
     level = undefined;
@@ -111,14 +103,7 @@ async function offerPlaces(
     render(
       html`<div class="card fields">
         <p>LAST SCANNED QR CODE<br /><strong id="location-record-code-number">${code}</strong></p>
-        ${choice({
-          id: 'ddBuildingQRLocation',
-          label: 'BUILDING',
-          rows: buildings,
-          chosen,
-          textOf: ({ buildingName }) => buildingName,
-          choose: chooseBuilding,
-        })}
+        ${buildings.control(chosen, chooseBuilding)}
         ${choice({
           id: 'ddCategoryQRLocation',
           label: 'ASSOCIATE CODE WITH:',
