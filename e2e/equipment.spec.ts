@@ -157,3 +157,38 @@ test('a code that is newer than the equipment on the phone is offered to no othe
     await expect(equipment.name).toHaveText('Air Handler AHU-1');
   }).toPass();
 });
+
+test('the way back shows neither what was deleted, nor a code that has found its machine', async ({
+  page,
+}) => {
+  const equipment = await logIn(page);
+  await equipment.scan('NEW-2');
+  await answer(page, 'There is no record for the code:', 'Add Code to Equipment Record');
+  await equipment.choose('BUILDING', 'Harborview Tower');
+  await equipment.choose('CATEGORY', 'Air Handling');
+  await equipment.choose('STATUS', 'Operational');
+  await equipment.tap('Search');
+  const found = page.locator('#equipmentList > li');
+  const first = found.filter({ hasText: 'Air Handler AHU-1' });
+  await first.getByRole('button').click();
+  await equipment.tap('Add This Code to Equipment Record');
+  await expect(page.getByText('QR code has been added')).toBeVisible();
+  await equipment.tap('Back');
+  await found.filter({ hasText: 'Air Handler AHU-2' }).getByRole('button').click();
+  await expect(equipment.name).toHaveText('Air Handler AHU-2');
+  await expect(page.locator('#btnAddQRCode2')).toBeHidden();
+  await equipment.tap('Back');
+
+  await first.getByRole('button').click();
+  await equipment.tap('Open Tasks');
+  await page.locator('#pmList > li').first().getByRole('button').click();
+  await page.locator('#btnLoadEquip').click();
+  await equipment.tap('Delete');
+  await answer(page, 'Are you sure you want to delete this equipment record?', 'Delete');
+  await expect(page.locator('#btnLoadEquip')).toBeVisible();
+  await equipment.tap('Back');
+  await expect(page.getByRole('heading', { name: 'Equipment PM Tasks' })).toBeVisible();
+  await equipment.tap('Back');
+  await expect(found).not.toHaveCount(0);
+  await expect(first).toHaveCount(0);
+});

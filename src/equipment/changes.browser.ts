@@ -6,7 +6,7 @@ import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
-import { downloadEquipment } from './loaders.ts';
+import { downloadEquipment, findEquipment, getEquipmentById } from './loaders.ts';
 import {
   belongingsOf,
   equipmentCodes,
@@ -33,10 +33,13 @@ const group = (...equipment: object[]) => ({
 });
 
 let reply: unknown;
+let sessionLives: boolean;
 beforeEach(async () => {
   reply = group(PUMP);
+  sessionLives = true;
   await startClient({
-    server: ({ subTT, fsbmt }) => (fsbmt ? undefined : subTT?.startsWith('GetEq') ? reply : {}),
+    server: ({ subTT, fsbmt }) =>
+      fsbmt ? undefined : subTT?.startsWith('GetEq') ? reply : { success: sessionLives },
   });
   await setKV(
     equipmentCodes.key,
@@ -91,6 +94,13 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
     await expect(reading).rejects.toThrow();
   }
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
+});
+
+test('A no of the server means that it has none, but not from a session that has ended', async () => {
+  reply = { success: false };
+  expect(await findEquipment(getEquipmentById('71'))).toEqual([]);
+  sessionLives = false;
+  await expect(findEquipment(getEquipmentById('71'))).rejects.toThrow();
 });
 
 test('Saving where no equipment is stored keeps the record, and the building still counts as not downloaded', async () => {

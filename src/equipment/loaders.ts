@@ -1,19 +1,22 @@
 /** Brings equipment to the device: all of a building's, or single records that the user looks for. */
-import { getReadReq, type Parameters } from '../core/requests/builders.ts';
+import { CONST } from '../core/constants.ts';
+import { sessionLives } from '../core/queue/access.ts';
+import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
+import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
 import { refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
-import { decodeEquipment, rowOf, type Equipment } from './equipment.ts';
+import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
+import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
 import { equipmentIn } from './repository.ts';
 
 /** Records that are stored at once: between two parts the screen has its turn. */
-const PART = 200;
+const PART = 50;
 
-const equipmentRequest = (parameters: Parameters) =>
+export const equipmentRequest = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', ...parameters });
 
 export async function loadEquipment(run: Run, buildingId: string): Promise<void> {
@@ -24,16 +27,16 @@ export async function loadEquipment(run: Run, buildingId: string): Promise<void>
     decodeGroups,
   );
   const { rows, keep, keepList } = equipmentIn(buildingId);
-  const found: Equipment[] = [];
+  const found: EquipmentRow[] = [];
   for (let from = 0; from < records.length; from += PART) {
     const part = records.slice(from, from + PART).map(decodeEquipment);
-    found.push(...part);
+    found.push(...part.map(rowOf));
     await run.store(...part.map((one): Group => keep(one)));
     run.progress('Loading equipment', found.length, records.length);
   }
   const fresh = {
     rows: found.map(({ serviceRequestId: id }) => ({ id, code: '' })),
-    reply: JSON.stringify({ data: found.map(rowOf) }),
+    reply: JSON.stringify({ data: found }),
     code: '',
     timestamp: '',
   };
@@ -69,19 +72,20 @@ export async function haveEquipment(buildingId: string): Promise<void> {
 
 /** Asks the server for records, and keeps what it gives: each opens without a network from then on. */
 export function findEquipment(
-  parameters: Parameters,
+  request: RequestProps,
   signal?: AbortSignal,
 ): Promise<readonly Equipment[]> {
   return startRun(
     'record',
     async (run) => {
-      const { value: found } = await run.read(
-        equipmentRequest(parameters),
+      const reading = run.read(
+        request,
         'Equipment.',
         // The search by code has a name of its own for them.
         ({ equipmentData, equipment = equipmentData }) =>
           Array.isArray(equipment) ? list(equipment, decodeEquipment) : undefined,
       );
+      const found = await unlessNone(reading);
       const known = found.filter(({ serviceRequestId: id }) => Number(id) !== 0);
       const kept = known.map((one) => equipmentIn(one.buildingId).renew(one));
       await run.store(...(await Promise.all(kept)).flat());
@@ -91,10 +95,34 @@ export function findEquipment(
   );
 }
 
-export const getEquipmentById = (id: string): Parameters => ({
-  subTT: 'GetEquipmentById',
-  ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+/** Where the server has none it may say no, as it does to a session that has ended. */
+export async function unlessNone<T>(reading: Promise<Reply<T[]>>): Promise<T[]> {
+  try {
+    return (await reading).value;
+  } catch (error) {
+    const isNo =
+      error instanceof RequestFailure &&
+      error.reason === 'refused' &&
+      error.status === CONST.STATUS_OK;
+    if (isNo && (await sessionLives())) return [];
+    throw error;
+  }
+}
+
+export const getEquipmentById = (id: string): RequestProps =>
+  equipmentRequest({
+    subTT: 'GetEquipmentById',
+    ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+  });
+
+/** The server takes this question only as a POST. */
+export const getEquipmentByCode = (code: string): RequestProps => ({
+  ...equipmentRequest({ subTT: 'SearchEquipmentByQrCode', qr_code: code, tz: Date.now() }),
+  method: 'POST',
 });
+
+/** A form that opens later has the fields that its organization has now. */
+export const renewLayouts = () => quietly(renewList(layouts.key, loadUDFLayout));
 
 export async function loadUDFLayout(run: Run): Promise<void> {
   run.progress('Loading user defined fields');

@@ -16,7 +16,9 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
   if (!(await readEquipment(id))) {
     if (summary) {
       // Its record asks the server for the rest.
-      const known = decodeEquipment(recordFrom(record(summary), await getBuilding(buildingId)));
+      const known = decodeEquipment(
+        recordFrom(record(summary), buildingId, await getBuilding(buildingId)),
+      );
       await commit(equipmentIn(buildingId).add(known));
     } else {
       const answer = await confirm(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS);
@@ -29,7 +31,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
 }
 
 /** What comes with a list of tasks goes by other names. */
-function recordFrom(summary: Fields, building: Building | undefined): Fields {
+function recordFrom(summary: Fields, buildingId: string, building?: Building): Fields {
   const pick = (...names: string[]) =>
     Object.fromEntries(names.map((name) => [name, summary[name]]));
   const date = (name: string) => (summary[name] === 'N/A' ? '' : summary[name]);
@@ -41,7 +43,7 @@ function recordFrom(summary: Fields, building: Building | undefined): Fields {
     closedTasks: summary['closedTasks'],
     location: {
       ...pick('locationId', 'floor', 'floorId', 'suite', 'location'),
-      buildingId: building?.buildingId,
+      buildingId,
       building: building?.buildingName,
     },
     details: {

@@ -5,16 +5,18 @@
 import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { locationCodes } from '../buildings/locations/location-codes.ts';
 import { hasCallsInstant } from '../core/queue/queue.ts';
-import type { Parameters } from '../core/requests/builders.ts';
+import type { RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getIsOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
+import { ifRoom } from '../core/store/room.ts';
+import { commit } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
 import type { Equipment } from './equipment.ts';
-import { findEquipment, getEquipmentById, haveEquipment } from './loaders.ts';
+import { findEquipment, getEquipmentByCode, getEquipmentById, haveEquipment } from './loaders.ts';
 import { equipmentCodes, equipmentIn, readEquipment } from './repository.ts';
 
 /** The signal ends when the user goes elsewhere: that holds then. */
@@ -32,12 +34,14 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
       (await readEquipment(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
     if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
     if (known) return open(known, signal);
+    // The list of codes is behind: from now on this one is free.
+    await ifRoom(commit([equipmentCodes.remove(code)]));
   } else if (door) {
     if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
     if (!signal.aborted) await transition('pageLocationRecord', door);
     return undefined;
   } else if (!(await hasCallsInstant())) {
-    const found = await ask({ subTT: 'SearchEquipmentByQrCode', qr_code: code }, signal);
+    const found = await ask(getEquipmentByCode(code), signal);
     if (found && found !== 'offline') return open(found, signal);
   }
   return signal.aborted ? undefined : tie(code);
@@ -45,12 +49,12 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
 
 /** The first one that the server has; whatever keeps it from answering counts as no network. */
 async function ask(
-  parameters: Parameters,
+  request: RequestProps,
   signal: AbortSignal,
 ): Promise<Equipment | 'offline' | undefined> {
   if (!(await getIsOnline())) return 'offline';
   try {
-    const [found] = await findEquipment(parameters, signal);
+    const [found] = await findEquipment(request, signal);
     return found;
   } catch (error) {
     if (error instanceof RequestFailure) return 'offline';

@@ -73,6 +73,10 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
     get key(): string {
       return sent.key;
     },
+    /** Whatever changes here changes what codes stand for. */
+    get keys(): readonly string[] {
+      return [sent.key, since.key];
+    },
     all,
     find: async (code: string) => (await all()).get(code),
     /** The step that lets a code stand for something, or for something else. */

@@ -45,7 +45,12 @@ export async function showForm(
   const { code } = opened;
   const isNew = 'buildingId' in opened;
   const equipment = isNew ? await blank(opened.buildingId) : await readEquipment(opened.id);
-  if (!equipment) return;
+  if (!equipment) {
+    // In another window.
+    say(STRINGS.EQ_DELETED);
+    await goBackBy(1);
+    return;
+  }
   const [building, allLayouts] = await Promise.all([
     getBuilding(equipment.buildingId),
     layouts.read(),

@@ -12,6 +12,7 @@ import { isPlaceholder, refer } from '../../records/reference.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { equipmentReference } from '../changes.ts';
+import { unlessNone } from '../loaders.ts';
 import markup from './equipment-history-page.html?raw';
 
 export { markup };
@@ -57,12 +58,12 @@ function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]>
   });
   return startRun(
     'record',
-    async (run) => {
-      const { value } = await run.read(request, 'History.', ({ equipmentHistoryData }) =>
-        list(equipmentHistoryData, decodeEntry),
-      );
-      return value;
-    },
+    (run) =>
+      unlessNone(
+        run.read(request, 'History.', ({ equipmentHistoryData }) =>
+          list(equipmentHistoryData, decodeEntry),
+        ),
+      ),
     { signal },
   );
 }

@@ -1,7 +1,7 @@
 /** One piece of equipment: its record, or the form that makes or changes one. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
+import { goBackBy, type Place, type Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
 import { onCounters } from '../../sync/counters.ts';
@@ -41,8 +41,15 @@ export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): voi
   else void editRecord(recordScreen(args), host, args.id, signal);
 }
 
-export function pageEqRecordShown({ signal }: Visit<'pageEqRecord'>): void {
+export async function pageEqRecordShown({
+  args,
+  backwards,
+  signal,
+}: Visit<'pageEqRecord'>): Promise<void> {
   onCounters((counters) => {
     showRefreshIndicator('refreshIndicatorEqRecord', 'pms', counters);
   }, signal);
+  // Back leads past what was deleted meanwhile.
+  if (!backwards || !('id' in args) || args.isEdited) return;
+  if (!(await readEquipment(args.id)) && !signal.aborted) await goBackBy(1);
 }

@@ -4,6 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
 import { addCode } from '../changes.ts';
+import { equipmentCodes } from '../repository.ts';
 import type { MakeSection, Scene } from './section.ts';
 
 export interface Waiting {
@@ -13,7 +14,10 @@ export interface Waiting {
 
 export const scannedCode =
   (waiting: Waiting): MakeSection =>
-  ({ redraw }) => {
+  async ({ redraw }) => {
+    // It may have been added to another one since.
+    if (waiting.code && (await equipmentCodes.find(waiting.code))) waiting.code = '';
+
     async function add({ record: equipment }: Scene): Promise<void> {
       await addCode(equipment, waiting.code);
       waiting.code = '';

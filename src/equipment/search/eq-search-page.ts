@@ -4,8 +4,7 @@
  */
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { getPartialBuildingList } from '../../buildings/buildings.ts';
-import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { hasCallsInstant } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -15,11 +14,20 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
 import { transition, type Place, type Visit } from '../../kit/pages.ts';
-import { progress } from '../../kit/views/states.ts';
+import { loading, progress } from '../../kit/views/states.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { watch } from '../../records/watch.ts';
 import { onCounters } from '../../sync/counters.ts';
-import { downloadEquipment, findEquipment, haveEquipment } from '../loaders.ts';
-import { equipmentIn } from '../repository.ts';
+import { tellLoadFailure } from '../../sync/engine/failure.ts';
+import { buildingChoice, type Chosen } from '../building-choice.ts';
+import {
+  downloadEquipment,
+  equipmentRequest,
+  findEquipment,
+  haveEquipment,
+  renewLayouts,
+} from '../loaders.ts';
+import { equipmentCodes, equipmentIn } from '../repository.ts';
 import markup from './eq-search-page.html?raw';
 import { findMatches, type Criteria } from './matches.ts';
 
@@ -42,6 +50,7 @@ export function pageEqSearchLoaded({ args, signal }: Place<'pageEqSearch'>): voi
 }
 
 export function pageEqSearchShown({ signal }: Visit<'pageEqSearch'>): void {
+  void renewLayouts();
   onCounters((counters) => {
     showRefreshIndicator('refreshIndicatorEqSearch', 'pms', counters);
   }, signal);
@@ -53,34 +62,29 @@ async function showSearch(
   signal: AbortSignal,
 ): Promise<void> {
   const session = getPMO();
-  const [names, last] = await Promise.all([
-    getPartialBuildingList('names'),
-    getLastAccessedBuilding(),
-  ]);
-  const buildings = [
-    { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
-    ...names,
-  ];
-  let building = buildings[0]!;
+  const buildings = await buildingChoice('ddBuildingEq');
+  let building = buildings.none;
   let criteria = ALL;
   let state: unknown = nothing;
   /** Whether the building's equipment is on the device. */
   let isHere = false;
+  /** '' once the code belongs to what was found. */
+  let waiting = code;
 
-  async function chooseBuilding(chosen: typeof building): Promise<void> {
+  async function chooseBuilding(chosen: Chosen): Promise<void> {
     building = chosen;
     criteria = ALL;
     isHere = false;
     state = nothing;
     draw();
-    if (chosen.buildingId === '0') return;
+    if (!chosen.buildingId) return;
     const isStill = () => building === chosen && !signal.aborted;
     const { rows } = equipmentIn(chosen.buildingId);
     if (await rows.read()) void haveEquipment(chosen.buildingId);
     else if (!(await getIsOnline())) {
       if (!isStill()) return;
       await nalert(STRINGS.NEED_CON_FOR_EQ_REC_FOR_BUILDING);
-      if (isStill()) await chooseBuilding(buildings[0]!);
+      if (isStill()) await chooseBuilding(buildings.none);
       return;
     } else if (!(await download(chosen.buildingId, isStill))) return;
     if (!isStill()) return;
@@ -91,10 +95,11 @@ async function showSearch(
 
   /** The user may choose another one meanwhile: it comes all the same. */
   async function download(buildingId: string, isStill: () => boolean): Promise<boolean> {
-    const tell = (done = 0, total = 1) => {
+    const words = 'Downloading equipment records for the building';
+    const tell = (done = 0, total = 0) => {
       if (!isStill()) return;
-      const words = 'Downloading equipment records for the building';
-      state = html`<div id="eqSearchDiv" role="status">${progress(words, done, total)}</div>`;
+      const how = total > 0 ? progress(words, done, total) : loading(words);
+      state = html`<div id="eqSearchDiv">${how}</div>`;
       draw();
     };
     tell();
@@ -104,9 +109,11 @@ async function showSearch(
       });
       return true;
     } catch (error) {
-      if (!isStill()) return false;
-      await chooseBuilding(buildings[0]!);
-      throw error;
+      if (isStill()) {
+        await chooseBuilding(buildings.none);
+        await tellLoadFailure(error);
+      }
+      return false;
     }
   }
 
@@ -122,11 +129,13 @@ async function showSearch(
     void setLastAccessedBuilding(buildingId);
     const here = findMatches((await equipmentIn(buildingId).rows.read()) ?? [], asked);
     const found = here.length > 0 ? here : await searchServer(buildingId, asked);
-    if (signal.aborted || asked !== criteria || !found) return;
+    // The server takes its time: the user may have gone on.
+    if (!content.isConnected || asked !== criteria || !found) return;
     const ids = found.map(({ serviceRequestId }) => serviceRequestId);
-    if (ids.length === 1) await transition('pageEqRecord', { id: ids[0]!, code });
-    else if (ids.length > 1) await transition('pageEqList', { buildingId, ids, code });
-    else tell(STRINGS.NO_EQ_REC_REVIEW_SEARCH);
+    if (ids.length === 1) await transition('pageEqRecord', { id: ids[0]!, code: waiting });
+    else if (ids.length > 1) {
+      await transition('pageEqList', { buildingId, ids, code: waiting });
+    } else tell(STRINGS.NO_EQ_REC_REVIEW_SEARCH);
   }
 
   /** Undefined when it can't be asked now, which the user is told. */
@@ -136,15 +145,17 @@ async function showSearch(
       tell(STRINGS.SEARCH_UNAVAILABLE2);
       return undefined;
     }
-    return findEquipment({
-      subTT: 'GetEquipmentListByAdvancedSearch',
-      id_site: buildingId,
-      eqcategoryid: asked.categoryId,
-      eqstatus: asked.status,
-      ...(asked.isCritical && { eqiscritical: true }),
-      eqnamemakemodel: asked.text,
-      eqassettag: asked.assetTag,
-    });
+    return findEquipment(
+      equipmentRequest({
+        subTT: 'GetEquipmentListByAdvancedSearch',
+        id_site: buildingId,
+        eqcategoryid: asked.categoryId,
+        eqstatus: asked.status,
+        ...(asked.isCritical && { eqiscritical: true }),
+        eqnamemakemodel: asked.text,
+        eqassettag: asked.assetTag,
+      }),
+    );
   }
 
   function tell(words: string): void {
@@ -154,8 +165,8 @@ async function showSearch(
 
   async function add(): Promise<void> {
     const { buildingId } = building;
-    if (buildingId === '0') return nalert(STRINGS.SELECT_BUILDING);
-    await transition('pageEqRecord', { buildingId, code });
+    if (!buildingId) return nalert(STRINGS.SELECT_BUILDING);
+    await transition('pageEqRecord', { buildingId, code: waiting });
   }
 
   const text = (field: 'text' | 'assetTag', id: string, label: string, hint = '') =>
@@ -195,18 +206,11 @@ async function showSearch(
     render(
       html`<form class="card fields" @submit=${submit}>
         ${
-          code
-            ? html`<p>Find the equipment that this code belongs to: <strong>${code}</strong></p>`
+          waiting
+            ? html`<p>Find the equipment that this code belongs to: <strong>${waiting}</strong></p>`
             : nothing
         }
-        ${choice({
-          id: 'ddBuildingEq',
-          label: 'BUILDING',
-          rows: buildings,
-          chosen: building,
-          textOf: ({ buildingName }) => buildingName,
-          choose: chooseBuilding,
-        })}
+        ${buildings.control(building, chooseBuilding)}
         ${
           isHere
             ? select('ddCategoryEq', 'CATEGORY', 'categoryId', [...session.equipmentCategoryTypes])
@@ -252,5 +256,13 @@ async function showSearch(
     );
   }
 
-  await chooseBuilding(names.find(({ buildingId }) => buildingId === last) ?? buildings[0]!);
+  if (code) {
+    const owner = { keys: equipmentCodes.keys, read: () => equipmentCodes.find(code) };
+    const show = (machine: unknown) => {
+      waiting = machine ? '' : code;
+      draw();
+    };
+    void watch(owner, show, signal);
+  }
+  await chooseBuilding(buildings.first);
 }
