@@ -15,6 +15,5 @@ export default defineConfig({
   use: {
     ...devices['Pixel 7'],
     launchOptions: { executablePath: findChromium(), args: CAMERA },
-    trace: 'retain-on-failure',
   },
 });

@@ -1,7 +1,8 @@
 /** The Chromium that the tests and the bench drive: the system's own, or the one named by CHROMIUM. */
 import { execFileSync } from 'node:child_process';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome'];
+/** The shell has no windows of its own and takes half the processor's time. */
+const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
 
 /** The browser's own film stands in for what a camera sees. */
 export const CAMERA = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];

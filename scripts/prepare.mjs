@@ -35,7 +35,8 @@ function installChromium() {
   console.log('Installing Chromium');
   process.env.DEBIAN_FRONTEND = 'noninteractive';
   run('apt-get', 'update', '-qq');
-  run('apt-get', 'install', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation');
+  const packages = ['chromium-headless-shell', 'fonts-liberation'];
+  run('apt-get', 'install', '-qq', '--no-install-recommends', ...packages);
 }
 
 if (!packagesAreInstalled()) {
