@@ -34,7 +34,7 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
 
 /** The same, where the server has said no for good. */
-export const REFUSED: Badge = { label: 'Refused by the server', icon: 'warning', tone: 'bad' };
+export const REFUSED: Badge = { label: 'Refused', icon: 'warning', tone: 'bad' };
 
 export function row({
   id,

@@ -269,7 +269,7 @@ test('One that the office has removed offers nothing more, and says what came to
   await save(WORK_ORDERS, order, writes, alongside);
   await edit();
   find('liPhotosWO')!.setAttribute('open', '');
-  await shows('tblPhotosWO', 'Refused by the server');
+  await shows('tblPhotosWO', 'Refused');
   type('txtCommentAddComment', 'Pending parts');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'COMMENT "PENDING PARTS" PENDING');
