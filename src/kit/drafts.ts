@@ -15,9 +15,9 @@ const open = new Set<Draft<object>>();
 /** What the device had no room for, by its key: it lasts as long as the client runs. */
 const unkept = new Map<string, string>();
 
-/** Whether something typed on the page is not saved yet. */
-export function hasUnsavedInput(): boolean {
-  return [...open].some((draft) => draft.isUnsaved);
+/** Whether something typed on the page is not saved yet, among the drafts that are `meant`. */
+export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => true): boolean {
+  return [...open].some((draft) => draft.isUnsaved && meant(draft.storeKey));
 }
 
 /**
@@ -65,6 +65,10 @@ export class Draft<T extends object> {
     // A reload still leaves time to write before it begins, but none once the page is hidden.
     addEventListener('beforeunload', () => this.#keep(), { signal });
     document.addEventListener('visibilitychange', () => this.#keep(), { signal });
+  }
+
+  get storeKey(): string {
+    return this.#key;
   }
 
   /** What the form shows: the saved values, and over them what was typed. */

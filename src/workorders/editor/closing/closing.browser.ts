@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { commit } from '../../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { addMyTasksItem, myTasks } from '../../../records/my-tasks.ts';
@@ -117,6 +118,18 @@ test('Who turns back on the way has sent nothing, and finds summary and answers 
   expect((await field('frmEl_0')).value).toBe('A 17');
   await press('btnSaveFormGlobal');
   expect((await field('q1')).value).toBe('20');
+});
+
+test('Who has typed something in the work order and not saved it is asked before it ends', async () => {
+  await goBackOne();
+  await type('divSendMsgText', 'The pump leaks, too');
+  await openSummary();
+  await type(SUMMARY, 'All dry again');
+  await press('btnSaveCompleteWOSummary');
+  await vi.waitFor(() => expect(said).toEqual([STRINGS.PREV_DATA_LOST]));
+  await goBackOne();
+  expect((await field('divSendMsgText')).value).toBe('The pump leaks, too');
+  expect(await sent()).toEqual([]);
 });
 
 test('What somebody else has ended meanwhile is not ended again', async () => {

@@ -4,9 +4,9 @@
  */
 import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft } from '../../../kit/drafts.ts';
+import { discardDraft, hasUnsavedInput, storeKeyOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
@@ -21,6 +21,8 @@ import { endDrafts } from './drafts.ts';
 import { askDue } from './due.ts';
 import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Way } from './rules.ts';
 
+const OK = 2;
+
 export interface ToEnd {
   /** As it is on screen. */
   readonly order: WorkOrder;
@@ -31,6 +33,9 @@ export interface ToEnd {
 export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): Ending<Case> {
   const { serviceRequestId: id, buildingId } = order;
   const drafts = endDrafts(draftKey);
+  const sent = [drafts.summary, ...(hours === undefined ? [] : [drafts.hours])].map(storeKeyOf);
+  const isLeft = (key: string) => key.startsWith(storeKeyOf(`${draftKey}_`)) && !sent.includes(key);
+
   return {
     title: isCompletion(way) ? 'Complete Task' : 'Close Task',
     draftKey: drafts.summary,
@@ -57,6 +62,11 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
         await nalert(`This work order is ${now.status.toLowerCase()} already.`);
         return false;
       }
+      // What was typed in the work order and not saved there doesn't go along.
+      const isComplete =
+        !hasUnsavedInput(isLeft) ||
+        (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_OK_BUTTONS)) === OK;
+      if (!isComplete) return false;
       const due = await askDue(now, way, drafts);
       if (!due) return false;
       const writes = [...due, endWork(way, summary)];
