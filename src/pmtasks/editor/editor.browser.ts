@@ -3,6 +3,7 @@ import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit, setKV } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
@@ -138,6 +139,18 @@ test('what was entered and not saved goes along with the close, before it', asyn
     { fsbmt: 'submitCommentandClose', workSummary: 'All well ', qorsrstatus: 'Closed' },
   ]);
   expect([await myPMTasks.ids(), await myTasks.read()]).toEqual([[], []]);
+});
+
+test('who has typed a comment and not saved it is asked before the task ends', async () => {
+  await open({ task: { onCloseRequireStepsPM: false } });
+  enter('txtCommentAddCommentPMEdit', 'Valve drips');
+  await openSummary();
+  pressed = 1;
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
+  expect(await told()).toEqual([]);
+  await goBackOne();
+  expect(find('txtCommentAddCommentPMEdit')!.value).toBe('Valve drips');
 });
 
 test('a task that somebody else has ended meanwhile says so, and is not ended again', async () => {

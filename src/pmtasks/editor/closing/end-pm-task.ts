@@ -10,6 +10,7 @@ import { say } from '../../../kit/news.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
+import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { isOpen, type PMTask } from '../../pm-task.ts';
 import { leaveAnswers, pmTasks } from '../../repository.ts';
@@ -44,7 +45,8 @@ export function endingOf({
   entries,
 }: ToEnd): Ending<KnownCase> {
   const { serviceRequestId: id, buildingId } = task;
-  const { summary, ...others } = workDrafts(draftKey);
+  const drafts = workDrafts(draftKey);
+  const { summary, ...others } = drafts;
   const hasEntries = Object.keys(entries).length > 0;
 
   return {
@@ -64,6 +66,7 @@ export function endingOf({
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
       }
+      if (!(await mayEnd(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
       const writes: Write<PMTask>[] = [

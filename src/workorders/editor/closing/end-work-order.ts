@@ -4,13 +4,14 @@
  */
 import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
-import { confirm, nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft, hasUnsavedInput, storeKeyOf } from '../../../kit/drafts.ts';
+import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { save } from '../../../records/save.ts';
+import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { workOrders } from '../../repository.ts';
 import { WORK_ORDERS } from '../../saving.ts';
@@ -20,8 +21,6 @@ import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
 import { askDue } from './due.ts';
 import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Way } from './rules.ts';
-
-const OK = 2;
 
 export interface ToEnd {
   /** As it is on screen. */
@@ -33,8 +32,7 @@ export interface ToEnd {
 export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): Ending<Case> {
   const { serviceRequestId: id, buildingId } = order;
   const drafts = endDrafts(draftKey);
-  const sent = [drafts.summary, ...(hours === undefined ? [] : [drafts.hours])].map(storeKeyOf);
-  const isLeft = (key: string) => key.startsWith(storeKeyOf(`${draftKey}_`)) && !sent.includes(key);
+  const sent = [drafts.summary, ...(hours === undefined ? [] : [drafts.hours])];
 
   return {
     title: isCompletion(way) ? 'Complete Task' : 'Close Task',
@@ -62,11 +60,7 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
         await nalert(`This work order is ${now.status.toLowerCase()} already.`);
         return false;
       }
-      // What was typed in the work order and not saved there doesn't go along.
-      const isComplete =
-        !hasUnsavedInput(isLeft) ||
-        (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_OK_BUTTONS)) === OK;
-      if (!isComplete) return false;
+      if (!(await mayEnd(draftKey, sent))) return false;
       const due = await askDue(now, way, drafts);
       if (!due) return false;
       const writes = [...due, endWork(way, summary)];
