@@ -6,6 +6,7 @@ import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
+import { followChanges } from './follow-changes.ts';
 import { downloadEquipment, findEquipment, getEquipmentById } from './loaders.ts';
 import {
   belongingsOf,
@@ -150,4 +151,17 @@ test("An organization's own fields take the place of the usual ones", async () =
   const sent = await lastSent();
   expect(sent).toMatchObject({ fcid: '4', udf_1: 'typed', eqnotes: '' });
   expect(sent).not.toHaveProperty('make');
+});
+
+test('Equipment that was changed here is read anew once the server has the change', async () => {
+  const photo = { uniqueDocumentId: '9' };
+  await startClient({
+    server: ({ subTT }) =>
+      subTT === 'GetEquipmentById'
+        ? { equipmentData: [{ ...PUMP, name: 'Big Pump', documents: [photo] }] }
+        : {},
+  });
+  followChanges();
+  await saveEquipment(decodeEquipment(PUMP), rename('Big Pump'), []);
+  await expect.poll(async () => (await pump()).documents).toEqual([photo]);
 });

@@ -5,13 +5,13 @@ import { getReadReq, type Parameters, type RequestProps } from '../core/requests
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
-import { refer } from '../records/reference.ts';
+import { isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
-import { equipmentIn } from './repository.ts';
+import { equipmentIn, equipmentKey } from './repository.ts';
 
 /** Records that are stored at once: between two parts the screen has its turn. */
 const PART = 50;
@@ -109,11 +109,24 @@ export async function unlessNone<T>(reading: Promise<Reply<T[]>>): Promise<T[]> 
   }
 }
 
-export const getEquipmentById = (id: string): RequestProps =>
+/** A question about one machine, which the server may know by its placeholder only. */
+export const askAbout = (id: string, subTT: string): RequestProps =>
   equipmentRequest({
-    subTT: 'GetEquipmentById',
+    subTT,
+    ...(isPlaceholder(id) && { extMappings: 1 }),
     ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
   });
+
+export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
+
+/** Reads the machines that are stored under these keys. */
+export async function renewChanged(keys: readonly string[]): Promise<void> {
+  const begin = equipmentKey('');
+  // Those of a user who has left are no concern of the next one.
+  for (const key of keys.filter((one) => one.startsWith(begin))) {
+    await quietly(findEquipment(getEquipmentById(key.slice(begin.length))));
+  }
+}
 
 /** The server takes this question only as a POST. */
 export const getEquipmentByCode = (code: string): RequestProps => ({

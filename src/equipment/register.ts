@@ -3,6 +3,7 @@ import { registerBelongings } from '../buildings/loaders.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { offerWays } from '../records/ways.ts';
 import { registerData } from '../sync/modules.ts';
+import { followChanges } from './follow-changes.ts';
 
 const loaders = () => import('./loaders.ts');
 const repository = () => import('./repository.ts');
@@ -24,6 +25,7 @@ export function registerEquipment(): void {
       (await import('./open.ts')).openEquipment(machine, summary),
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
+  followChanges();
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({
     loaders: {

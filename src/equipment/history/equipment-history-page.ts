@@ -1,6 +1,5 @@
 /** What has happened to a piece of equipment, as the server tells it: nothing of it is kept here. */
 import { html, render } from 'lit-html';
-import { getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDt } from '../../core/text/dates.ts';
@@ -8,11 +7,9 @@ import { list, record, texts } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { empty, loading, unavailable } from '../../kit/views/states.ts';
-import { isPlaceholder, refer } from '../../records/reference.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { startRun } from '../../sync/engine/run.ts';
-import { equipmentReference } from '../changes.ts';
-import { unlessNone } from '../loaders.ts';
+import { askAbout, unlessNone } from '../loaders.ts';
 import markup from './equipment-history-page.html?raw';
 
 export { markup };
@@ -49,13 +46,7 @@ type Entry = ReturnType<typeof decodeEntry>;
 const decodeEntry = (value: unknown) => texts(record(value), 'date', 'createdBy', 'text');
 
 function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]> {
-  const request = getReadReq({
-    qorBT: 'OB',
-    json: 'T',
-    subTT: 'GetEquipmentHistory',
-    ...(isPlaceholder(id) && { extMappings: 1 }),
-    ...refer(equipmentReference(id)),
-  });
+  const request = askAbout(id, 'GetEquipmentHistory');
   return startRun(
     'record',
     (run) =>
