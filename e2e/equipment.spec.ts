@@ -129,8 +129,8 @@ test('an unknown code is tied to a suite, leads to its work orders, and is taken
   await screens.tap("Review location's work orders");
   await expect(page.getByRole('heading', { name: 'WO by Location' })).toBeVisible();
   await expect(page.getByRole('combobox', { name: 'Suite' })).toHaveValue(/./);
-  const { parameters } = site.organization.journal.findLast(({ name }) => name === 'WOList')!;
-  await expect.poll(() => parameters.get('srchSuite')).toBe(String(suite.id));
+  const lists = () => site.organization.journal.filter(({ name }) => name === 'WOList');
+  await expect.poll(() => lists().at(-1)?.parameters.get('srchSuite')).toBe(String(suite.id));
   await screens.tap('Back');
   await screens.tap('Delete Code');
   await answer(page, 'Are you sure you want to delete this code ?');
@@ -185,7 +185,8 @@ test('the way back shows neither what was deleted, nor a code that has found its
   await page.locator('#btnLoadEquip').click();
   await equipment.tap('Delete');
   await answer(page, 'Are you sure you want to delete this equipment record?', 'Delete');
-  await expect(page.locator('#btnLoadEquip')).toBeVisible();
+  await page.locator('#btnLoadEquip').click();
+  await answer(page, 'Equipment record deleted.');
   await equipment.tap('Back');
   await expect(page.getByRole('heading', { name: 'Equipment PM Tasks' })).toBeVisible();
   await equipment.tap('Back');

@@ -1,7 +1,7 @@
 /** Opens the machine that a task is about, as far as the device or the task's list knows it. */
 import type { Building } from '../buildings/building.ts';
 import { getBuilding } from '../buildings/buildings.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { commit } from '../core/store/store.ts';
 import { record, type Fields } from '../core/text/decode.ts';
@@ -14,6 +14,10 @@ import { equipmentIn, readEquipment } from './repository.ts';
 export async function openEquipment(machine: MachineOfBuilding, summary?: unknown): Promise<void> {
   const { id, buildingId } = machine;
   if (!(await readEquipment(id))) {
+    // The task's list may still know what was deleted here.
+    const { rows } = equipmentIn(buildingId);
+    const [everHere, here] = await Promise.all([rows.known(), rows.ids()]);
+    if (everHere.includes(id) && !here.includes(id)) return nalert(STRINGS.EQ_DELETED);
     if (summary) {
       // Its record asks the server for the rest.
       const known = decodeEquipment(

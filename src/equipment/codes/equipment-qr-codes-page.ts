@@ -10,7 +10,7 @@ import { formatDtOnly } from '../../core/text/dates.ts';
 import { exec } from '../../device/bridge.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
-import type { Visit } from '../../kit/pages.ts';
+import { goBackBy, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty } from '../../kit/views/states.ts';
 import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
@@ -52,10 +52,12 @@ export async function pageEquipmentQrCodesShown({
   let chosen: readonly string[] = [];
 
   async function remove(): Promise<void> {
+    const isLast = equipment!.qrCodes.every(({ externalKey }) => chosen.includes(externalKey));
     await deleteCodes(equipment!, chosen);
     chosen = [];
     say(STRINGS.QR_DELETED);
-    draw();
+    if (!isLast) draw();
+    else if (!signal.aborted) await goBackBy(1);
   }
 
   async function add(): Promise<void> {

@@ -89,7 +89,7 @@ export function changed(
       ...common,
       isDefaultLayout: false,
       layoutId: isOther || equipment.id === '' ? layout!.id : equipment.layoutId,
-      layoutSections: filled(sections, entered.own),
+      layoutSections: filled(sections, trimmed(entered.own)),
       details: { ...equipment.details, notes: entered.notes },
     } as Equipment;
   }
@@ -108,6 +108,10 @@ export function changed(
     measurements: { ...equipment.measurements, ...pick(MEASUREMENTS) },
   };
 }
+
+/** The keyboard puts a blank behind a word that it completes. */
+const trimmed = (typed: Typed): Typed =>
+  Object.fromEntries(Object.entries(typed).map(([id, value]) => [id, value.trim()]));
 
 /** What the server is told of a record that was entered. The suite stands for its floor. */
 export function toParameters(equipment: Equipment): Parameters {
