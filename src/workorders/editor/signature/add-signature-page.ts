@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { currentPage, holdBack, type Place } from '../../../kit/pages.ts';
+import { currentPage, holdBack, holdElsewhere, type Place } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
 import { signaturePad } from './signature-pad.ts';
 import './add-signature-page.css';
@@ -52,12 +52,14 @@ export function pageAddSignatureLoaded({
   const pad = signaturePad(page.querySelector('canvas')!, showClear, signal);
   bindEvent(clear, 'click', pad.clear);
   let isSaving = false;
-  // On many phones a stroke that begins at the edge means Back.
-  holdBack(async () => {
-    if (pad.isEmpty() || currentPage() !== 'pageAddSignature') return true;
+  async function mayLeave(): Promise<boolean> {
+    if (pad.isEmpty()) return true;
     if (isSaving) return false;
     return (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) === YES;
-  }, signal);
+  }
+  // On many phones a stroke that begins at the edge means Back.
+  holdBack(() => currentPage() !== 'pageAddSignature' || mayLeave(), signal);
+  holdElsewhere(mayLeave, signal);
   bindEvent('btnSaveSignature', 'click', async () => {
     const [firstName, lastName] = [first.value, last.value];
     if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
