@@ -202,7 +202,7 @@ test.describe('where the phone knows its place', () => {
       .toEqual({ latitude: '45.5152', longitude: '-122.6784' });
     await screens.tap('Show Map');
     // Without a server for its tiles, in words.
-    await expect(page.getByText('latitude: 45.5152').first()).toBeVisible();
+    await expect(page.locator('#pageBrowseMap')).toContainText('latitude: 45.5152');
     await page.goBack();
     await screens.tap('Clear');
     await expect.poll(() => order.stampedPosition).toBeUndefined();
