@@ -100,7 +100,7 @@ export async function loadThumbs(run: Run): Promise<void> {
   const enough = AbortSignal.timeout(CONST.ONE_MINUTE);
   const over = AbortSignal.any([run.signal, enough]);
   try {
-    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell), over);
+    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell, CONST.ASYNC_LIMIT), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   }

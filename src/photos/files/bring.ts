@@ -25,15 +25,16 @@ export async function fetchOnce(
   signal: AbortSignal,
   mayGoOn = always,
   onDone = () => {},
+  atOnce = AT_ONCE,
 ): Promise<string[]> {
   const failed: string[] = [];
   let isOver = false;
   const fetchOne = async (path: string) => {
     isOver ||= !isOnline() || !(await mayGoOn());
-    if (isOver || !(await isHad(path))) failed.push(path);
+    if (isOver || !(await isHad(path, atOnce))) failed.push(path);
     onDone();
   };
-  await pMap(paths, fetchOne, AT_ONCE, signal);
+  await pMap(paths, fetchOne, atOnce, signal);
   return failed;
 }
 
@@ -66,9 +67,9 @@ async function keepTrying(
   }
 }
 
-async function isHad(path: string): Promise<boolean> {
+async function isHad(path: string, atOnce: number): Promise<boolean> {
   try {
-    await getFile(path);
+    await getFile(path, atOnce);
     return true;
   } catch (error) {
     if (error instanceof RequestFailure) return false;

@@ -16,14 +16,14 @@ const listeners = new Listeners<string>();
 
 /**
  * The file behind an address at the server (`/…`) or on this device. Fails when it can't be had now.
- * A file that the device has no room for is only answered.
+ * A file that the device has no room for is only answered. It comes as soon as fewer than `atOnce` do.
  */
-export async function getFile(path: string): Promise<File> {
+export async function getFile(path: string, atOnce?: number): Promise<File> {
   const address = addressOf(path);
   const kept = await exec('Files', 'read', [address]);
   if (kept) return kept;
   if (!isAtServer(path)) throw new RequestFailure('missing');
-  const transfer = coming.get(address) ?? inTurn(() => fetchFile(path, address));
+  const transfer = coming.get(address) ?? inTurn(() => fetchFile(path, address), atOnce);
   if (!coming.has(address)) {
     coming.set(address, transfer);
     listeners.tell(path);

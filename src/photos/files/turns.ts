@@ -4,8 +4,8 @@ const AT_ONCE = 4;
 let running = 0;
 const waiting: (() => void)[] = [];
 
-export async function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  if (running < AT_ONCE) running += 1;
+export async function inTurn<T>(work: () => Promise<T>, atOnce = AT_ONCE): Promise<T> {
+  if (running < atOnce) running += 1;
   else await new Promise<void>((go) => waiting.push(go));
   try {
     return await work();
