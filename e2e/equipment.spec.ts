@@ -193,3 +193,32 @@ test('the way back shows neither what was deleted, nor a code that has found its
   await expect(found).not.toHaveCount(0);
   await expect(first).toHaveCount(0);
 });
+
+test('equipment that is entered in two windows is made once', async ({ page, context, site }) => {
+  const open = async (screens: EquipmentScreens, window: Page) => {
+    await screens.scan('NEW-3');
+    await answer(window, 'There is no record for the code:', 'Add Code to Equipment Record');
+    await screens.choose('BUILDING', 'Harborview Tower');
+    await screens.tap('Add Equipment');
+  };
+  const one = await logIn(page);
+  await open(one, page);
+  await page.getByLabel('NAME', { exact: true }).fill('Sump Pump');
+  const window = await context.newPage();
+  await window.goto('/');
+  const other = new EquipmentScreens(window);
+  await expect(async () => {
+    await other.backToMenu();
+    await open(other, window);
+    await expect(window.getByLabel('NAME', { exact: true })).toHaveValue('Sump Pump');
+  }).toPass();
+
+  await one.tap('Save');
+  await expect(one.name).toHaveText('Sump Pump');
+  await window.getByLabel('MAKE', { exact: true }).fill('Wells');
+  await other.tap('Save');
+  await expect(other.name).toHaveText('Sump Pump');
+  const made = () =>
+    [...site.organization.equipment.values()].filter(({ name }) => name === 'Sump Pump');
+  await expect.poll(() => made().map(({ details }) => details['make'])).toEqual(['Wells']);
+});

@@ -35,8 +35,11 @@ function write(subTT: string, equipment: Equipment, parameters: Parameters): Que
 }
 
 /** Answers the id under which a new record is found from now on. */
-export async function addEquipment(entered: Equipment, alongside: Steps): Promise<string> {
-  const id = newPlaceholder();
+export async function addEquipment(
+  entered: Equipment,
+  alongside: Steps,
+  id = newPlaceholder(),
+): Promise<string> {
   const created = { ...entered, id, serviceRequestId: id, externalMapping: id };
   const { buildingId } = entered;
   const creation = getPropsReq(
@@ -55,7 +58,7 @@ export async function addEquipment(entered: Equipment, alongside: Steps): Promis
   return id;
 }
 
-function newPlaceholder(): string {
+export function newPlaceholder(): string {
   const numbers = [Math.random(), Math.random(), Math.random()];
   return `VANTROEQID${numbers.join('x')}VANTROEQID`;
 }

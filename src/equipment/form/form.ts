@@ -18,7 +18,7 @@ import { say } from '../../kit/news.ts';
 import { goBackBy, turnTo } from '../../kit/pages.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
 import { lastingId } from '../../records/reference.ts';
-import { addEquipment, saveEquipment } from '../changes.ts';
+import { addEquipment, newPlaceholder, saveEquipment } from '../changes.ts';
 import { decodeEquipment, type Equipment } from '../equipment.ts';
 import { dateField } from '../fields/date-field.ts';
 import { layoutFor, layouts } from '../fields/layout.ts';
@@ -30,6 +30,11 @@ import { changed, enteredIn, sectionsFor, type Chosen, type Entered } from './en
 type Opened =
   | { readonly id: string; readonly code: string }
   | { readonly buildingId: string; readonly code: string };
+
+interface Typed extends Entered {
+  /** Names a new record from the first word on: the same draft in two windows makes one record. */
+  readonly placeholder: string;
+}
 
 const NONE: Chosen = { id: '', name: '-- Select --' };
 const LONGEST_NAME = 100;
@@ -56,8 +61,12 @@ export async function showForm(
     layouts.read(),
   ]);
   const key = isNew ? `eqRecord_new_${equipment.buildingId}` : draftOf(equipment);
-  const before = enteredIn(equipment);
-  const typed = await draft<Entered>(key, before, signal);
+  const before = { ...enteredIn(equipment), placeholder: '' };
+  const typed = await draft<Typed>(key, before, signal);
+  const { placeholder: begun } = typed.value;
+  // The client may have ended while it was being saved.
+  if (begun && (await readEquipment(begun))) await typed.discard();
+  const placeholder = typed.value.placeholder || newPlaceholder();
   const session = getPMO();
 
   const layout = () => layoutFor(allLayouts, typed.value.category.id);
@@ -66,8 +75,12 @@ export async function showForm(
     return own && filled(own, typed.value.own);
   };
 
+  function type(changes: Partial<Entered>): void {
+    typed.change({ ...changes, ...(isNew && { placeholder }) });
+  }
+
   function enter(changes: Partial<Entered>): void {
-    typed.change(changes);
+    type(changes);
     draw();
   }
 
@@ -80,27 +93,35 @@ export async function showForm(
 
   async function save(): Promise<void> {
     const taken = typed.value;
-    const own = layout();
     const wrong = fault(taken);
     if (wrong) return nalert(wrong);
-    const done = async (id: string) => {
-      await typed.discard(taken);
-      say(isNew ? STRINGS.RECORD_ADDED : STRINGS.CHANGES_SAVED);
-      if (signal.aborted) return;
-      await (isNew ? turnTo('pageEqRecord', { id, code }) : goBackBy(1));
-    };
-    if (isNew) {
-      await done(await addEquipment(changed(equipment!, taken, own), [typed.removal]));
+    // What is typed from now on would be lost.
+    host.content.inert = true;
+    try {
+      await keep(taken);
+    } finally {
+      host.content.inert = false;
+    }
+    await typed.discard();
+    say(isNew ? STRINGS.RECORD_ADDED : STRINGS.CHANGES_SAVED);
+    if (signal.aborted) return;
+    await (isNew ? turnTo('pageEqRecord', { id: placeholder, code }) : goBackBy(1));
+  }
+
+  async function keep(taken: Typed): Promise<void> {
+    const own = layout();
+    const stored = await readEquipment(isNew ? placeholder : equipment!.id);
+    if (isNew && !stored) {
+      await addEquipment(changed(equipment!, taken, own), [typed.removal], placeholder);
       return;
     }
-    // The record may have come anew: only what was typed is laid over it.
-    const names = Object.keys(taken) as (keyof Entered)[];
+    // It may have come anew, or from another window: only what was typed here is laid over it.
+    const names = Object.keys(taken) as (keyof Typed)[];
     const changes = Object.fromEntries(
       names.filter((name) => taken[name] !== before[name]).map((name) => [name, taken[name]]),
     );
-    const over = (stored: Equipment) => changed(stored, { ...enteredIn(stored), ...changes }, own);
-    await saveEquipment((await readEquipment(equipment!.id)) ?? equipment!, over, [typed.removal]);
-    await done(equipment!.id);
+    const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, own);
+    await saveEquipment(stored ?? equipment!, over, [typed.removal]);
   }
 
   async function cancel(): Promise<void> {
@@ -116,8 +137,7 @@ export async function showForm(
         autocomplete="off"
         maxlength=${longest ?? nothing}
         .value=${live(typed.value[field])}
-        @input=${({ target }: Event) =>
-          typed.change({ [field]: (target as HTMLInputElement).value })}
+        @input=${({ target }: Event) => type({ [field]: (target as HTMLInputElement).value })}
       />
     </label>`;
 
@@ -164,8 +184,7 @@ export async function showForm(
         id="editFieldNotes"
         maxlength=${LONGEST_NOTES}
         .value=${live(typed.value.notes)}
-        @input=${({ target }: Event) =>
-          typed.change({ notes: (target as HTMLTextAreaElement).value })}
+        @input=${({ target }: Event) => type({ notes: (target as HTMLTextAreaElement).value })}
       ></textarea>
     </label>`;
 
