@@ -5,7 +5,7 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
-import { currentPage, jumpTo, registerPages, resetTo } from '../../kit/pages.ts';
+import { currentPage, goBackOne, jumpTo, registerPages, resetTo } from '../../kit/pages.ts';
 import {
   createWorkOrder,
   keepAlong,
@@ -96,9 +96,15 @@ test('An order for a question belongs to it, also when it is finished later', as
   const { details: _, ...asked } = SEED;
   const created = createWorkOrder(asked);
   await type('q9', 'Under the sink');
+  const photo = JSON.stringify({ address: 'taken, and not saved yet' });
+  await commit([['draft_7_newWO_inspections_question 9_photo', photo]]);
   await press('btnCreateNewWO');
+  // It is too late for that.
+  await goBackOne();
   const order = (await created)!;
+  expect(said).toEqual([]);
   expect(currentPage()).toBe('pageMenu');
+  expect(await getKV(`draft_7_wo_${order.serviceRequestId}_photo`)).toBe(photo);
   expect(await getKV('link')).toBe(order.serviceRequestId);
   expect(await myTasks.read()).toMatchObject([{ serviceRequestId: order.serviceRequestId }]);
   expect(await myWorkOrders.read()).toMatchObject([{ floor: '8', suite: '800', contact: 'Ann' }]);
