@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
+import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
@@ -87,6 +88,57 @@ test('a day later an error page stands in the place of every reply, and nothing 
   const { refreshDataLastDateKey_501: last, ...after } = await stored(page, '_501');
   expect(Number(last)).toBeGreaterThanOrEqual(Number(first) + DAY);
   expect(after).toEqual(before);
+});
+
+test.describe('with some dozen buildings', () => {
+  const HALF = 20;
+  test.use({ organizationOptions: { buildings: 2 * HALF } });
+
+  for (const [cut, fault] of [
+    ['the server is gone', 'no connection'],
+    ['the client is killed', 'held'],
+  ] as const) {
+    test(`a refresh goes on where it stopped once ${cut} half-way`, async ({ site }, testInfo) => {
+      const { organization } = site;
+      const phone = new Phone(testInfo.outputPath('phone'));
+      let page = await phone.open(site.address);
+      await new LoginScreen(page).logInFirst(TECH);
+      await answer(page, 'This version');
+      const ids = [...organization.buildings.keys()];
+      for (const id of ids) {
+        organization.changeBuilding(id, (building) => {
+          building.name = `New ${id}`;
+          building.tenants = building.tenants.map((one) => ({ ...one, name: `New ${one.id}` }));
+        });
+      }
+      const renewed = async (part: string) =>
+        Object.values(await stored(page, part)).filter((text) => text.includes('"New ')).length;
+      const before = organization.journal.length;
+      const read = () =>
+        organization.journal
+          .slice(before)
+          .filter(({ name, outcome }) => name === 'GetBuildingTenantList' && outcome === 'answered')
+          .map(({ parameters }) => Number(parameters.get('id_site')));
+      const restore = organization.fail(() => read().length >= HALF, fault);
+
+      await page.clock.install();
+      await comeBack(page, 1);
+      await expect.poll(() => renewed('_501_tenants')).toBe(HALF);
+      if (fault === 'held') {
+        await phone.kill();
+        restore();
+        page = await phone.open(site.address);
+        await page.clock.install();
+      } else restore();
+      await expect(async () => {
+        await page.clock.runFor('00:30');
+        expect(await renewed('building_summary_names_501')).toBe(1);
+      }).toPass({ timeout: 60_000 });
+      expect(await renewed('_501_tenants')).toBe(ids.length);
+      expect(read().toSorted()).toEqual(ids.toSorted());
+      await phone.close();
+    });
+  }
 });
 
 test('who is refused while they type finds their words again after the next log-in', async ({
