@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeCall } from '../core/queue/queue.ts';
+import { getPropsReq } from '../core/queue/write.ts';
 import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
@@ -9,7 +11,7 @@ import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './l
 let buildings: Record<string, [code: number, name: string]>;
 let reads: string[];
 
-registerBelongings(async (id) => [`charges_${id}`]);
+registerBelongings(async (id) => [`charges_${id}`, `equipment_${id}`]);
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
@@ -91,6 +93,7 @@ test('with a building goes all that was kept of it, and only then', async () => 
   await load();
   const charges = ['charges_11', 'charges_12'];
   await commit(charges.map((key) => [key, 'kept']));
+  await makeCall(getPropsReq({}, { module_name: 'pms' }), [['equipment_11', 'changed here']]);
   delete buildings[11];
   await load();
   expect(await getBuilding('11')).toBeUndefined();
