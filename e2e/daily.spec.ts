@@ -118,7 +118,7 @@ test.describe('with some dozen buildings', () => {
         organization.journal
           .slice(before)
           .filter(({ name, outcome }) => name === 'GetBuildingTenantList' && outcome === 'answered')
-          .map(({ parameters }) => Number(parameters.get('id_site')));
+          .map(({ parameters }) => String(parameters.get('id_site')));
       const restore = organization.fail(() => read().length >= HALF, fault);
 
       await page.clock.install();
@@ -135,7 +135,7 @@ test.describe('with some dozen buildings', () => {
         expect(await renewed('building_summary_names_501')).toBe(1);
       }).toPass({ timeout: 60_000 });
       expect(await renewed('_501_tenants')).toBe(ids.length);
-      expect(read().toSorted()).toEqual(ids.toSorted());
+      expect(read().toSorted()).toEqual(ids.map(String));
       await phone.close();
     });
   }
