@@ -62,9 +62,8 @@ export function downloadEquipment(
 /** Brings a building's equipment, or renews it where that is due. What can't be had now stays as it is. */
 export async function haveEquipment(buildingId: string): Promise<void> {
   const { rows } = equipmentIn(buildingId);
-  const isHere = (await rows.read()) !== undefined;
   await quietly(
-    isHere
+    (await rows.isHere())
       ? renewList(rows.key, (run) => loadEquipment(run, buildingId))
       : downloadEquipment(buildingId),
   );

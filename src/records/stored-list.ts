@@ -4,7 +4,7 @@
  * next list from the server takes their place.
  */
 import { getCodes } from '../core/store/codes.ts';
-import type { Step, Steps } from '../core/store/store.ts';
+import { getKV, type Step, type Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 
@@ -87,6 +87,8 @@ export function storedList<T extends Identified, R extends Identified>({
 
   return {
     read,
+    /** Whether it has ever been loaded, without a look at its rows. */
+    isHere: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
     get key(): string {
       return sent.key;
     },
