@@ -10,23 +10,26 @@ export function wasEnded(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
+function isFull(error: unknown): boolean {
+  return error instanceof StorageFailure && error.reason === 'full';
+}
+
 /** `offline` says that it takes a network. */
 export async function tellLoadFailure(
   error: unknown,
   offline: string = STRINGS.RELOAD_DATA_ONLINE2,
 ): Promise<void> {
-  const isFull = error instanceof StorageFailure && error.reason === 'full';
   const isOffline = error instanceof RequestFailure && error.reason === 'offline';
-  if (isFull) await nalert(STRINGS.NO_ROOM_FOR_DATA);
+  if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
   else if (isOffline) await nalert(offline);
   else await tellFailure(error);
 }
 
-/** For what nobody has asked for: what can't be had now comes at another time. */
+/** For what nobody has asked for: what can't be had now, or has no room, comes at another time. */
 export async function quietly(reading: Promise<unknown>): Promise<void> {
   try {
     await reading;
   } catch (error) {
-    if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
+    if (!(error instanceof RequestFailure) && !wasEnded(error) && !isFull(error)) throw error;
   }
 }

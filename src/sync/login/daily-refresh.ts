@@ -6,6 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, update } from '../../core/store/store.ts';
 import { whole } from '../../core/text/decode.ts';
+import { quietly } from '../engine/failure.ts';
 import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
 
@@ -28,7 +29,7 @@ export function refreshDaily(logIn: () => Promise<boolean>, signal: AbortSignal)
     return isFirst;
   }
 
-  document.addEventListener('visibilitychange', () => void refresh(), { signal });
+  document.addEventListener('visibilitychange', () => void quietly(refresh()), { signal });
 }
 
 const isDue = (last: string | undefined) => Date.now() >= whole(last) + CONST.ONE_DAY;

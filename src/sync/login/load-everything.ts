@@ -9,8 +9,7 @@ import { logError } from '../../core/errors.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { RequestFailure } from '../../core/requests/failure.ts';
-import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
+import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor } from '../modules.ts';
@@ -89,12 +88,8 @@ export async function loadEverything(
 }
 
 /** Renews behind the main menu what isn't the user's own. Its failures are nobody's concern. */
-export async function loadInBackground(): Promise<void> {
-  try {
-    await startRun('background', (run) => loadSteps(run));
-  } catch (error) {
-    if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
-  }
+export function loadInBackground(): Promise<void> {
+  return quietly(startRun('background', (run) => loadSteps(run)));
 }
 
 async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
