@@ -46,6 +46,8 @@ test('a day later what has changed on the server is there, and nothing else was 
     .workOrdersOf(TECH)
     .find(({ arrivedAt, building }) => arrivedAt && building.id % 4 !== 0)!;
   const { id } = order.building;
+  const [left] = order.building.tenants;
+  expect(Object.keys(await stored(page, `_${left!.id}_${id}_`))).not.toEqual([]);
   organization.changeBuilding(id, (building) => {
     building.tenants = building.tenants.slice(1);
     building.laborRates = [{ id: 35, name: 'Locksmith', cost: 74, defaultMarkup: 0 }];
@@ -61,6 +63,11 @@ test('a day later what has changed on the server is there, and nothing else was 
     `GetBuildingTenantList ${id}`,
     `GetPMOEmployeeCharges ${id}`,
   ]);
+
+  expect(Object.keys(await stored(page, `_${left!.id}_${id}_`))).toEqual([]);
+  expect(Object.values(await stored(page, `tenantsByBuilding_${id}_`))[0]).not.toContain(
+    left!.name,
+  );
 
   await screens.openList('My Work Orders');
   await screens.row(order).click();

@@ -3,13 +3,23 @@
  * none for all of them.
  */
 import { getReadReq } from '../core/requests/builders.ts';
+import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { getKVs } from '../core/store/store.ts';
-import { list, record, type Fields } from '../core/text/decode.ts';
+import { getKV, getKVs, type Steps } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { list, named, record, type Fields } from '../core/text/decode.ts';
 import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates, decodeBuildingCode } from './loaders.ts';
 import { allTenantsKey, namesKey, tenantsKey } from './tenants.ts';
+
+type Removal = (tenantId: string, buildingId: string) => Steps;
+const removals: Removal[] = [];
+
+/** Modules say here how what they keep of a tenant goes once the tenant has left the building. */
+export function registerTenantRemoval(removal: Removal): void {
+  removals.push(removal);
+}
 
 const ask = (subTT: string, buildingId: string) =>
   getReadReq({ qorBT: 'OB', json: 'T', subTT, deep: 0, id_site: buildingId });
@@ -17,17 +27,21 @@ const ask = (subTT: string, buildingId: string) =>
 const TENANTS: RecordSource<Row> = {
   doing: 'Loading tenants for building',
   recordKey: tenantsKey,
-  async load({ id, code }, run) {
+  async load({ id: buildingId, code }, run) {
     const { value: tenants } = await run.read(
-      ask('GetBuildingTenantList', id),
-      `Tenants for Building ${id}`,
+      ask('GetBuildingTenantList', buildingId),
+      `Tenants for Building ${buildingId}`,
       tenantsIn,
     );
     const names = tenants.map((tenant) => ({ name: tenant['name'], id: tenant['id'] }));
-    return [
-      [tenantsKey(id), JSON.stringify(tenants), code],
-      [namesKey(id), JSON.stringify(names)],
-    ];
+    const here = new Set(list(names, named).map((tenant) => tenant.id));
+    const before = list(decodeJSON(await getKV(namesKey(buildingId))), named);
+    const gone = before.filter((tenant) => !here.has(tenant.id));
+    return eachUnlessWritten([
+      [tenantsKey(buildingId), JSON.stringify(tenants), code],
+      [namesKey(buildingId), JSON.stringify(names)],
+      ...gone.flatMap(({ id }) => removals.flatMap((removal) => removal(id, buildingId))),
+    ]);
   },
 };
 

@@ -4,6 +4,7 @@
  * it whole and no other does.
  */
 import { buildingUpdates } from '../buildings/loaders.ts';
+import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { remove, type Step, type Steps } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
@@ -73,7 +74,7 @@ export async function loadTenants(run: Run): Promise<void> {
       [rosterKey(buildingId), JSON.stringify(tenants)],
       ...details,
     ];
-    await run.store((isNewer) => steps.filter(([key]) => !isNewer(key)));
+    await run.store(eachUnlessWritten(steps));
   });
 }
 

@@ -1,10 +1,12 @@
 /** Makes the tenant center's data known to what loads them. */
+import { registerTenantRemoval } from '../buildings/load-tenants.ts';
 import { registerBelongings } from '../buildings/loaders.ts';
 import { registerData } from '../sync/modules.ts';
 import { loadTenants } from './load-tenant-center.ts';
-import { rosterKeys } from './repository.ts';
+import { removeTenant, rosterKeys } from './repository.ts';
 
 export function registerTenants(): void {
   registerData({ loaders: { loadTenants } });
   registerBelongings(rosterKeys);
+  registerTenantRemoval(removeTenant);
 }

@@ -1,8 +1,8 @@
 /** Where the tenant center is kept. */
 import { getPMO } from '../core/session/session.ts';
-import { getKV } from '../core/store/store.ts';
+import { getKV, remove, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { list, named, type Named } from '../core/text/decode.ts';
+import { list, named, record, type Named } from '../core/text/decode.ts';
 
 const PARTS = ['tenantWO', 'tenantContacts', 'tenantNotes', 'tenantDocuments'] as const;
 export type TenantPart = (typeof PARTS)[number];
@@ -18,6 +18,18 @@ export function tenantKey(part: TenantPart, tenantId: string, buildingId: string
 /** Whatever may be kept of a tenant beside the row in the roster. */
 export function tenantKeys(tenantId: string, buildingId: string): readonly string[] {
   return PARTS.map((part) => tenantKey(part, tenantId, buildingId));
+}
+
+/** Takes one who has left the building out of all that is kept. */
+export function removeTenant(tenantId: string, buildingId: string): Steps {
+  const isOther = (tenant: unknown) => named(tenant).id !== tenantId;
+  return [
+    [
+      rosterKey(buildingId),
+      (roster) => roster && JSON.stringify(list(decodeJSON(roster), record).filter(isOther)),
+    ],
+    ...remove(tenantKeys(tenantId, buildingId)),
+  ];
 }
 
 export async function readRoster(buildingId: string): Promise<readonly Named[]> {

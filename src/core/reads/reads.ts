@@ -39,6 +39,11 @@ export function beginRead(): Promise<number> {
  */
 export type Group = Steps | ((isNewer: (key: string) => boolean) => Steps);
 
+/** Values that don't depend on each other: those that were changed stay, and the others are stored. */
+export function eachUnlessWritten(steps: Steps): Group {
+  return (isNewer) => steps.filter(([key]) => !isNewer(key));
+}
+
 /** Stores what was read, in one transaction. */
 export async function storeUnlessWritten(
   since: number,

@@ -3,7 +3,7 @@
  * the device in the transaction that stores it.
  */
 import { getCodes } from '../../core/store/codes.ts';
-import type { Group } from '../../core/reads/reads.ts';
+import { eachUnlessWritten } from '../../core/reads/reads.ts';
 import { getKV, remove } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
@@ -32,8 +32,7 @@ export function keptList<R extends Row>(
       const named = new Set(rows.map(({ id }) => id));
       const gone = (await read()).filter(({ id }) => !named.has(id));
       const keys = await Promise.all(gone.map(({ id }) => keysOf(id)));
-      const others: Group = (isNewer) => remove(keys.flat().filter((one) => !isNewer(one)));
-      return [[[key(), reply, code]], others];
+      return [[[key(), reply, code]], eachUnlessWritten(remove(keys.flat()))];
     },
   } satisfies Partial<ListSource<R>> & { read: unknown };
 }
