@@ -101,6 +101,55 @@ test('a photo whose answer was lost stands in the record once', async ({ page, s
   await expect(photos.files).toHaveText([/Only once/]);
 });
 
+test('two windows that add photos to one order keep out of each other’s way', async ({
+  page,
+  context,
+  site,
+}) => {
+  const order = orderIn(site);
+  await page.goto('/');
+  const photos = await logIn(page, order);
+  await photos.take('Mine');
+  const other = await context.newPage();
+  await other.goto('/');
+  const elsewhere = await openOrder(other, order);
+  await elsewhere.take('Given up');
+  site.stop();
+  await photos.save();
+  await expect(page.getByText('Photo saved')).toBeVisible();
+  await other.getByRole('button', { name: 'Cancel' }).click();
+  await expect(other.locator('#woPhotoCounter')).toHaveText('1');
+  await site.start();
+  await expect
+    .poll(() => uploads(site.organization), { timeout: 60_000 })
+    .toEqual(['applied Mine']);
+});
+
+test('a photo that comes when the user has gone back waits for them', async ({ page, site }) => {
+  const order = orderIn(site);
+  // A slow phone takes its time with a large picture.
+  await page.addInitScript(() => {
+    const decode = Reflect.get(HTMLImageElement.prototype, 'decode') as () => Promise<void>;
+    HTMLImageElement.prototype.decode = async function () {
+      await new Promise((goOn) => addEventListener('decode', goOn, { once: true }));
+      return decode.call(this);
+    };
+  });
+  await page.goto('/');
+  const photos = await logIn(page, order);
+  await photos.pick(PICTURE);
+  await expect(page.locator('#btnAddPhotoGallery')).toHaveAttribute('aria-busy', 'true');
+  await page.goBack();
+  await expect(page.locator('#woPhotoBtn')).toBeVisible();
+  await page.evaluate(() => dispatchEvent(new Event('decode')));
+  await expect(page.getByText('Your photo waits under Add Photo.')).toBeVisible();
+
+  await page.locator('#woPhotoBtn').click();
+  await photos.comment.fill('Seen at last');
+  await photos.save();
+  await expect.poll(() => uploads(site.organization)).toEqual(['applied Seen at last']);
+});
+
 /** In bytes, a picture with so much behind it. */
 function largePhoto(size: number, testInfo: TestInfo): string {
   const path = testInfo.outputPath(`${size}.jpg`);

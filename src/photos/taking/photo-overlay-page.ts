@@ -11,8 +11,9 @@ import type { Steps } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
-import { draft } from '../../kit/drafts.ts';
+import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
+import { say } from '../../kit/news.ts';
 import { ask, goBackOne, type Place } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import markup from './photo-overlay-page.html?raw';
@@ -66,7 +67,8 @@ export function pagePhotoOverlayLoaded({
   answer,
   signal,
 }: Place<'pagePhotoOverlay'>): void {
-  const opening = draft(draftKey, NO_PHOTO, signal);
+  const sources = getDOM('photoSources');
+  const opening = openDraft(draftKey, signal);
   // Asked for now: a camera opens only right after a tap.
   const settings = readSettings();
 
@@ -82,8 +84,9 @@ export function pagePhotoOverlayLoaded({
     }
     unsaved.change({ isFromCamera, isPublic });
     // Should the phone end the client now, the photo is there again. Without room, Save says so.
-    await ifRoom(exec('Files', 'write', [picture]).then((address) => unsaved.change({ address })));
-    await preview(picture);
+    const isKept = await ifRoom(keepPicture(unsaved, picture));
+    if (!signal.aborted) await preview(picture);
+    else if (isKept) say('Your photo waits under Add Photo.');
   }
 
   async function preview(picture: File): Promise<void> {
@@ -95,20 +98,47 @@ export function pagePhotoOverlayLoaded({
   }
 
   async function goOn(): Promise<void> {
-    const { address } = (await opening).value;
+    const unsaved = await opening;
+    const { address } = unsaved.value;
     const picture = address && (await exec('Files', 'read', [address]));
-    if (picture && !signal.aborted) await preview(picture);
+    if (!picture || signal.aborted) return;
+    // The user may have taken it somewhere else.
+    unsaved.change({ isFromCamera: false });
+    await preview(picture);
+  }
+
+  /** One photo after the other, whatever is tapped: the next would take the place of the one before. */
+  async function alone(work: () => Promise<void>): Promise<void> {
+    sources.inert = true;
+    await work().finally(() => (sources.inert = false));
   }
 
   bindEvent('btnClosePhotoOverlay', 'click', goBackOne);
   render(
-    html`<button id="btnAddPhotoCamera" @click=${tap(() => add(true))}>
+    html`<button id="btnAddPhotoCamera" @click=${tap(() => alone(() => add(true)))}>
         ${icon('camera')}Take Camera Photo
       </button>
-      <button id="btnAddPhotoGallery" @click=${tap(() => add(false))}>
+      <button id="btnAddPhotoGallery" @click=${tap(() => alone(() => add(false)))}>
         ${icon('photo')}Add From Gallery
       </button>`,
-    getDOM('photoSources'),
+    sources,
   );
-  void attempt(goOn);
+  void attempt(() => alone(goOn));
+}
+
+/** Two windows that add photos at the same place have a photo each: one would lose the other's. */
+async function openDraft(key: string, signal: AbortSignal): Promise<Draft<TakenPhoto>> {
+  const isFirst = await new Promise<boolean>((resolve) => {
+    const closed = new Promise((close) => signal.addEventListener('abort', close));
+    void navigator.locks.request(storeKeyOf(key), { ifAvailable: true }, (lock) => {
+      resolve(lock !== null);
+      return lock && !signal.aborted ? closed : undefined;
+    });
+  });
+  return draft(isFirst ? key : `${key}_2`, NO_PHOTO, signal);
+}
+
+async function keepPicture(unsaved: Draft<TakenPhoto>, picture: File): Promise<void> {
+  unsaved.change({ address: await exec('Files', 'write', [picture]) });
+  await unsaved.keepWith([], {});
 }
