@@ -45,6 +45,7 @@ export function filesSection<T extends Filed, Known extends Files>(
   return async (editor) => {
     const { signal, redraw } = editor;
     const { suffix, mayAdd } = photos;
+    let record: T;
     let isOpen = false;
     let shelf = await shelfFor([]);
     let files: readonly RecordFile[] = [];
@@ -78,6 +79,7 @@ export function filesSection<T extends Filed, Known extends Files>(
     }
 
     return (scene) => {
+      ({ record } = scene);
       const noes = new Set(scene.refused.map(photoOf));
       files = scene.files.map((file) =>
         noes.has(file.link) ? { ...file, unsent: 'refused' } : file,
@@ -94,7 +96,7 @@ export function filesSection<T extends Filed, Known extends Files>(
             mayAdd(scene)
               ? html`<button
                   id="btnAddPhoto${suffix}"
-                  @click=${tap(() => addPhotos(editor, scene.record, photos))}
+                  @click=${tap(() => addPhotos(editor, () => record, photos))}
                 >
                   ${icon('camera')}Add Photo
                 </button>`
@@ -113,23 +115,26 @@ export function photoButton<T extends Filed, Known extends Files>(
 ) {
   const { suffix, mayAdd } = photos;
   const name = suffix.toLowerCase();
+  let record: T;
   return (scene: Scene<T, Known>) => {
+    ({ record } = scene);
     if (!mayAdd(scene)) return nothing;
     const count = scene.files.filter(({ isSignature }) => !isSignature).length;
     return html`<button
       class="photo-button"
       id="${name}PhotoBtn"
       aria-label="Add Photo"
-      @click=${tap(() => addPhotos(editor, scene.record, photos))}
+      @click=${tap(() => addPhotos(editor, () => record, photos))}
     >
       ${icon('camera')}<span class="count" id="${name}PhotoCounter">${count || nothing}</span>
     </button>`;
   };
 }
 
+/** The record may have changed, even by the photo before, when the next one is saved. */
 async function addPhotos<T extends Filed, Known>(
   { draftKey, save }: Editor<T>,
-  record: T,
+  latest: () => T,
   { locate = () => [], toWrite = (upload) => upload }: RecordPhotos<T, Known>,
 ): Promise<void> {
   await ask('pagePhotoOverlay', {
@@ -137,6 +142,7 @@ async function addPhotos<T extends Filed, Known>(
     async keep({ isFromCamera, ...photo }, alongside) {
       // One from the library may have been taken anywhere.
       const position = isFromCamera ? lastPosition() : undefined;
+      const record = latest();
       const { writes, alongside: pending } = await uploadPhotos<T>(record, [
         { ...photo, position },
       ]);
