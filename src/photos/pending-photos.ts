@@ -153,14 +153,14 @@ async function markSent(picks: Picks): Promise<void> {
   await ifRoom(change((photos) => photos.map(mark)));
 }
 
-/** The bytes go first: on a full disk nothing else could be stored. */
+/** The bytes go first: on a full disk nothing else could be stored, and the list stays for another time. */
 async function drop(picks: Picks): Promise<void> {
   const photos = Object.values(await pendingPhotos.read())
     .flat()
     .filter(picks);
   if (photos.length === 0) return;
   for (const { link } of photos) await exec('Files', 'remove', [link]);
-  await change((all) => all.filter((photo) => !picks(photo)));
+  await ifRoom(change((all) => all.filter((photo) => !picks(photo))));
 }
 
 async function change(

@@ -6,7 +6,6 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
 import { filesOfAll } from '../../records/record-cache.ts';
 import { unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
@@ -19,13 +18,8 @@ import {
   type Attachment,
 } from '../attachment.ts';
 import { tidyPendingPhotos } from '../pending-photos.ts';
-import { bring, fetchOnce, missing } from './bring.ts';
+import { bring, fetchOnce, hasRoom, missing } from './bring.ts';
 import { removeOthers } from './server-files.ts';
-
-/** The rest is for the user's own work. */
-const ROOM_TO_LEAVE = 0.1;
-
-const hasRoom = async () => (await exec('DataStorage', 'free', [])) >= ROOM_TO_LEAVE;
 
 /** Until the signal ends: now, and a moment after records have brought other files or the user wants others. */
 export async function keepAtHand(signal: AbortSignal): Promise<void> {
@@ -56,7 +50,7 @@ async function bringAll(signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
   const usual = (file: Attachment) => usualPaths(file, chkHighRes === 'true');
-  await bring((await pathsIn(filesOf(getPMO()), usual)).paths, signal, hasRoom);
+  await bring((await pathsIn(filesOf(getPMO()), usual)).paths, signal);
 }
 
 /** Where a list was never loaded, nobody knows what it names: all stay. */

@@ -3,6 +3,7 @@ import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { exec } from '../../device/bridge.ts';
 import { wasEnded } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
 import { getFile, keptOf } from './server-files.ts';
@@ -10,7 +11,10 @@ import { getFile, keptOf } from './server-files.ts';
 /** Fewer than go at once, so that what the user asks for has its way. */
 const AT_ONCE = 3;
 
-const always = async () => true;
+/** The rest is for the user's own work. */
+const ROOM_TO_LEAVE = 0.1;
+
+export const hasRoom = async () => (await exec('DataStorage', 'free', [])) >= ROOM_TO_LEAVE;
 
 /** Those that the device lacks. */
 export async function missing(paths: Iterable<string>): Promise<string[]> {
@@ -23,7 +27,7 @@ export async function missing(paths: Iterable<string>): Promise<string[]> {
 export async function fetchOnce(
   paths: readonly string[],
   signal: AbortSignal,
-  mayGoOn = always,
+  mayGoOn = hasRoom,
   onDone = () => {},
   atOnce = AT_ONCE,
 ): Promise<string[]> {
@@ -45,7 +49,7 @@ export async function fetchOnce(
 export async function bring(
   paths: Iterable<string>,
   signal: AbortSignal,
-  mayGoOn = always,
+  mayGoOn = hasRoom,
 ): Promise<void> {
   try {
     await keepTrying(paths, signal, mayGoOn);
@@ -57,7 +61,7 @@ export async function bring(
 async function keepTrying(
   paths: Iterable<string>,
   signal: AbortSignal,
-  mayGoOn: typeof always,
+  mayGoOn: typeof hasRoom,
 ): Promise<void> {
   let left = await missing(paths);
   for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {
