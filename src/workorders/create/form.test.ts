@@ -3,7 +3,7 @@ import { decodeBuilding } from '../../buildings/building.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import { decodeSession } from '../../core/session/session-decode.ts';
 import { UNTOUCHED, type Entered } from './entered.ts';
-import { faultIn, formOf, type Known } from './form.ts';
+import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 
 const SERVER = { protocol: 'https', endpoint: 'example.com' } as const;
 const SUITE = { qr: '', categoryId: '', inOfficeLocations: [] };
@@ -64,6 +64,15 @@ function fill(
   };
   return formOf({ ...UNTOUCHED, ...FILLED, ...entered }, known, seed);
 }
+
+test.each([
+  ['2', ['1', '2'], '2'],
+  ['3', ['1', '2'], undefined],
+  ['3', ['1'], '1'],
+])('building %s, once chosen, is with buildings %j now %s', (building, ids, expected) => {
+  const buildings = ids.map((buildingId) => ({ buildingId, buildingName: '' }));
+  expect(buildingIdOf({ ...UNTOUCHED, building }, {}, buildings)).toBe(expected);
+});
 
 const FLOORS = { showSuites: false };
 const TENANTS_ONLY = { showSelfReportedWO: false };

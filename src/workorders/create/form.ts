@@ -34,15 +34,16 @@ const NOBODY = { id: '0', name: '-- Unassigned --' };
 const find = <T extends { readonly id: string }>(rows: readonly T[], id: string | null) =>
   rows.find((row) => row.id === id);
 
-/** The only building that there is to choose is chosen. */
+/** The only building that there is to choose is chosen; one that the user no longer has is not. */
 export function buildingIdOf(
   entered: Entered,
   seed: WorkOrderSeed,
   buildings: readonly Summary<'names'>[],
 ): string | undefined {
   const [first, second] = buildings;
-  const only = second ? undefined : first?.buildingId;
-  return seed.buildingId ?? entered.building ?? only;
+  const only = second ? undefined : first;
+  const chosen = buildings.find(({ buildingId }) => buildingId === entered.building) ?? only;
+  return seed.buildingId ?? chosen?.buildingId;
 }
 
 export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
