@@ -8,7 +8,10 @@ const OWN = {
   laborRates: [{ id: 1, name: 'Own rate' }],
   laborMarkups: [{ id: 2, name: 'Own markup' }],
   materials: [{ id: 3, name: 'Own hinge' }],
-  addedMaterials: [{ id: 4, name: 'New hinge' }],
+  addedMaterials: [
+    { id: 4, name: 'New hinge' },
+    { id: 51, name: 'Filter' },
+  ],
   materialsMarkup: [{ id: 5, name: 'Own material markup' }],
 };
 const CHARGES = {

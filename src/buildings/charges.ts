@@ -6,7 +6,7 @@
 import { getPMO } from '../core/session/session.ts';
 import { storedByKey } from '../core/store/stored.ts';
 import { id, list, record } from '../core/text/decode.ts';
-import { markup, material, rate, type Building, type Markup } from './building.ts';
+import { markup, material, rate, type Building, type Markup, type Material } from './building.ts';
 import { getBuilding } from './buildings.ts';
 
 type Charges = ReturnType<typeof decodeCharges>;
@@ -37,13 +37,15 @@ function listsFor(charges: Charges, building: Building, tenantId: string) {
   const laborRates = onTerms(charges.laborRates, terms?.laborRates);
   const laborMarkups = onTerms(charges.laborRateMarkups, terms?.laborRateMarkups);
   const materialMarkups = onTerms(charges.materialMarkups, terms?.materialMarkups);
+  // The organization may know those that were created here by now.
+  const isNew = (one: Material) => !charges.materials.some(({ id: known }) => known === one.id);
   return {
     laborRates: laborRates.length > 0 ? [NO_RATE, ...laborRates] : building.laborRates,
     laborMarkups:
       laborMarkups.length > 0 ? [NO_LABOR_MARKUP, ...laborMarkups] : building.laborMarkups,
     materials:
       charges.materials.length > 0
-        ? [...charges.materials, ...building.addedMaterials]
+        ? [...charges.materials, ...building.addedMaterials.filter(isNew)]
         : building.materials,
     materialsMarkup:
       materialMarkups.length > 0
