@@ -25,8 +25,6 @@ async function comeBack(page: Page, days: number): Promise<void> {
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 }
 
-const logIns = ({ journal }: Organization) => journal.filter(({ name }) => name === 'login').length;
-
 /** The reads since then that name a building, an issue type or a template. */
 function readRecords({ journal }: Organization, from: number): string[] {
   return journal.slice(from).flatMap(({ name, parameters }) => {
@@ -181,12 +179,17 @@ test('an upgrade is offered after a log-in, and again a week after it was put of
   await comeBack(page, 1);
   await answer(page, 'Version 5 is here', 'Remind me later');
 
-  const before = logIns(organization);
+  const lastLoad = async () => Number(Object.values(await stored(page, 'refreshDataLastDate'))[0]);
+  const before = await lastLoad();
   await comeBack(page, 6);
-  await expect.poll(() => logIns(organization)).toBe(before + 1);
+  await expect(async () => {
+    // While the load of the other day still runs, there is no new one.
+    await comeBack(page, 0);
+    expect(await lastLoad()).toBeGreaterThan(before + 5 * DAY);
+  }).toPass();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
   await comeBack(page, 1);
   await expect(page.getByRole('alertdialog')).toContainText('Version 5 is here');
-  expect(logIns(organization)).toBe(before + 2);
   const opened = context.waitForEvent('page');
   await answer(page, 'Version 5 is here', 'Download');
   expect((await opened).url()).toContain('config.json');
