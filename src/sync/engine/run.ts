@@ -100,8 +100,13 @@ export interface Run {
     decode: (fields: Fields) => T | undefined,
   ): Promise<Reply<T>>;
   /**
-   * Does the work for all elements, eighteen at a time, and says how many are done. An element that
-   * the server can't give, though it gives others, is passed over; the support finds out which.
+   * Done although the work fails for what the server can't give, while it gives other things; the
+   * support finds out what it was.
+   */
+  passOver(work: Promise<unknown>): Promise<void>;
+  /**
+   * Does the work for all elements, eighteen at a time, and says how many are done. One that the
+   * server can't give is passed over.
    */
   each<T>(
     doing: string,
@@ -179,17 +184,21 @@ export async function startRun<T>(
         await pause(CONST.THREE_SECONDS, ended);
       }
     },
-    async each(doing, elements, one) {
-      let done = 0;
-      const passOver = async (error: unknown) => {
+    async passOver(work) {
+      try {
+        await work;
+      } catch (error) {
         if (!(error instanceof LoadFailure) || !(await sessionLives())) throw error;
         watcher.missed?.(error);
         await recordFailure(error);
-      };
+      }
+    },
+    async each(doing, elements, one) {
+      let done = 0;
       await pMap(
         elements,
         async (element, place) => {
-          await one(element, place).catch(passOver);
+          await run.passOver(one(element, place));
           done += 1;
           run.progress(doing, done, elements.length);
         },

@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { LoadFailure } from '../../core/reads/failure.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { setKV } from '../../core/store/store.ts';
@@ -34,6 +36,17 @@ test.each([
   // Whoever was not let in is asked for again the next time.
   expect(logIn).toHaveBeenCalledTimes(mayLogIn ? logIns : 2 * logIns);
   expect(loads).toBe(expected);
+});
+
+test('what can’t be had keeps nothing else from being renewed', async () => {
+  await startClient({ server: () => ({}) });
+  const failure = new LoadFailure('Codes.', new RequestFailure('unreadable'), '<html>');
+  const loadBuildingsTenants = () => Promise.reject(failure);
+  const loadBuilding = vi.fn(async () => {});
+  registerData({ loaders: { loadBuildingsTenants, loadBuilding } });
+  refreshDaily(async () => true, stay());
+  comeBack();
+  await vi.waitFor(() => expect(loadBuilding).toHaveBeenCalledOnce());
 });
 
 test('while another load runs there is no refresh', async () => {

@@ -97,7 +97,8 @@ async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<voi
   const loaders = loadersFor(run);
   for (const [index, load] of loaders.entries()) {
     onStep?.(`Step ${index + 1} of ${loaders.length}`);
-    await load(run);
+    // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
+    await (run.kind === 'background' ? run.passOver(load(run)) : load(run));
   }
   await run.store([[versionKey(run.session.id), () => VERSION]]);
 }
