@@ -4,19 +4,26 @@ import { readSettings } from '../../core/session/settings.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { transition } from '../../kit/pages.ts';
+import { onTransition, transition } from '../../kit/pages.ts';
 import { fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
 
 /** Drawings may hold scripts: what may be one is left to others. */
 const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
 
+let latest = new AbortController();
+
+/** A file may take long to come: where the user goes elsewhere meanwhile, or opens another one, that holds. */
 export async function openFile(attachment: Attachment): Promise<void> {
+  latest.abort();
+  const wish = (latest = new AbortController());
+  onTransition(() => wish.abort(), wish.signal);
   const { chkHighRes } = await readSettings();
   const path = usualSize(attachment, chkHighRes === 'true');
   const file = await getFile(path).catch((error: unknown) => {
     if (!(error instanceof RequestFailure)) throw error;
   });
+  if (wish.signal.aborted) return;
   if (!file) {
     await nalert(STRINGS.CANT_DOWNLOAD_IMAGE);
     return;

@@ -36,12 +36,12 @@ export function pagePhotoLoaded({ args, signal }: Place<'pagePhoto'>): void {
   const footer = getDOM('btnHighRes').parentElement!;
   footer.hidden = !args.larger;
   bindEvent('btnHighRes', 'click', async () => {
-    try {
-      show(await getFile(args.larger));
-      footer.hidden = true;
-    } catch (error) {
+    const larger = await getFile(args.larger).catch((error: unknown) => {
       if (!(error instanceof RequestFailure)) throw error;
-      await nalert(STRINGS.HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS);
-    }
+    });
+    if (signal.aborted) return;
+    if (!larger) return nalert(STRINGS.HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS);
+    show(larger);
+    footer.hidden = true;
   });
 }
