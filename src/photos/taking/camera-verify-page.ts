@@ -40,25 +40,13 @@ export function pageCameraVerifyShown({
   unsaved.bind('comment', 'txtPhotoComment');
   unsaved.bind('isPublic', 'displayToTenant');
 
-  let saving: Promise<void> | undefined;
-  async function saveNow(): Promise<void> {
+  async function save(): Promise<void> {
     if (!unsaved.value.address) {
       unsaved.change({ address: await exec('Files', 'write', [picture]) });
     }
     const photo = unsaved.value;
     await keep({ ...photo, comment: photo.comment.trim() }, [unsaved.removal]);
     await unsaved.discard();
-  }
-  /** Once, whatever is tapped. */
-  async function save(wantsMore: boolean): Promise<void> {
-    const { isPublic } = unsaved.value;
-    try {
-      await (saving ??= saveNow());
-    } catch (error) {
-      saving = undefined;
-      throw error;
-    }
-    await answer({ wantsMore, isPublic });
   }
 
   async function discard(): Promise<void> {
@@ -67,17 +55,37 @@ export function pageCameraVerifyShown({
     if (address) await exec('Files', 'remove', [address]);
   }
 
-  bindEvent('btnSavePic', 'click', () => save(false));
-  bindEvent('addAnotherPhotoID', 'click', () => save(true));
-  bindEvent('btnCancelPic', 'click', async () => {
-    await discard();
-    await answer({ wantsMore: false, isPublic: false });
-  });
+  /** Whatever is tapped: what is being saved can't be given up, nor the other way round. */
+  let isDone = false;
+  async function once(work: () => Promise<unknown>): Promise<void> {
+    if (isDone) return;
+    isDone = true;
+    try {
+      await work();
+    } catch (error) {
+      isDone = false;
+      throw error;
+    }
+  }
+  async function saveAndLeave(wantsMore: boolean): Promise<void> {
+    const { isPublic } = unsaved.value;
+    await save();
+    await answer({ wantsMore, isPublic });
+  }
+
+  bindEvent('btnSavePic', 'click', () => once(() => saveAndLeave(false)));
+  bindEvent('addAnotherPhotoID', 'click', () => once(() => saveAndLeave(true)));
+  bindEvent('btnCancelPic', 'click', () =>
+    once(async () => {
+      await discard();
+      await answer({ wantsMore: false, isPublic: false });
+    }),
+  );
   holdBack(async () => {
-    if (saving) return false;
+    if (isDone) return false;
     const pressed = await confirm(STRINGS.SAVE_PHOTO, STRINGS.DISCARD_SAVE_BUTTONS);
-    if (pressed === DISCARD) await discard();
-    if (pressed === SAVE) await attempt(() => save(false));
+    if (pressed === DISCARD) await once(discard);
+    if (pressed === SAVE) await attempt(() => once(() => saveAndLeave(false)));
     return pressed === DISCARD;
   }, signal);
 }
