@@ -38,6 +38,7 @@ export function decodeEquipment(value: unknown) {
     /** The same: photos and the road of all changes know a record by this name. */
     serviceRequestId: equipmentId,
     externalMapping: isPlaceholder(mapping) ? mapping : '',
+    numberedAs: 'equipment ',
     fcode: '',
     buildingId: id(location['buildingId']),
     /** Made from what came with a task: the server has more. */

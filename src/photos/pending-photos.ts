@@ -51,19 +51,28 @@ const pendingPhotos = new Stored<ByRecord>(
 /** Where the photos are kept: whatever changes there changes the files of some record. */
 export const pendingPhotosKey = () => pendingPhotos.key;
 
-/** A step for the transaction that queues the uploads. */
-export function logPendingPhotos(recordId: string, added: readonly PendingPhoto[]): Step {
-  return pendingPhotos.step((photos) => ({
-    ...photos,
-    [recordId]: [...(photos[recordId] ?? []), ...added],
-  }));
-}
-
-export interface RecordWithFiles {
+interface Numbered {
   readonly serviceRequestId: string;
   /** The placeholder under which a phone created it, '' for others. */
   readonly externalMapping: string;
+  /** For a kind of record that is numbered by itself: a machine may have the number of a work order. */
+  readonly numberedAs?: string;
+}
+
+export interface RecordWithFiles extends Numbered {
   readonly documents: readonly unknown[];
+}
+
+/** A step for the transaction that queues the uploads. */
+export function logPendingPhotos(
+  { serviceRequestId, numberedAs = '' }: Numbered,
+  added: readonly PendingPhoto[],
+): Step {
+  const name = numberedAs + serviceRequestId;
+  return pendingPhotos.step((photos) => ({
+    ...photos,
+    [name]: [...(photos[name] ?? []), ...added],
+  }));
 }
 
 /** A file of a record, or a photo on its way there. */
@@ -96,10 +105,11 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
 export async function photosOf({
   serviceRequestId,
   externalMapping,
-}: Omit<RecordWithFiles, 'documents'>): Promise<readonly PendingPhoto[]> {
+  numberedAs = '',
+}: Numbered): Promise<readonly PendingPhoto[]> {
   const photos = await pendingPhotos.read();
   const ids = new Set([externalMapping, serviceRequestId]);
-  return [...ids].flatMap((id) => photos[id] ?? []);
+  return [...ids].flatMap((id) => photos[numberedAs + id] ?? []);
 }
 
 /** The server's copy may be far away when the user is back in the basement: theirs takes its place. */

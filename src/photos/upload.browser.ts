@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
+import { commit } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { startClient } from '../testing/client.ts';
 import { filesOfRecord, followUploads, tidyPendingPhotos } from './pending-photos.ts';
@@ -84,6 +85,15 @@ test('a photo goes with the upload that the user deletes', async () => {
   await delTransact(first!.reqId);
   await vi.waitFor(async () => expect(await shown()).toEqual(['two waits']));
   expect(await filesLeft()).toBe(1);
+});
+
+test('a photo of a machine doesn’t show at the work order that has the same number', async () => {
+  await startClient();
+  const machine = { ...order(), numberedAs: 'equipment ' };
+  const { alongside } = await uploadPhotos(machine, [photo('one')]);
+  await commit(alongside);
+  expect(await filesOfRecord(machine)).toHaveLength(1);
+  expect(await filesOfRecord(order())).toEqual([]);
 });
 
 test('no two photos of a record have the same number', async () => {

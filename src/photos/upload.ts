@@ -56,7 +56,7 @@ export async function uploadPhotos<T extends Editable>(
     writes: all.map(({ write }) => write),
     alongside: [
       logPendingPhotos(
-        recordId,
+        record,
         all.map(({ pending }) => pending),
       ),
     ],
