@@ -42,6 +42,7 @@ test('a file that has changed is fetched anew, without its code', async () => {
 test.each([
   ['a log-in page', new Blob(['<html>'], { type: 'text/html' })],
   ['a refusal', new Blob(['{"success":false}'], { type: 'application/json' })],
+  ['a few words', new Blob(['Try later'], { type: 'text/plain' })],
   ['nothing', picture('')],
   ['an error', 500],
 ])('%s in the place of a photo is not kept', async (_, answer) => {

@@ -103,9 +103,10 @@ async function fetchFile(path: string, address: string): Promise<File> {
   return file;
 }
 
-/** A log-in page or a refusal, in the place of a file that is something else. */
+/** A log-in page, a refusal or a few words, in the place of a file that is something else. */
 function isPageInstead(name: string, { type }: Blob): boolean {
-  return /html|json/.test(type) && !/\.(html?|json)$/i.test(name);
+  if (/html|json/.test(type)) return !/\.(html?|json)$/i.test(name);
+  return type.startsWith('text/') && typeByName(name) !== undefined;
 }
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -118,6 +119,9 @@ const TYPES: Readonly<Record<string, string>> = {
 
 /** Some servers call every file a stream of bytes. */
 function typeOf(name: string, { type }: Blob): string {
-  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
-  return (/^(|.*octet-stream)$/.test(type) && TYPES[ending]) || type;
+  return (/^(|.*octet-stream)$/.test(type) && typeByName(name)) || type;
+}
+
+function typeByName(name: string): string | undefined {
+  return TYPES[name.slice(name.lastIndexOf('.') + 1).toLowerCase()];
 }
