@@ -3,8 +3,10 @@ import type { Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
-/** Files asked for at once. */
-const PART = 500;
+/** Addresses read at once: thousands would hold up the page. */
+const PART = 250;
+/** Addresses put in order at once. */
+const SORTED = 2000;
 
 interface KeptFile {
   readonly name: string;
@@ -13,11 +15,13 @@ interface KeptFile {
 }
 
 export function webFiles(database: Database): Files {
-  const keysIn = (range: IDBKeyRange) =>
+  /** The first addresses there. */
+  const firstIn = (range: IDBKeyRange) =>
     database.transact(
       [FILES_TABLE],
       'readonly',
-      (transaction) => transaction.objectStore(FILES_TABLE).getAllKeys(range) as Promise<string[]>,
+      (transaction) =>
+        transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
     );
 
   return {
@@ -44,15 +48,27 @@ export function webFiles(database: Database): Files {
       );
     },
     async have(addresses) {
-      const inOrder = addresses.toSorted();
       const kept = new Set<string>();
-      // Neighbours are asked for together: one request for each would hold up the page.
-      for (let from = 0; from < inOrder.length; from += PART) {
-        const part = inOrder.slice(from, from + PART);
-        for (const key of await keysIn(IDBKeyRange.bound(part[0], part.at(-1)))) kept.add(key);
+      for (let from = 0; from < addresses.length; from += SORTED) {
+        const part = addresses.slice(from, from + SORTED).toSorted();
+        // Neighbours are found together, and what lies between two that are far apart is left out.
+        for (let next = part[0]; next !== undefined;) {
+          const found = await firstIn(IDBKeyRange.bound(next, part.at(-1)));
+          for (const address of found) kept.add(address);
+          const last = found.length === PART ? found.at(-1)! : part.at(-1)!;
+          next = part.find((address) => address > last);
+        }
       }
       return addresses.map((address) => kept.has(address));
     },
-    addresses: (beginning) => keysIn(IDBKeyRange.bound(beginning, `${beginning}\uffff`)),
+    async addresses(beginning) {
+      const all: string[] = [];
+      for (let last: string | undefined = beginning; last !== undefined;) {
+        const found = await firstIn(IDBKeyRange.bound(last, `${beginning}\uffff`, true));
+        all.push(...found);
+        last = found.at(-1);
+      }
+      return all;
+    },
   };
 }
