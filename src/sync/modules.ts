@@ -25,6 +25,8 @@ export type Loader = (run: Run) => Promise<unknown>;
 type Ids = () => Promise<readonly string[]>;
 
 export interface DataSource {
+  /** Whether it is for this user; for everybody where nothing is said. */
+  readonly allowed?: (session: Session) => boolean;
   /** How its steps of a load are done. */
   readonly loaders: Readonly<Partial<Record<StepName, Loader>>>;
   /** Its lists that the server is asked about. */
@@ -78,10 +80,10 @@ export function loadersFor(
     .flatMap((step) => sources.find(({ loaders }) => loaders[step])?.loaders[step] ?? []);
 }
 
-/** The files that the records of all modules name, in the same way. */
+/** The files that all that is kept for the user names, in the same way. */
 export async function* filesOf(session: Session): AsyncGenerator<readonly unknown[] | undefined> {
-  for (const module of dataModules()) {
-    if (module.files && module.allowed(session)) yield* module.files(session);
+  for (const { files, allowed } of sources.toReversed()) {
+    if (files && (allowed?.(session) ?? true)) yield* files(session);
   }
 }
 

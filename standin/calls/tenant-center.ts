@@ -2,9 +2,10 @@
  * Tenants by building: a row of counts for each, or whatever the call does not leave out of their
  * work orders, people, papers and notes.
  */
-import type { Contact, Tenant, WorkOrder } from '../data/records.ts';
+import type { Attachment, Contact, Tenant, WorkOrder } from '../data/records.ts';
 import { tenancyOf, type Certificate, type Lease, type Tenancy } from '../data/tenancies.ts';
 import { buildingsOf } from './buildings.ts';
+import { documentRecord } from './documents.ts';
 import type { Asked } from './route.ts';
 import { sentTime } from './wire.ts';
 import { isOpen } from './task-changes.ts';
@@ -49,6 +50,7 @@ interface Known {
 
 const isCritical = ({ critical }: WorkOrder) => critical;
 const endOf = ({ coverages }: Certificate) => Math.min(...coverages.map(({ expires }) => expires));
+const isPaper = ({ kind }: Attachment) => kind === 'file';
 const runsOut = (at: number) => at < Date.now() + SOON;
 
 function summaryOf({ id, name, suites, contacts }: Tenant, { tenancy, orders }: Known): object {
@@ -85,8 +87,12 @@ const PARTS: Record<string, (tenant: Tenant, known: Known) => object> = {
   }),
   showContacts: ({ contacts }) => ({ contacts: contacts.map(contactRecord) }),
   showCois: (_, { tenancy }) => ({ cois: tenancy.certificates.map(certificateRecord) }),
-  showLeases: (_, { tenancy }) => ({ leases: tenancy.leases.map(leaseRecord) }),
-  showDocs: () => ({ documents: [] }),
+  showLeases: ({ documents }, { tenancy }) => ({
+    leases: tenancy.leases.map((lease) => leaseRecord(lease, documents.filter(isPaper))),
+  }),
+  showDocs: ({ documents }) => ({
+    documents: documents.filter((one) => !isPaper(one)).map(documentRecord),
+  }),
   showNotes: (_, { tenancy }) => ({
     notes: tenancy.notes.map(({ details, at }) => ({
       createdBy: 'Diane Whitaker',
@@ -131,7 +137,10 @@ function certificateRecord(certificate: Certificate): object {
   };
 }
 
-function leaseRecord({ title, start, end, annualRent }: Lease): object {
+function leaseRecord(
+  { title, start, end, annualRent }: Lease,
+  documents: readonly Attachment[],
+): object {
   return {
     title,
     status: runsOut(end) ? 'yellow' : 'green',
@@ -139,7 +148,7 @@ function leaseRecord({ title, start, end, annualRent }: Lease): object {
     dateStart: plainDay(start),
     dateEnd: plainDay(end),
     annualRent,
-    documents: [],
+    documents: documents.map(documentRecord),
   };
 }
 

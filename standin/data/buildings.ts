@@ -70,7 +70,7 @@ export function makeBuilding(
         ...makePerson(nextId(), random),
         suite,
       }));
-      return { id: tenantId, name, suites: [suite], contacts };
+      return { id: tenantId, name, suites: [suite], contacts, documents: [] };
     });
 
   const street = `${random.between(10, 980) * 10} ${random.pick(STREETS)}`;

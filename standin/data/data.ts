@@ -3,7 +3,7 @@ import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { fillTimeCard } from './time-cards.ts';
-import { attach, documentsOf } from './documents.ts';
+import { attach, documentsOf, documentsOfTenant } from './documents.ts';
 import { isFirstOfKind, makeEquipment } from './equipment.ts';
 import { labelDoors } from './door-labels.ts';
 import { makePeople } from './people.ts';
@@ -122,6 +122,9 @@ export function createData(seed: number, size: Size, now: number): Data {
   const documents: Attachment[] = [];
   for (const order of workOrders) {
     attach(documents, order, documentsOf(order), order.contact, order.createdAt);
+  }
+  for (const tenant of buildings.flatMap(({ tenants }) => tenants)) {
+    attach(documents, tenant, documentsOfTenant(tenant), manager.party, now);
   }
 
   const equipment = buildings.flatMap((building) => makeEquipment(building, size.equipment, now));

@@ -1,6 +1,6 @@
 /** What people attach to a request: a photo of the trouble, a report, the tenant's signature. */
 import { readFileSync } from 'node:fs';
-import type { Attachment, Party, WorkOrder } from './records.ts';
+import type { Attachment, Party, Task, Tenant, WorkOrder } from './records.ts';
 
 const PHOTOS = {
   ceiling: 'Stain on the ceiling',
@@ -57,6 +57,14 @@ const report: NewAttachment = {
   bytes: pdf('Service Report', 'Last visit: all parts in working order.'),
 };
 
+const lease: NewAttachment = {
+  kind: 'file',
+  filename: 'Lease Agreement.pdf',
+  notes: '',
+  type: 'application/pdf',
+  bytes: pdf('Lease Agreement', 'Signed by the landlord and the tenant.'),
+};
+
 /** A photo of every trouble that can be seen, one with each visit's report and one with a signature. */
 export function documentsOf({ issueType, status }: WorkOrder): NewAttachment[] {
   const photo = SHOWN_BY[issueType.name];
@@ -67,15 +75,20 @@ export function documentsOf({ issueType, status }: WorkOrder): NewAttachment[] {
   ];
 }
 
+/** Every tenant has signed a lease; of some there is a photo, too. */
+export function documentsOfTenant({ id }: Tenant): NewAttachment[] {
+  return [lease, ...(id % 30 === 0 ? [photos.ceiling] : [])];
+}
+
 export function manyPhotos(count: number): NewAttachment[] {
   const all = Object.values(photos);
   return Array.from({ length: count }, (_, index) => all[index % all.length]!);
 }
 
-/** Adds them to the work order, each under an address of its own. */
+/** Adds them to the work order or the tenant, each under an address of its own. */
 export function attach(
   all: Attachment[],
-  order: WorkOrder,
+  to: Pick<Task, 'documents'>,
   added: readonly NewAttachment[],
   by: Party,
   at: number,
@@ -84,7 +97,7 @@ export function attach(
     const id = all.length + 1;
     const attached = { ...document, id, uniqueDocumentId: `office-${id}`, at, by: by.name };
     all.push(attached);
-    order.documents.push(attached);
+    to.documents.push(attached);
   }
 }
 

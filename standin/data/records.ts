@@ -72,6 +72,7 @@ export interface Tenant {
   readonly name: string;
   readonly suites: readonly Suite[];
   readonly contacts: readonly Contact[];
+  readonly documents: Attachment[];
 }
 
 export interface Building {

@@ -29,16 +29,31 @@ export function getKVs(keys: readonly string[]): Promise<(string | undefined)[]>
   );
 }
 
-const PART = 100;
+const KEYS = 250;
 
 /** All keys that hold something, in parts, so that nobody waits for them. */
 export async function* storedKeys(): AsyncGenerator<readonly string[]> {
   for (let last: string | undefined = ''; last !== undefined;) {
     const rest = IDBKeyRange.lowerBound(last, true);
     const keys = await transact(['values'], 'readonly', (transaction) =>
-      transaction.objectStore('values').getAllKeys(rest, PART),
+      transaction.objectStore('values').getAllKeys(rest, KEYS),
     );
     yield keys;
+    last = keys.at(-1);
+  }
+}
+
+const TEXTS = 50;
+
+/** By key, all that is stored under keys that begin so, in parts like these. */
+export async function* storedUnder(beginning: string): AsyncGenerator<ReadonlyMap<string, string>> {
+  for (let last: string | undefined = beginning; last !== undefined;) {
+    const rest = IDBKeyRange.bound(last, `${beginning}\uffff`, true);
+    const [keys, texts] = await transact(['values'], 'readonly', (transaction) => {
+      const values = transaction.objectStore('values');
+      return Promise.all([values.getAllKeys(rest, TEXTS), values.getAll(rest, TEXTS)]);
+    });
+    yield new Map(keys.map((key, place) => [key, texts[place]!]));
     last = keys.at(-1);
   }
 }

@@ -32,7 +32,7 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     void bringAll(AbortSignal.any([signal, walk.signal]));
   };
   onChanged((keys) => {
-    const isAboutFiles = keys.some((key) => key.endsWith('_documents') || isSetting(key));
+    const isAboutFiles = keys.some((key) => NAMES_FILES.test(key) || isSetting(key));
     if (isAboutFiles) timer ??= setTimeout(start, CONST.FIVE_SECONDS);
   }, signal);
   signal.addEventListener('abort', () => clearTimeout(timer));
@@ -43,6 +43,9 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
   await removeUnnamed();
   start();
 }
+
+/** Files are named under keys that say so. */
+const NAMES_FILES = /documents(_|$)/i;
 
 const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key);
 
@@ -57,9 +60,15 @@ async function bringAll(signal: AbortSignal): Promise<void> {
 async function removeUnnamed(): Promise<void> {
   const every = (file: Attachment) => [file.thumbPhoto, file.smallPhoto, fullSize(file)];
   await removeOthers(async () => {
-    const { isWhole } = await pathsIn(filesOf(getPMO()), every);
-    return isWhole ? (await pathsIn(filesOfAll(), every)).paths : undefined;
+    const { paths, isWhole } = await pathsIn(everyFile(), every);
+    return isWhole ? paths : undefined;
   });
+}
+
+/** Also of records that no list names any more. */
+async function* everyFile(): Parts {
+  yield* filesOf(getPMO());
+  yield* filesOfAll();
 }
 
 type Parts = AsyncIterable<readonly unknown[] | undefined>;
