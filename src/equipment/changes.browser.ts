@@ -29,6 +29,8 @@ const PUMP = {
   qrCodes: [{ externalKey: 'P1' }],
   odd: 'kept',
 };
+const ID = 'VANTROEQID1VANTROEQID';
+const NEW = decodeEquipment({ name: 'New', categoryId: 7, location: { buildingId: 5 } });
 const group = (...equipment: object[]) => ({
   equipmentData: [{ categoryId: 7, categoryName: 'Pumps', equipment }],
 });
@@ -80,13 +82,10 @@ test('What the user has not touched is sent as it came, and stays', async () => 
 test('A refresh takes back nothing that is still to be sent, and an odd reply nothing at all', async () => {
   await downloadEquipment('5');
   await saveEquipment(await pump(), rename('Big Pump'), []);
-  const id = await addEquipment(
-    decodeEquipment({ name: 'New', categoryId: 7, location: { buildingId: 5 } }),
-    [],
-  );
+  await addEquipment(ID, NEW, []);
   await downloadEquipment('5');
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
-  expect(await readEquipment(id)).toMatchObject({ name: 'New' });
+  expect(await readEquipment(ID)).toMatchObject({ name: 'New' });
 
   for (const odd of ['<html>Maintenance</html>', {}, { success: false }]) {
     reply = odd;
@@ -126,15 +125,12 @@ test('A deleted record is found no more, nor by its codes', async () => {
 });
 
 test('Equipment made here is named by its placeholder until the server has its own copy', async () => {
-  const id = await addEquipment(
-    decodeEquipment({ name: 'New', categoryId: 7, location: { buildingId: 5 } }),
-    [],
-  );
-  expect(await lastSent()).toMatchObject({ extMappings: 1, equip_id_externalKey: id });
-  await addCode((await readEquipment(id))!, 'N1');
+  await addEquipment(ID, NEW, []);
+  expect(await lastSent()).toMatchObject({ extMappings: 1, equip_id_externalKey: ID });
+  await addCode((await readEquipment(ID))!, 'N1');
   const sent = await lastSent();
   expect(sent).not.toHaveProperty('equip_id');
-  expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: id }]);
+  expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: ID }]);
 });
 
 test("An organization's own fields take the place of the usual ones", async () => {
@@ -147,7 +143,7 @@ test("An organization's own fields take the place of the usual ones", async () =
   const [own] = (await layouts.read()) as [Layout];
   const blank = decodeEquipment({ categoryId: 7, location: { buildingId: 5 } });
   const entered = { ...enteredIn(blank), name: 'New', own: { udf_1: 'typed' } };
-  await addEquipment(changed(blank, entered, own), []);
+  await addEquipment(ID, changed(blank, entered, own), []);
   const sent = await lastSent();
   expect(sent).toMatchObject({ fcid: '4', udf_1: 'typed', eqnotes: '' });
   expect(sent).not.toHaveProperty('make');

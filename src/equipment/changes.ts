@@ -5,17 +5,11 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
 import { formatDate } from '../core/text/dates.ts';
-import { lastingId, refer, type Reference } from '../records/reference.ts';
-import type { EditableKind } from '../records/save.ts';
+import { equipmentReference, lastingId, refer } from '../records/reference.ts';
+import { save, type EditableKind } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 import { equipmentCodes, equipmentIn, equipmentKey, keysOf } from './repository.ts';
-
-export const equipmentReference = (id: string): Reference => ({
-  name: 'equip_id',
-  objectType: 'EQUIPMENT',
-  id,
-});
 
 export const EQUIPMENT: EditableKind<Equipment> = {
   subTT: 'UpdatePM',
@@ -27,6 +21,7 @@ export const EQUIPMENT: EditableKind<Equipment> = {
     equipmentIn(equipment.buildingId).change(equipment.id, change, equipment),
 };
 
+/** Beside the road of all changes: codes go without their building, and what is deleted isn't kept. */
 function write(subTT: string, equipment: Equipment, parameters: Parameters): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
@@ -34,12 +29,12 @@ function write(subTT: string, equipment: Equipment, parameters: Parameters): Que
   );
 }
 
-/** Answers the id under which a new record is found from now on. */
+/** The new record is found under its placeholder from now on. */
 export async function addEquipment(
+  id: string,
   entered: Equipment,
   alongside: Steps,
-  id = newPlaceholder(),
-): Promise<string> {
+): Promise<void> {
   const created = { ...entered, id, serviceRequestId: id, externalMapping: id };
   const { buildingId } = entered;
   const creation = getPropsReq(
@@ -55,12 +50,6 @@ export async function addEquipment(
     { module_name: 'pms', about: equipmentKey(id), creates: id },
   );
   await makeCall(creation, [...equipmentIn(buildingId).add(created), ...alongside]);
-  return id;
-}
-
-export function newPlaceholder(): string {
-  const numbers = [Math.random(), Math.random(), Math.random()];
-  return `VANTROEQID${numbers.join('x')}VANTROEQID`;
 }
 
 /** `change` lays over a record what was entered: over the one that is stored, too. */
@@ -69,15 +58,8 @@ export async function saveEquipment(
   change: (stored: Equipment) => Equipment,
   alongside: Steps,
 ): Promise<void> {
-  const parameters = {
-    fsbmt: 'submitEquip',
-    site_id: shown.buildingId,
-    ...toParameters(change(shown)),
-  };
-  await makeCall(write('UpdatePM', shown, parameters), [
-    ...(await EQUIPMENT.change(shown, change)),
-    ...alongside,
-  ]);
+  const parameters = { fsbmt: 'submitEquip', ...toParameters(change(shown)) };
+  await save(EQUIPMENT, shown, { parameters, change }, alongside);
 }
 
 /** Its codes stand for nothing then. */

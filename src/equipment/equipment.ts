@@ -8,7 +8,6 @@ import { decodeSection } from './fields/layout.ts';
 
 export type EquipmentRow = ReturnType<typeof decodeRow>;
 export type Equipment = ReturnType<typeof decodeEquipment>;
-export type EquipmentCode = ReturnType<typeof decodeCode>;
 
 export function decodeRow(value: unknown) {
   const fields = record(value);

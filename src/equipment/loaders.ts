@@ -5,7 +5,7 @@ import { getReadReq, type Parameters, type RequestProps } from '../core/requests
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
-import { isPlaceholder, refer } from '../records/reference.ts';
+import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
@@ -113,7 +113,7 @@ export const askAbout = (id: string, subTT: string): RequestProps =>
   equipmentRequest({
     subTT,
     ...(isPlaceholder(id) && { extMappings: 1 }),
-    ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+    ...refer(equipmentReference(id)),
   });
 
 export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');

@@ -3,7 +3,7 @@ import { CONST } from '../core/constants.ts';
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { list } from '../core/text/decode.ts';
-import { refer } from '../records/reference.ts';
+import { refer, serviceRequest } from '../records/reference.ts';
 import { singleRecords } from '../records/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -103,7 +103,7 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(pmTasks, readTask);
 
 async function readTask(run: Run, id: string) {
-  const one = refer({ name: 'sr', objectType: 'SERVICE_REQUEST', id });
+  const one = refer(serviceRequest(id));
   const request = { ...getReadReq({ ...TASK_LIST, ...one }), timeout: CONST.FIVE_SECONDS };
   const { value: tasks } = await run.read(request, `PM Task ${id}.`, ({ data }) =>
     Array.isArray(data) ? list(data, decodePMTask) : undefined,

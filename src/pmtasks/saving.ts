@@ -1,4 +1,5 @@
 /** Changes of a PM task on the one road that all records take. */
+import { serviceRequest } from '../records/reference.ts';
 import type { EditableKind } from '../records/save.ts';
 import type { PMTask } from './pm-task.ts';
 import { pmTasks } from './repository.ts';
@@ -6,7 +7,7 @@ import { pmTasks } from './repository.ts';
 export const PM_TASKS: EditableKind<PMTask> = {
   subTT: 'UpdatePM',
   bucket: () => 'pms',
-  reference: ({ serviceRequestId: id }) => ({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
+  reference: ({ serviceRequestId }) => serviceRequest(serviceRequestId),
   key: pmTasks.key,
   change: (task, change) => pmTasks.change(task.serviceRequestId, change, task),
 };

@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
-import { refer } from './reference.ts';
+import { refer, serviceRequest } from './reference.ts';
 
-const incident = (id: string) => ({ name: 'sr', objectType: 'SERVICE_REQUEST', id });
 const person = (id: string) => ({ name: 'pid', objectType: 'INCIDENT_PERSON', id });
 
 test('Records are named by their ids, those created here together by their placeholders', () => {
-  expect(refer(incident('17'), person('4'))).toEqual({ sr: '17', pid: '4' });
+  expect(refer(serviceRequest('17'), person('4'))).toEqual({ sr: '17', pid: '4' });
 
-  const created = refer(incident('VANTROIDENTINCID1'), person('VANTROIDENTPID2'));
+  const created = refer(serviceRequest('VANTROIDENTINCID1'), person('VANTROIDENTPID2'));
   expect(Object.keys(created)).toEqual(['extMappingJSON']);
   expect(JSON.parse(created['extMappingJSON']!)).toEqual([
     { name: 'sr', objectType: 'SERVICE_REQUEST', externalMapping: 'VANTROIDENTINCID1' },

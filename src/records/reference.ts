@@ -11,6 +11,25 @@ export interface Reference {
   readonly id: string;
 }
 
+/** Work orders, tasks, inspections, incidents: to the server each is a service request. */
+export const serviceRequest = (id: string): Reference => ({
+  name: 'sr',
+  objectType: 'SERVICE_REQUEST',
+  id,
+});
+
+export const equipmentReference = (id: string): Reference => ({
+  name: 'equip_id',
+  objectType: 'EQUIPMENT',
+  id,
+});
+
+/** Names a new record until the server has given it a number; `marker` says to the server what it is. */
+export function newPlaceholder(marker: `VANTRO${string}`): string {
+  const numbers = [Math.random(), Math.random(), Math.random()];
+  return `${marker}${numbers.join('x')}${marker}`;
+}
+
 /** Names a record before and after the server has given it its number: by the placeholder, if it had one. */
 export function lastingId(record: {
   readonly serviceRequestId: string;

@@ -10,7 +10,7 @@ import {
   type RequestProps,
 } from '../core/requests/builders.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { refer } from '../records/reference.ts';
+import { refer, serviceRequest } from '../records/reference.ts';
 import { singleRecords } from '../records/single-record.ts';
 import type { StoredList } from '../records/stored-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -85,7 +85,7 @@ function getWorkOrder(id: string): RequestProps {
     json: 'T',
     QORSrch: 'none',
     subTT: 'WOList',
-    ...refer({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
+    ...refer(serviceRequest(id)),
   });
 }
 

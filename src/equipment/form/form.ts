@@ -17,8 +17,8 @@ import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { goBackBy, turnTo } from '../../kit/pages.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
-import { lastingId } from '../../records/reference.ts';
-import { addEquipment, newPlaceholder, saveEquipment } from '../changes.ts';
+import { lastingId, newPlaceholder } from '../../records/reference.ts';
+import { addEquipment, saveEquipment } from '../changes.ts';
 import { decodeEquipment, type Equipment } from '../equipment.ts';
 import { dateField } from '../fields/date-field.ts';
 import { layoutFor, layouts } from '../fields/layout.ts';
@@ -66,7 +66,7 @@ export async function showForm(
   const { placeholder: begun } = typed.value;
   // The client may have ended while it was being saved.
   if (begun && (await readEquipment(begun))) await typed.discard();
-  const placeholder = typed.value.placeholder || newPlaceholder();
+  const placeholder = typed.value.placeholder || newPlaceholder('VANTROEQID');
   const session = getPMO();
 
   const layout = () => layoutFor(allLayouts, typed.value.category.id);
@@ -112,7 +112,7 @@ export async function showForm(
     const own = layout();
     const stored = await readEquipment(isNew ? placeholder : equipment!.id);
     if (isNew && !stored) {
-      await addEquipment(changed(equipment!, taken, own), [typed.removal], placeholder);
+      await addEquipment(placeholder, changed(equipment!, taken, own), [typed.removal]);
       return;
     }
     // It may have come anew, or from another window: only what was typed here is laid over it.

@@ -6,12 +6,11 @@ import { getPMO } from '../../core/session/session.ts';
 import type { Step } from '../../core/store/store.ts';
 import { decodeJSON, storedByKey } from '../../core/store/stored.ts';
 import { flag, id, list, over, record, text, texts } from '../../core/text/decode.ts';
-import { refer } from '../../records/reference.ts';
+import { equipmentReference, refer } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { startRun, type Run } from '../../sync/engine/run.ts';
-import { equipmentReference } from '../changes.ts';
 
 export type PlannedTask = ReturnType<typeof decodeTask>;
 

@@ -1,7 +1,7 @@
 /** The lists that a user can open, and how the server is asked for each. */
 import type { Parameters } from '../../core/requests/builders.ts';
 import type { Session } from '../../core/session/session.ts';
-import { refer } from '../../records/reference.ts';
+import { equipmentReference, refer } from '../../records/reference.ts';
 
 /** Ids; '0' for all. */
 export interface Filters {
@@ -80,7 +80,7 @@ export const LISTS = {
     filters: [],
     parameters: (_, id) => ({
       subTT: 'getPMTasksByEquipmentId',
-      ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+      ...refer(equipmentReference(id)),
     }),
   },
 } as const satisfies Record<string, ShownList>;

@@ -11,7 +11,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { goBackBy } from '../../kit/pages.ts';
-import { refer } from '../../records/reference.ts';
+import { equipmentReference, refer } from '../../records/reference.ts';
 
 export interface EquipmentOfList {
   readonly id: string;
@@ -46,7 +46,7 @@ export async function offerUnscheduled(
       qorpmnotes: taken.notes,
       tz: Date.now(),
       extMappings: 1,
-      ...refer({ name: 'equip_id', objectType: 'EQUIPMENT', id }),
+      ...refer(equipmentReference(id)),
     };
     await makeCall(getPropsReq(parameters, { module_name: 'pms' }), [typed.removal]);
     await typed.discard(taken);

@@ -21,6 +21,7 @@ import { loading } from '../../kit/views/states.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
 import { shelfFor } from '../../photos/gallery/gallery.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { newPlaceholder } from '../../records/reference.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
@@ -29,7 +30,7 @@ import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { photosSection, unsavedPhotoTo } from './photos-section.ts';
 import { positionSection } from './position-section.ts';
-import { newPlaceholder, saveNewWorkOrder } from './save.ts';
+import { saveNewWorkOrder } from './save.ts';
 import { tenantsOf } from './tenants.ts';
 
 export interface Host {
@@ -59,7 +60,7 @@ export async function newWorkOrderForm(
   // The client may have ended while it was being saved.
   if (kept && (await workOrders.read(kept))) await typed.discard();
   const seed = typed.value.seed ?? given;
-  const placeholder = typed.value.placeholder ?? newPlaceholder();
+  const placeholder = typed.value.placeholder ?? newPlaceholder('VANTROIDENTWOID');
   const begun = { seed, placeholder };
 
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };

@@ -162,11 +162,6 @@ function provisional(
   });
 }
 
-export function newPlaceholder(): string {
-  const numbers = [Math.random(), Math.random(), Math.random()];
-  return `VANTROIDENTWOID${numbers.join('x')}VANTROIDENTWOID`;
-}
-
 function taskOf({ serviceRequestId, buildingName, buildingId, dateCreated, details }: WorkOrder) {
   return addMyTasksItem({
     serviceRequestId,
