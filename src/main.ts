@@ -12,6 +12,7 @@ import { onTransition } from './kit/pages.ts';
 import { registerPhotos } from './photos/register.ts';
 import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
+import { registerRecords } from './records/register.ts';
 import { registerSync } from './sync/register.ts';
 import { registerTenants } from './tenants/register.ts';
 import { registerPMTasks } from './pmtasks/register.ts';
@@ -31,8 +32,9 @@ await loadConfig();
 
 registerSync();
 registerBuildings();
-registerPhotos();
+registerRecords();
 registerForms();
+registerPhotos();
 registerWorkOrders();
 registerPMTasks();
 registerTenants();

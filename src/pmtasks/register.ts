@@ -14,7 +14,6 @@ export function registerPMTasks(): void {
     pagePMList: () => import('./list/pm-list-page.ts'),
     pagePMEdit: () => import('./editor/pm-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
-    pageAddMaterial: () => import('../records/material/add-material-page.ts'),
   });
   registerModule({
     name: 'pms',

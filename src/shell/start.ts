@@ -5,7 +5,6 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
-import { loadMyTasks } from '../records/my-tasks.ts';
 import { registerData } from '../sync/modules.ts';
 import { loadMyMessages } from './inbox/my-messages.ts';
 import { logInAgain } from './login/login.ts';
@@ -30,7 +29,7 @@ export async function startShell(): Promise<void> {
     pageInitSyncFailures: () => import('./logs/init-sync-failures-page.ts'),
     pageInitSyncFailuresDetails: () => import('./logs/init-sync-failures-details-page.ts'),
   });
-  registerData({ loaders: { loadMyTasks, loadMyMessages } });
+  registerData({ loaders: { loadMyMessages } });
   registerTabs(
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     {

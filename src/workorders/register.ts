@@ -18,10 +18,6 @@ export function registerWorkOrders(): void {
     pageAddCommentHold: () => import('./editor/hold/add-comment-hold-page.ts'),
     pageCloseTaskSummary: () => import('./editor/closing/close-task-summary-page.ts'),
     pageSaveCompleteWOSummary: () => import('./editor/closing/save-complete-wo-summary-page.ts'),
-    pageCodings: () => import('../records/costs/codings-page.ts'),
-    pageAddMaterial: () => import('../records/material/add-material-page.ts'),
-    pageFormShow: () => import('../forms/form-show-page.ts'),
-    pageCustomQuestionsShow: () => import('../forms/custom-questions-show-page.ts'),
   });
   offerWays({
     workOrdersOf({ buildingId: building, floorId, suiteId, inOficeLocationId }) {

@@ -4,6 +4,7 @@ import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { commit } from '../../../core/store/store.ts';
+import { registerForms } from '../../../forms/register.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { addMyTasksItem, myTasks } from '../../../records/my-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
@@ -28,6 +29,7 @@ const TEMPLATE = {
   questions: [{ inputId: 'q1', inputType: 'numericResponse', text: 'How long?', isRequired: true }],
 };
 
+registerForms();
 registerWorkOrders();
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 
