@@ -56,11 +56,11 @@ export interface Question {
 }
 
 /** As the answer is kept under. */
-export const inWords = ({ parameters }: Question) => encode(parameters);
+export const questionText = ({ parameters }: Question) => encode(parameters);
 
 function answerTo(question: Question): ListSource<WholeRow<PMTaskRow>> {
   const answer = answers[question.list];
-  const asked = inWords(question);
+  const asked = questionText(question);
   return {
     ...WHOLE,
     request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...question.parameters }, 'OBMBPM'),
@@ -84,7 +84,7 @@ const latest = new Map<string, string>();
 /** The same for an answer; one that the device doesn't have is always due, unless the user has asked on. */
 export async function renewAnswer(question: Question, isAskedFor = false): Promise<void> {
   const answer = answers[question.list];
-  const asked = inWords(question);
+  const asked = questionText(question);
   latest.set(answer.key, asked);
   const isMissing = (await answer.to(asked).read()) === undefined;
   async function read(run: Run): Promise<void> {

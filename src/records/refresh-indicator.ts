@@ -6,33 +6,29 @@ import { html, render, type TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { icon } from '../kit/views/icons.ts';
-import { indicator, type Counters } from '../sync/counters.ts';
+import { indicator, onCounters } from '../sync/counters.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import './refresh-indicator.css';
 
-/** `also` reads what the user looks at and the module doesn't load. */
-export function bindRefreshIndicator(
+/** For one visit of its page. `also` reads what the user looks at and the module doesn't load. */
+export function refreshIndicator(
   id: string,
   module: ModuleName | 'all',
+  signal: AbortSignal,
   also: () => unknown = () => {},
 ): void {
-  render(icon('refresh'), getDOM(id));
-  bindEvent(id, 'click', async () => {
+  const sign = getDOM(id);
+  render(icon('refresh'), sign);
+  bindEvent(sign, 'click', async () => {
     const outcome = await checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true });
     if (outcome === 'refreshed') await also();
   });
-}
-
-export function showRefreshIndicator(
-  id: string,
-  module: ModuleName | 'all',
-  counters: Counters,
-): void {
-  const state = indicator(counters, getPMO(), module);
-  const sign = getDOM(id);
-  sign.hidden = state === 'hidden';
-  sign.classList.toggle('changes', state === 'changes');
+  onCounters((counters) => {
+    const state = indicator(counters, getPMO(), module);
+    sign.hidden = state === 'hidden';
+    sign.classList.toggle('changes', state === 'changes');
+  }, signal);
 }
 
 /** Two badges, each there only when something waits. Their ids begin with `name`. */

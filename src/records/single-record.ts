@@ -1,8 +1,7 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
-import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
-import { wasEnded } from '../sync/engine/failure.ts';
+import { quietly } from '../sync/engine/failure.ts';
 import { renewRecord } from '../sync/engine/fresh.ts';
 import type { Run } from '../sync/engine/run.ts';
 import type { RecordCache } from './record-cache.ts';
@@ -46,9 +45,7 @@ export function singleRecords<T extends Identified, R extends Identified>(
     if (!(await cache.read(id))) return (await renew(id, signal)) !== undefined;
     // Its screen asks in the other mode, and shows what comes in either.
     if (getPMO().syncMode === 'ON-DEMAND') {
-      renew(id, stay(), true).catch((error: unknown) => {
-        if (!(error instanceof RequestFailure) && !wasEnded(error)) throw error;
-      });
+      void quietly(renew(id, stay(), true));
     }
     return true;
   }

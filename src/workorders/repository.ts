@@ -3,7 +3,7 @@
  * else writes them. A screen draws what is stored, asks for news, and draws again when there were any.
  *
  *     const order = await workOrders.read(id);
- *     await makeCall(write, await workOrders.change(id, (order) => ({ ...order, isHeld: true })));
+ *     await save(WORK_ORDERS, order, resolveHold());
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';

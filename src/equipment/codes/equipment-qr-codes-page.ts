@@ -13,9 +13,8 @@ import { say } from '../../kit/news.ts';
 import { goBackBy, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty } from '../../kit/views/states.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
-import { onCounters } from '../../sync/counters.ts';
 import { deleteCodes } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
 import { findEquipment, getEquipmentById } from '../loaders.ts';
@@ -44,10 +43,9 @@ export async function pageEquipmentQrCodesShown({
   signal,
 }: Visit<'pageEquipmentQrCodes'>): Promise<void> {
   const [content, actions] = [getDOM('equipment-qr-codes-container'), getDOM('eqCodesActions')];
-  bindRefreshIndicator('refreshIndicatorEqCodes', 'pms', () => findEquipment(getEquipmentById(id)));
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorEqCodes', 'pms', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorEqCodes', 'pms', signal, () =>
+    findEquipment(getEquipmentById(id)),
+  );
   let equipment: Equipment | undefined;
   let chosen: readonly string[] = [];
 

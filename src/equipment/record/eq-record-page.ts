@@ -3,8 +3,7 @@ import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
 import { goBackBy, type Place, type Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
-import { onCounters } from '../../sync/counters.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { showForm } from '../form/form.ts';
 import { downloadEquipment } from '../loaders.ts';
 import { readEquipment } from '../repository.ts';
@@ -26,11 +25,6 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): void {
-  bindRefreshIndicator('refreshIndicatorEqRecord', 'pms', async () => {
-    const buildingId =
-      'buildingId' in args ? args.buildingId : (await readEquipment(args.id))?.buildingId;
-    if (buildingId) await downloadEquipment(buildingId);
-  });
   const host = {
     title: getDOM('EqRecordTitle'),
     signs: getDOM('eqSigns'),
@@ -46,9 +40,11 @@ export async function pageEqRecordShown({
   backwards,
   signal,
 }: Visit<'pageEqRecord'>): Promise<void> {
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorEqRecord', 'pms', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorEqRecord', 'pms', signal, async () => {
+    const buildingId =
+      'buildingId' in args ? args.buildingId : (await readEquipment(args.id))?.buildingId;
+    if (buildingId) await downloadEquipment(buildingId);
+  });
   // Back leads past what was deleted meanwhile.
   if (!backwards || !('id' in args) || args.isEdited) return;
   if (!(await readEquipment(args.id)) && !signal.aborted) await goBackBy(1);

@@ -1,10 +1,9 @@
 /** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
-import { transition, type Place, type Visit } from '../../kit/pages.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
-import { onCounters } from '../../sync/counters.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { downloadEquipment } from '../loaders.ts';
 import { equipmentIn, equipmentKey } from '../repository.ts';
 import markup from './eq-list-page.html?raw';
@@ -22,16 +21,10 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageEqListLoaded({ args }: Place<'pageEqList'>): void {
-  bindRefreshIndicator('refreshIndicatorEqList', 'pms', () => downloadEquipment(args.buildingId));
-}
-
 export async function pageEqListShown({ args, signal }: Visit<'pageEqList'>): Promise<void> {
   const { buildingId, ids, code } = args;
   const [content, spinner] = [getDOM('eqListContent'), getDOM('eqListLoading')];
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorEqList', 'pms', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorEqList', 'pms', signal, () => downloadEquipment(buildingId));
   const { rows } = equipmentIn(buildingId);
   const wanted = new Set(ids);
   await showList(

@@ -15,9 +15,8 @@ import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
 import { transition, type Place, type Visit } from '../../kit/pages.ts';
 import { loading, progress } from '../../kit/views/states.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
-import { onCounters } from '../../sync/counters.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import { buildingChoice, type Chosen } from '../building-choice.ts';
 import {
@@ -44,16 +43,13 @@ const NONE = { id: '0', name: '-- Select --' };
 const ALL: Criteria = { categoryId: '0', status: '0', text: '', assetTag: '', isCritical: false };
 
 export function pageEqSearchLoaded({ args, signal }: Place<'pageEqSearch'>): void {
-  bindRefreshIndicator('refreshIndicatorEqSearch', 'pms');
   const places = { content: getDOM('eqSearchAccordion'), actions: getDOM('eqSearchActions') };
   void attempt(() => showSearch(places, args.code, signal));
 }
 
 export function pageEqSearchShown({ signal }: Visit<'pageEqSearch'>): void {
   void renewLayouts();
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorEqSearch', 'pms', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorEqSearch', 'pms', signal);
 }
 
 async function showSearch(

@@ -5,22 +5,22 @@
 import { escapeValue } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
-import type { Write } from '../../records/save.ts';
+import type * as records from '../../records/save.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
 import { entered, type Entries } from './work/entries.ts';
 import { ticked, type Ticks } from './work/ticks.ts';
 
-type Change = Write<PMTask>;
+type Write = records.Write<PMTask>;
 
 /** A comment on a PM task is always for everybody. */
-export const addComment = (comment: string, { status }: PMTask): Change => ({
+export const addComment = (comment: string, { status }: PMTask): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
   pending: `Comment "${comment}" pending`,
 });
 
 /** The server knows steps by their place, and those that nobody has ticked by their absence. */
-export function saveSteps({ steps }: PMTask, ticks: Ticks): Change {
+export function saveSteps({ steps }: PMTask, ticks: Ticks): Write {
   const sent = ticked(steps, ticks).flatMap(({ isStepDone, isStepNA }, place) =>
     isStepDone || isStepNA
       ? [[`steps_${place + 1}`, isStepDone ? 'qorrqstcheckbox' : 'qorrqstchecknappl'] as const]
@@ -34,7 +34,7 @@ export function saveSteps({ steps }: PMTask, ticks: Ticks): Change {
 }
 
 /** The server has a name for each reading, and one for where it was read. */
-export function saveReadings({ meterReadings }: PMTask, entries: Entries): Change {
+export function saveReadings({ meterReadings }: PMTask, entries: Entries): Write {
   const readings = entered(meterReadings, entries);
   const places = readings.filter(({ isLocation }) => isLocation);
   return {
@@ -48,7 +48,7 @@ export function saveReadings({ meterReadings }: PMTask, entries: Entries): Chang
   };
 }
 
-export const reassign = (assignment: Assignment): Change => {
+export const reassign = (assignment: Assignment): Write => {
   const { assignee } = assignment;
   return {
     parameters: assignmentParameters(assignment),
@@ -64,7 +64,7 @@ export function endOf(building: Building | undefined) {
     : ({ fsbmt: 'submitCommentandClose', status: 'Closed', verb: 'Close' } as const);
 }
 
-export function endWork(building: Building | undefined, workSummary: string): Change {
+export function endWork(building: Building | undefined, workSummary: string): Write {
   const { fsbmt, status } = endOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },

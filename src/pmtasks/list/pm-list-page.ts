@@ -11,11 +11,10 @@ import { ask, transition, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { showList } from '../../records/list/list.ts';
 import type { PickedTask } from '../../records/ways.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
-import { onCounters } from '../../sync/counters.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
-import { inWords, renewAnswer, renewMyPMTasks } from '../loaders.ts';
+import { questionText, renewAnswer, renewMyPMTasks } from '../loaders.ts';
 import type { PMTaskRow } from '../pm-task.ts';
 import { answers, myPMTasks } from '../repository.ts';
 import { filterFields, offerFilters, onlyBuilding, rowsFor } from './filter-fields.ts';
@@ -56,10 +55,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
   const { list, isPicked = false, equipment } = args;
   const isMine = list === 'mine';
   const [content, spinner] = [getDOM('pmListContent'), getDOM('pmLoading2')];
-  bindRefreshIndicator('refreshIndicatorPMLists', 'pms', () => source().renew(true));
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorPMLists', 'pms', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorPMLists', 'pms', signal, () => source().renew(true));
   const only = await onlyBuilding();
   let [view, offered] = await offerFilters(LISTS[list].filters, await readView(list));
   let showing = new AbortController();
@@ -74,7 +70,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
     const filters = { ...view, buildingId: view.buildingId === '0' ? only : view.buildingId };
     const question = { list, parameters: LISTS[list].parameters(filters, equipment?.id ?? '') };
     return {
-      rows: answers[list].to(inWords(question)),
+      rows: answers[list].to(questionText(question)),
       renew: (isAskedFor?: boolean) => renewAnswer(question, isAskedFor),
     };
   }

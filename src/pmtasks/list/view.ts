@@ -18,10 +18,10 @@ const mine = new Stored<View>(
 );
 
 export async function readView(list: ListName): Promise<View> {
-  return list === 'mine' ? mine.read() : choicesFor(`pm ${list}`, AT_FIRST);
+  return list === 'mine' ? mine.read() : choicesFor(`pms ${list}`, AT_FIRST);
 }
 
 export async function keepView(list: ListName, view: View): Promise<void> {
   if (list === 'mine') await ifRoom(mine.write(view));
-  else choose(`pm ${list}`, view);
+  else choose(`pms ${list}`, view);
 }

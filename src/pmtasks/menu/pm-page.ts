@@ -6,10 +6,9 @@ import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
 import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { wayTo } from '../../records/ways.ts';
-import { onCounters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { LISTS } from '../list/lists.ts';
 import { renewMyPMTasks } from '../loaders.ts';
@@ -32,11 +31,8 @@ const ENTRIES = [
   { list: 'assignee', id: 'btnPMByAssignee' },
 ] as const;
 
-export function pagePMLoaded(): void {
-  bindRefreshIndicator('refreshIndicatorPMQuickLists', 'pms');
-}
-
 export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
+  refreshIndicator('refreshIndicatorPMQuickLists', 'pms', signal);
   const session = getPMO();
   const place = getDOM('pmQuickLists');
   const spinner = getDOM('loadingPM');
@@ -77,9 +73,6 @@ export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
   }
 
   onOnline(draw, signal);
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorPMQuickLists', 'pms', counters);
-  }, signal);
   const showCount = (tasks: readonly unknown[] | undefined) => {
     count = tasks?.length;
     draw();

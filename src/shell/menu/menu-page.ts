@@ -10,11 +10,7 @@ import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { modules, type Module } from '../../records/modules.ts';
-import {
-  bindRefreshIndicator,
-  showRefreshIndicator,
-  waitingBadges,
-} from '../../records/refresh-indicator.ts';
+import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
 import { onCounters, waiting, type Counters } from '../../sync/counters.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
@@ -36,11 +32,11 @@ declare module '../../kit/pages.ts' {
 const summaries = new Map<Module, string>();
 
 export function pageMenuLoaded(): void {
-  bindRefreshIndicator('refreshIndicatorMenu', 'all');
   bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
 export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
+  refreshIndicator('refreshIndicatorMenu', 'all', signal);
   show('mainQRScanner', !getPMO().vendorEmployee);
   bindEvent('mainQRScanner', 'click', async () => {
     const { scanCode } = await import('../../equipment/scan.ts');
@@ -80,7 +76,6 @@ async function drawPhoto(): Promise<void> {
 function draw(counters: Counters): void {
   const session = getPMO();
   const isOnDemand = session.syncMode === 'ON-DEMAND';
-  showRefreshIndicator('refreshIndicatorMenu', 'all', counters);
   render(
     modules()
       .filter((module) => module.allowed(session))

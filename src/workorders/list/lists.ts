@@ -3,8 +3,8 @@ import type { Session } from '../../core/session/session.ts';
 import { PICKED, type PickedName } from './picked/filters.ts';
 import { MINE, UNASSIGNED, type WorkOrderList } from '../loaders.ts';
 
-export type StoredName = keyof typeof LISTS;
-export type ListName = StoredName | PickedName;
+export type OfflineName = keyof typeof LISTS;
+export type ListName = OfflineName | PickedName;
 
 export const isPicked = (name: ListName): name is PickedName => Object.hasOwn(PICKED, name);
 

@@ -7,8 +7,7 @@ import type { Place, Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { showList } from '../../records/list/list.ts';
-import { bindRefreshIndicator, showRefreshIndicator } from '../../records/refresh-indicator.ts';
-import { onCounters } from '../../sync/counters.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { withClocks } from '../../timer/marked.ts';
 import { bindCreateButton } from '../create/create-button.ts';
 import { listRow } from './list-row.ts';
@@ -16,7 +15,7 @@ import { isPicked, titleOf, type ListName } from './lists.ts';
 import type { Chosen } from './picked/filters.ts';
 import { pickedList } from './picked/picked-list.ts';
 import { sortRows, SORTS, type Sort } from './sorting.ts';
-import { storedList } from './stored-list.ts';
+import { offlineList } from './offline-list.ts';
 import markup from './wo-list-page.html?raw';
 
 export { markup };
@@ -33,10 +32,9 @@ declare module '../../kit/pages.ts' {
 
 export function pageWOListLoaded({ args: { list, chosen } }: Place<'pageWOList'>): void {
   getDOM('WOListTitle').textContent = titleOf(list, getPMO());
-  bindRefreshIndicator('refreshIndicatorWOLists', 'workorders');
   bindCreateButton('btnNewWO2');
   render(icon('add', 'Create New Request'), getDOM('btnNewWO2'));
-  if (chosen) choose(list, chosen);
+  if (chosen) choose(`workorders ${list}`, chosen);
 }
 
 export async function pageWOListShown({
@@ -44,16 +42,14 @@ export async function pageWOListShown({
   signal,
 }: Visit<'pageWOList'>): Promise<void> {
   const [content, spinner] = [getDOM('woListContent'), getDOM('loading_0')];
-  onCounters((counters) => {
-    showRefreshIndicator('refreshIndicatorWOLists', 'workorders', counters);
-  }, signal);
+  refreshIndicator('refreshIndicatorWOLists', 'workorders', signal);
 
   const session = getPMO();
   const { mustAcknowledge } = session;
   const shown = isPicked(list)
     ? await pickedList(list, session)
-    : await storedList(list, session, signal);
-  const sort = () => choicesFor<{ sort: Sort }>(list, { sort: SORTS[0] }).sort;
+    : await offlineList(list, session, signal);
+  const sort = () => choicesFor<{ sort: Sort }>(`workorders ${list}`, { sort: SORTS[0] }).sort;
 
   await showList(
     {
@@ -73,7 +69,7 @@ export async function pageWOListShown({
             chosen: sort(),
             textOf: (one) => one,
             choose(one) {
-              choose(list, { sort: one });
+              choose(`workorders ${list}`, { sort: one });
               redraw();
             },
           })}

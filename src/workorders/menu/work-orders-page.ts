@@ -6,16 +6,12 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
 import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import {
-  bindRefreshIndicator,
-  showRefreshIndicator,
-  waitingBadges,
-} from '../../records/refresh-indicator.ts';
+import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { bindCreateButton } from '../create/create-button.ts';
-import { LISTS, type StoredName } from '../list/lists.ts';
+import { LISTS, type OfflineName } from '../list/lists.ts';
 import type { PickedName } from '../list/picked/filters.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
@@ -60,14 +56,14 @@ const PICKED: readonly {
 ];
 
 export function pageWorkOrdersLoaded(): void {
-  bindRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders');
   bindCreateButton('btnNewWO');
 }
 
 export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): Promise<void> {
+  refreshIndicator('refreshIndicatorWOQuickLists', 'workorders', signal);
   const session = getPMO();
   const { vendorEmployee, syncMode } = session;
-  const sizes: Partial<Record<StoredName, number>> = vendorEmployee ? { unassigned: 0 } : {};
+  const sizes: Partial<Record<OfflineName, number>> = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
   const place = getDOM('woQuickLists');
   const hasOneBuilding = await isOneBuildingUser();
@@ -117,7 +113,6 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   onOnline(draw, signal);
   onCounters((now) => {
     counters = now;
-    showRefreshIndicator('refreshIndicatorWOQuickLists', 'workorders', now);
     draw();
   }, signal);
   const names = vendorEmployee ? (['mine'] as const) : (['mine', 'unassigned'] as const);

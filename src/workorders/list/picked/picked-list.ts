@@ -16,7 +16,8 @@ export async function pickedList(name: PickedName, session: Session): Promise<Sh
   ];
   // The only one needs no choice.
   const first = buildings.length === 2 ? buildings[1]! : buildings[0]!;
-  const chosen = (): Chosen => choicesFor(name, { ...ALL, building: first.buildingId });
+  const chosen = (): Chosen =>
+    choicesFor(`workorders ${name}`, { ...ALL, building: first.buildingId });
   const read = () => PICKED[name].read(chosen().building, session);
   let filters = await read();
   const request = () => requestFor(chosen(), filters(chosen()));
@@ -29,7 +30,7 @@ export async function pickedList(name: PickedName, session: Session): Promise<Sh
       open('workorders', serviceRequestId, { backHere: true }),
     filters(renew) {
       async function change(changes: Partial<Chosen>): Promise<void> {
-        choose(name, changes);
+        choose(`workorders ${name}`, changes);
         if (changes.building) {
           const { building } = changes;
           const found = await read();

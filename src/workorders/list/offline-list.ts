@@ -1,4 +1,4 @@
-/** The lists that the device keeps. */
+/** The lists that the device keeps, and shows without a network too. */
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import type { Session } from '../../core/session/session.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -6,11 +6,11 @@ import { transition } from '../../kit/pages.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { updateViaReqWithOffline } from '../loaders.ts';
-import { LISTS, type StoredName } from './lists.ts';
+import { LISTS, type OfflineName } from './lists.ts';
 import type { ShownRows } from './shown-rows.ts';
 
-export async function storedList(
-  name: StoredName,
+export async function offlineList(
+  name: OfflineName,
   session: Session,
   signal: AbortSignal,
 ): Promise<ShownRows> {
@@ -20,7 +20,7 @@ export async function storedList(
     ...(await getPartialBuildingList('names')),
   ];
   const chosen = () => {
-    const { buildingId } = choicesFor(name, { buildingId: '0' });
+    const { buildingId } = choicesFor(`workorders ${name}`, { buildingId: '0' });
     return buildings.find((one) => one.buildingId === buildingId) ?? buildings[0]!;
   };
   return {
@@ -36,7 +36,7 @@ export async function storedList(
             chosen: chosen(),
             textOf: ({ buildingName }) => buildingName,
             choose({ buildingId }) {
-              choose(name, { buildingId });
+              choose(`workorders ${name}`, { buildingId });
               again();
             },
           })
