@@ -24,7 +24,8 @@ import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
 import { AS_COUNTED, timeFields, timeOf } from './worked-time.ts';
 
-interface Known {
+/** What the section has to know besides the record. */
+export interface Clocked {
   /** Undefined while the device doesn't have it. */
   readonly building: Building | undefined;
   readonly timer: Timer;
@@ -40,7 +41,7 @@ interface Timed<T extends Editable, K> {
   readonly begin: (record: T) => Write<T> | undefined;
 }
 
-export function timerSection<T extends Editable, K extends Known>(timed: Timed<T, K>) {
+export function timerSection<T extends Editable, K extends Clocked>(timed: Timed<T, K>) {
   const { module, name, words } = timed;
 
   function view(scene: Scene<T, K>): View | undefined {

@@ -1,7 +1,7 @@
 /** A date as text, such as 08/15/2016. One that can't be read stays as it came until another is chosen. */
 import { html, nothing } from 'lit-html';
 import { calendarDay, formatDate, parseQorDateOnly } from '../../core/text/dates.ts';
-import { localText } from '../../kit/controls/moments.ts';
+import { localText, momentIn } from '../../kit/controls/moments.ts';
 
 export interface TextField {
   readonly id: string;
@@ -18,9 +18,10 @@ export function parseDate(text: string): Date | undefined {
 export function dateField({ id, label, value, change }: TextField) {
   const date = parseDate(value);
   const choose = ({ target }: Event) => {
-    const { value: chosen, validity } = target as HTMLInputElement;
+    const field = target as HTMLInputElement;
+    const chosen = momentIn(field);
     // Half typed it is no date yet, but none that was taken away either.
-    if (!validity.badInput) change(chosen ? formatDate(new Date(`${chosen}T00:00`)) : '');
+    if (!field.validity.badInput) change(chosen ? formatDate(chosen) : '');
   };
   return html`<label class="field">
     <span>${label}</span>

@@ -17,10 +17,6 @@ export function show(control: string | HTMLElement, visible = true): void {
   getDOM(control).hidden = !visible;
 }
 
-export function hide(control: string | HTMLElement): void {
-  show(control, false);
-}
-
 type Bound = 'click' | 'change' | 'input' | 'keydown' | 'focus' | 'blur';
 
 /** Binding the same event again replaces the handler. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getMoment, setMoment } from './moments.ts';
+import { localText, momentIn } from './moments.ts';
 
 const moment = new Date(2026, 7, 5, 9, 5);
 
@@ -10,8 +10,8 @@ test.each([
 ])('A %s field holds local time', (type, value, read) => {
   const field = document.createElement('input');
   field.type = type;
-  expect(getMoment(field)).toBeUndefined();
-  setMoment(field, moment);
+  expect(momentIn(field)).toBeUndefined();
+  field.value = localText(moment, type);
   expect(field.value).toBe(value);
-  expect(getMoment(field, moment)).toEqual(read);
+  expect(momentIn(field, moment)).toEqual(read);
 });

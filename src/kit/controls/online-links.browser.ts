@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setOnline } from '../../core/requests/online.ts';
 import { provide } from '../../device/bridge.ts';
-import { colorOnlineLink, protectOnlineLink } from './online-links.ts';
+import { protectOnlineLink } from './online-links.ts';
 
 const alert = vi.fn(() => Promise.resolve());
 const work = vi.fn();
@@ -15,10 +15,7 @@ test.each([
   [true, 1, 0],
   [false, 0, 1],
 ])('With the server in reach %s, the work runs %i times', async (online, runs, alerts) => {
-  const link = document.createElement('button');
   setOnline(online);
-  await colorOnlineLink(link);
   await protectOnlineLink(work);
-  expect(link.classList.contains('offline')).toBe(!online);
   expect([work.mock.calls.length, alert.mock.calls.length]).toEqual([runs, alerts]);
 });

@@ -2,7 +2,7 @@ import { render } from 'lit-html';
 import { getDOM } from '../controls/binding.ts';
 import { choice } from '../controls/choice.ts';
 import { duration } from '../controls/duration.ts';
-import { setMoment } from '../controls/moments.ts';
+import { localText } from '../controls/moments.ts';
 import markup from './fields-page.html?raw';
 
 export { markup };
@@ -16,9 +16,10 @@ declare module '../pages.ts' {
 export function pageFieldsLoaded(): void {
   drawChoices();
   const start = new Date(2026, 7, 15, 9, 5);
-  setMoment('txtGalleryDate', start);
-  setMoment('txtGalleryTime', start);
-  setMoment('txtGalleryStart', start);
+  for (const id of ['txtGalleryDate', 'txtGalleryTime', 'txtGalleryStart']) {
+    const field = getDOM(id, HTMLInputElement);
+    field.value = localText(start, field.type);
+  }
   drawDuration(95);
 }
 

@@ -36,6 +36,7 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
       readTimer(task),
       filesOfRecord(task),
     ]);
+    // Nobody is billed for maintenance by name.
     return { building, timer, files, payers: [] };
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
