@@ -5,8 +5,8 @@
 import { getPMO } from '../core/session/session.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
-import { createRecordCache } from '../records/record-cache.ts';
-import { storedList } from '../records/stored-list.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { storedList } from '../records/cache/stored-list.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
 
 export const equipmentKey = (equipmentId: string) => `equipment_${getPMO().id}_${equipmentId}`;

@@ -4,8 +4,8 @@ import { encode, getReadReq, type Parameters } from '../core/requests/builders.t
 import type { Steps } from '../core/store/store.ts';
 import { list } from '../core/text/decode.ts';
 import { refer, serviceRequest } from '../records/reference.ts';
-import { singleRecords } from '../records/single-record.ts';
-import { wholeRecords, type WholeRow } from '../records/whole-list.ts';
+import { singleRecords } from '../records/cache/single-record.ts';
+import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import {
   loadChanged,

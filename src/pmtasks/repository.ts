@@ -6,9 +6,9 @@ import { getPMO } from '../core/session/session.ts';
 import { getKVs, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { answeredList } from '../records/answered-list.ts';
-import { createRecordCache } from '../records/record-cache.ts';
-import { storedList } from '../records/stored-list.ts';
+import { answeredList } from '../records/cache/answered-list.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { storedList } from '../records/cache/stored-list.ts';
 import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
 
 const listOf = (name: string) => answeredList(() => `${name}${getPMO().id}`, decodeRow);

@@ -11,8 +11,8 @@ import {
 } from '../core/requests/builders.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { refer, serviceRequest } from '../records/reference.ts';
-import { singleRecords } from '../records/single-record.ts';
-import type { StoredList } from '../records/stored-list.ts';
+import { singleRecords } from '../records/cache/single-record.ts';
+import type { StoredList } from '../records/cache/stored-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';

@@ -7,8 +7,8 @@
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { createRecordCache } from '../records/record-cache.ts';
-import { storedList } from '../records/stored-list.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { storedList } from '../records/cache/stored-list.ts';
 import {
   decodeRow,
   decodeWorkOrder,

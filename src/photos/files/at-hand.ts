@@ -6,7 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
-import { filesOfAll } from '../../records/record-cache.ts';
+import { filesOfAll } from '../../records/cache/record-cache.ts';
 import { unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { filesOf } from '../../sync/modules.ts';

@@ -3,15 +3,15 @@
  * which a phone created it, whatever list it is in. What changes a record, here or on the server,
  * changes the lists with it, in one transaction.
  */
-import type { Group } from '../core/reads/reads.ts';
-import { getPMO } from '../core/session/session.ts';
-import { getCodes } from '../core/store/codes.ts';
-import { getKV, getKVs, remove, storedKeys, type Steps } from '../core/store/store.ts';
-import { decodeJSON, Stored } from '../core/store/stored.ts';
-import { list, record } from '../core/text/decode.ts';
-import type { Fresh, Row } from '../sync/engine/lists.ts';
+import type { Group } from '../../core/reads/reads.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getCodes } from '../../core/store/codes.ts';
+import { getKV, getKVs, remove, storedKeys, type Steps } from '../../core/store/store.ts';
+import { decodeJSON, Stored } from '../../core/store/stored.ts';
+import { list, record } from '../../core/text/decode.ts';
+import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import type { AnsweredList } from './answered-list.ts';
-import { isPlaceholder } from './reference.ts';
+import { isPlaceholder } from '../reference.ts';
 import type { Change, Identified, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Identified, R extends Identified> {

@@ -1,9 +1,9 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
-import { getPMO } from '../core/session/session.ts';
-import { stay } from '../core/session/stay.ts';
-import { quietly } from '../sync/engine/failure.ts';
-import { renewRecord } from '../sync/engine/fresh.ts';
-import type { Run } from '../sync/engine/run.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewRecord } from '../../sync/engine/fresh.ts';
+import type { Run } from '../../sync/engine/run.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { Identified } from './stored-list.ts';
 

@@ -1,5 +1,5 @@
 /** Lists that the server sends with their records whole: those are kept one by one, as any others. */
-import type { ListSource, Row } from '../sync/engine/lists.ts';
+import type { ListSource, Row } from '../../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { Identified } from './stored-list.ts';
 

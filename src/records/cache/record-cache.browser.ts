@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { commit } from '../core/store/store.ts';
-import { startClient } from '../testing/client.ts';
+import { commit } from '../../core/store/store.ts';
+import { startClient } from '../../testing/client.ts';
 import { createRecordCache, filesOfAll } from './record-cache.ts';
 
 test('the files of a record are known although no list names it, among many other values', async () => {

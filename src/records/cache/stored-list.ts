@@ -3,10 +3,10 @@
  * it: rows that are put in, replaced or taken out, so that a tap doesn't write thousands of them. The
  * next list from the server takes their place.
  */
-import { getCodes } from '../core/store/codes.ts';
-import { getKV, type Step, type Steps } from '../core/store/store.ts';
-import { Stored } from '../core/store/stored.ts';
-import { list, record } from '../core/text/decode.ts';
+import { getCodes } from '../../core/store/codes.ts';
+import { getKV, type Step, type Steps } from '../../core/store/store.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { list, record } from '../../core/text/decode.ts';
 
 export interface Identified {
   /** A placeholder until the server has the record. */

@@ -2,12 +2,12 @@
  * What the server has answered to a question that the user has put together, such as the tasks of one
  * building. The device keeps the last answer with its question, and has none for any other.
  */
-import type { Step, Steps } from '../core/store/store.ts';
-import { getCodes } from '../core/store/codes.ts';
-import { Stored } from '../core/store/stored.ts';
-import { list, record, text } from '../core/text/decode.ts';
+import type { Step, Steps } from '../../core/store/store.ts';
+import { getCodes } from '../../core/store/codes.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { list, record, text } from '../../core/text/decode.ts';
 import type { Identified } from './stored-list.ts';
-import type { Watched } from './watch.ts';
+import type { Watched } from '../watch.ts';
 
 interface Answer<R> {
   readonly question: string;
