@@ -94,6 +94,35 @@ test('a log-out pauses the clock, and another user has a day of their own', asyn
   await expect(clock.pane).toContainText('00:20');
 });
 
+test('a clock that runs on a work order which the office has removed holds nobody up', async ({
+  page,
+  context,
+  site,
+}) => {
+  const [order, next] = timed(site.organization);
+  const screens = new WorkOrderScreens(page);
+  const clock = new WorkClock(page);
+  await page.clock.install({ time: MORNING });
+  await page.goto('/');
+  await logIn(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order!).click();
+  await clock.tap('Start Work');
+  await expect(clock.pane).toContainText('Logging time');
+  await context.setOffline(true);
+  site.organization.removeWorkOrder(order!.id);
+  await page.clock.runFor('20:00');
+  await context.setOffline(false);
+  await expect(clock.pane).toContainText('Its hours can’t be committed any more');
+  await logOut(page);
+
+  await new LoginScreen(page).logIn(TECH);
+  await screens.openList('My Work Orders');
+  await screens.row(next!).click();
+  await clock.tap('Start Work');
+  await expect(clock.pane).toContainText('Logging time');
+});
+
 test('hours committed in a basement are on the server once, as they were corrected', async ({
   page,
   site,

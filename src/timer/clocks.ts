@@ -96,6 +96,13 @@ export function leavePaused(only: string): Steps {
   );
 }
 
+/** Forgets the clock and its time, unless that has become labor. */
+export function discard(only: string): Steps {
+  return [
+    clocks.step((all) => all.filter(({ id, status }) => id !== only || status === 'commited')),
+  ];
+}
+
 const paused = (clock: Clock, at: number): Clock => ({
   ...clock,
   status: 'paused',

@@ -33,7 +33,7 @@ export function paneView(pane: Pane) {
   return html`<div class="timer" id="li${name}TimeTracking" tabindex="-1">
     ${face(pane)}
     ${
-      isGuided && view.guide
+      isGuided
         ? html`<h2 id="${name.toLowerCase()}EditHelpOverlay">
             Quick Guide<small>${view.guide}</small>
           </h2>`

@@ -12,7 +12,8 @@ export type Role =
   | 'StopTimer'
   | 'StartTimer'
   | 'ResumeTimer'
-  | 'CommitTimer';
+  | 'CommitTimer'
+  | 'DiscardTimer';
 
 export interface View {
   readonly caption: string;
@@ -74,6 +75,16 @@ export function viewOf({ status, hasOther, isHeld }: State, words: Words): View 
   return views[status];
 }
 
+/** The same for a record that is gone: its clock may still run, but its time can't become labor. */
+export function viewOfGone(status: Status): View | undefined {
+  if (status === 'start' || status === 'commited') return undefined;
+  return {
+    caption: 'Its hours can’t be committed any more',
+    guide: '',
+    roles: status === 'running' ? ['PauseTimer', 'DiscardTimer'] : ['DiscardTimer'],
+  };
+}
+
 export const LABELS: Readonly<Record<Role, string>> = {
   ManageWo: 'Switch to Running Timer',
   StartWork: 'Start Work',
@@ -82,11 +93,12 @@ export const LABELS: Readonly<Record<Role, string>> = {
   StartTimer: 'Resume Work',
   ResumeTimer: 'Resume',
   CommitTimer: 'Commit',
+  DiscardTimer: 'Discard Timer',
 };
 
 /** What the guide says of a button: in a line, and then at length. */
 export function hintOf(role: Role, { record }: Words): readonly [string, string?] {
-  const hints: Readonly<Record<Role, readonly [string, string?]>> = {
+  const hints: Readonly<Partial<Record<Role, readonly [string, string?]>>> = {
     ManageWo: [
       'Switch to Running Timer',
       'You can only have one Timer running at a time. Clicking this button will take you to the task that is still active, where you can pause or stop its timer.',
@@ -110,5 +122,5 @@ export function hintOf(role: Role, { record }: Words): readonly [string, string?
       'Time shown will be a part of the official labor hours logged for this task',
     ],
   };
-  return hints[role];
+  return hints[role] ?? [LABELS[role]];
 }

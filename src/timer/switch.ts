@@ -4,7 +4,8 @@ import { nalert } from '../core/strings/alerts.ts';
 import { open } from '../records/modules.ts';
 import { pause, readClocks } from './clocks.ts';
 
-const PAUSED = 'Its timer is paused now and keeps its time, so that you can start another one.';
+const PAUSED =
+  'Its timer is paused now and keeps its time, so that you can start another one. Its hours can’t be committed unless it can be opened again.';
 
 export async function switchToRunning(): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');

@@ -6,7 +6,7 @@ import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import type { Building } from '../buildings/building.ts';
 import { commit, type Steps } from '../core/store/store.ts';
-import { nalert } from '../core/strings/alerts.ts';
+import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
@@ -17,9 +17,9 @@ import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { secondsOf, type Clock } from './clock.ts';
-import { ClockMoved, turn, type Timer } from './clocks.ts';
+import { ClockMoved, discard, turn, type Timer } from './clocks.ts';
 import { onTick } from './keep-time.ts';
-import { viewOf, type Role, type View, type Words } from './pane.ts';
+import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts';
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
 import { AS_COUNTED, timeFields, timeOf } from './worked-time.ts';
@@ -40,6 +40,11 @@ interface Timed<T extends Editable, K> {
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
 }
+
+const DISCARD = 2;
+
+const shownTime = (clock: Clock | undefined, now: number) =>
+  toHHMM(clock ? Math.floor(secondsOf(clock, now) / 60) : 0);
 
 export function timerSection<T extends Editable, K extends Clocked>(timed: Timed<T, K>) {
   const { module, name, words } = timed;
@@ -84,6 +89,13 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       say('Time saved as labor');
     }
 
+    async function discardClock({ record, timer: { clock }, now }: Scene<T, K>): Promise<void> {
+      const question = `The ${shownTime(clock, now)} on this timer will be lost.`;
+      if ((await confirm(question, ['Cancel', 'Discard'])) !== DISCARD) return;
+      await commit(discard(lastingId(record)));
+      await chosen.discard();
+    }
+
     const press: Readonly<Record<Role, (scene: Scene<T, K>) => Promise<unknown>>> = {
       ManageWo: switchToRunning,
       StartWork: ({ record }) => move(record, 'running', timed.begin(record)),
@@ -95,6 +107,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
         if (!(await move(record, 'stopped'))) showsTime = false;
       },
       CommitTimer: commitClock,
+      DiscardTimer: discardClock,
     };
 
     function toggleGuide(): void {
@@ -109,22 +122,23 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       queueMicrotask(() => element.scrollIntoView());
     }
 
+    function pane(scene: Scene<T, K>, shown: View | undefined) {
+      if (!shown) return nothing;
+      return paneView({
+        name,
+        words,
+        view: shown,
+        time: shownTime(scene.timer.clock, scene.now),
+        isGuided: isGuided && shown.guide !== '',
+        toggleGuide,
+        press: (role) => press[role](scene),
+      });
+    }
+
     return {
       sign: ({ timer }) => runningSign(name, timer),
-      next(scene) {
-        const shown = view(scene);
-        if (!shown) return nothing;
-        const { clock } = scene.timer;
-        return paneView({
-          name,
-          words,
-          view: shown,
-          time: toHHMM(clock ? Math.floor(secondsOf(clock, scene.now) / 60) : 0),
-          isGuided,
-          toggleGuide,
-          press: (role) => press[role](scene),
-        });
-      },
+      next: (scene) => pane(scene, view(scene)),
+      gone: (scene) => pane(scene, viewOfGone(scene.timer.clock?.status ?? 'start')),
       content(scene) {
         const { clock } = scene.timer;
         if (!clock || !view(scene)?.roles.includes('CommitTimer')) return nothing;

@@ -114,7 +114,7 @@ export async function editRecord<T extends Editable, Known>(
       refused: refused.filter(({ about = '' }) => keys.includes(about)),
     };
     const draw = (place: keyof Places<T, Known>) =>
-      (isGone && place !== 'content' ? [] : sections).map((section) => {
+      sections.map((section) => {
         try {
           return section[place]?.(scene) ?? nothing;
         } catch (error) {
@@ -124,8 +124,11 @@ export async function editRecord<T extends Editable, Known>(
       });
     const focused = document.activeElement;
     render(screen.title(record), host.title);
-    render(draw('sign'), host.signs);
-    render([notice(noun, isGone, scene.refused.length > 0), draw('next')], host.actions);
+    render(isGone ? nothing : draw('sign'), host.signs);
+    render(
+      [notice(noun, isGone, scene.refused.length > 0), draw(isGone ? 'gone' : 'next')],
+      host.actions,
+    );
     render(
       html`<fieldset id="${name}Accordian" class="sections" ?disabled=${isGone}>
         ${draw('content')}

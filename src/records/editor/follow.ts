@@ -30,19 +30,21 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
   // A record that a phone created gets its real id while it is open.
   let keys: readonly string[] = [];
   let latest = 0;
+  let shown: T | undefined;
   let drawn: Promise<void>;
 
   async function draw(): Promise<void> {
     const turn = (latest += 1);
-    const record = await read(id);
+    const stored = await read(id);
     if (turn !== latest || signal.aborted) return;
-    if (!record && keys.length > 0) {
+    if (!stored && keys.length > 0) {
       // One that has left the device stays readable for whoever has it open; the server says why it left.
       void quietly(renew(id, signal));
-      return;
+      if (!shown) return;
     }
-    keys = [key(id), key(record?.serviceRequestId ?? id)];
-    await show(record);
+    shown = stored ?? shown;
+    keys = [key(id), key(shown?.serviceRequestId ?? id)];
+    await show(shown);
   }
 
   onChanged((changed) => {

@@ -30,6 +30,8 @@ export interface Places<T, Known> {
   readonly content?: Draw<T, Known>;
   /** What is to be done next, within reach of the thumb. */
   readonly next?: Draw<T, Known>;
+  /** The same once the record is no longer there, or no longer the user's. */
+  readonly gone?: Draw<T, Known>;
 }
 
 /** Most have content alone. */

@@ -36,6 +36,8 @@ const ORDER = {
 let server: (() => object[] | Promise<object[]>) | undefined;
 /** Whether it takes no change. */
 let refuses: boolean;
+/** The button that the user presses when asked. */
+let pressed: number;
 let said: readonly string[];
 let leave = new AbortController();
 
@@ -47,6 +49,7 @@ beforeEach(async () => {
 async function start(): Promise<void> {
   server = undefined;
   refuses = false;
+  pressed = 1;
   ({ said } = await startClient({
     session: {
       partyId: ME,
@@ -60,6 +63,7 @@ async function start(): Promise<void> {
       const data = await server?.();
       return data && { success: true, data };
     },
+    press: () => pressed,
   }));
   await setKV(
     getBuildingTag('40'),
@@ -291,6 +295,25 @@ test('One that the office has removed offers nothing more, and says what came to
   await delKV(workOrders.key('17'));
   await shows('woEnd');
   expect(find('btnAddCommentAddComment')!.matches(':disabled')).toBe(false);
+});
+
+test('The clock of one that the office has removed can be stopped, and its time given up', async () => {
+  await trackTime();
+  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await edit();
+  server = () => [];
+  await delKV(workOrders.key('17'));
+  await shows('liWoTimeTracking', 'can’t be committed any more');
+  find('btnWoPauseTimer')!.click();
+  await vi.waitFor(() => expect(find('btnWoPauseTimer')).toBeNull());
+  expect(await readClocks()).toMatchObject([{ id: '17', status: 'paused' }]);
+
+  pressed = 2;
+  find('btnWoDiscardTimer')!.click();
+  await vi.waitFor(() => expect(find('liWoTimeTracking')).toBeNull());
+  expect(said.at(-1)).toContain('00:00 on this timer will be lost');
+  expect(await readClocks()).toEqual([]);
+  expect(await getCalls()).toEqual([]);
 });
 
 test('Without its building a work order is shown, less what needs it', async () => {
