@@ -81,3 +81,14 @@ test('who closes the picker gets nothing, and what is no picture is refused', as
   await expect(webCamera.pick(10_000)).rejects.toMatchObject({ reason: 'no picture' });
   await expect(webCamera.pick(9)).rejects.toMatchObject({ reason: 'too large' });
 });
+
+test('who closes the camera before it has started gets nothing, and it goes off', async () => {
+  const starting = Promise.withResolvers<MediaStream>();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(starting.promise);
+  const photo = webCamera.take(SIZE);
+  document.querySelector<HTMLDialogElement>('.live-view')!.close();
+  expect(await photo).toBeUndefined();
+  const stream = document.createElement('canvas').captureStream();
+  starting.resolve(stream);
+  await vi.waitFor(() => expect(stream.active).toBe(false));
+});

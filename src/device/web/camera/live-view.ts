@@ -4,12 +4,10 @@ import { toJpeg } from './picture.ts';
 import './live-view.css';
 
 export async function photographLive(size: PictureSize): Promise<File | undefined> {
-  const stream = await openCamera(size.height);
   const dialog = document.createElement('dialog');
   dialog.className = 'live-view';
   dialog.setAttribute('aria-label', 'Camera');
   const view = Object.assign(document.createElement('video'), {
-    srcObject: stream,
     autoplay: true,
     muted: true,
     playsInline: true,
@@ -22,14 +20,24 @@ export async function photographLive(size: PictureSize): Promise<File | undefine
   });
   dialog.append(view, cancel, take);
   document.body.append(dialog);
+  const closed = new Promise<void>((resolve) => {
+    dialog.addEventListener('close', () => resolve());
+  });
+  // A camera takes its time to start: the user sees that, and can go back meanwhile.
+  dialog.showModal();
+  const opening = openCamera(size.height);
   try {
-    dialog.showModal();
-    await new Promise((resolve) => dialog.addEventListener('close', resolve));
+    view.srcObject = (await Promise.race([opening, closed])) ?? null;
+    await closed;
     return dialog.returnValue === 'taken' ? await toJpeg(view, size) : undefined;
   } finally {
-    for (const track of stream.getTracks()) track.stop();
+    void opening.then(stop, () => {});
     dialog.remove();
   }
+}
+
+function stop(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
 }
 
 /** The one at the back of the phone; pictures are at best so many pixels wide. */
