@@ -1,10 +1,7 @@
 /** Brings PM tasks to the device, for the loads and for the screens alike: lists, and one by itself. */
-import { CONST } from '../core/constants.ts';
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
-import { list } from '../core/text/decode.ts';
-import { refer, serviceRequest } from '../records/reference.ts';
-import { singleRecords } from '../records/cache/single-record.ts';
+import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import {
@@ -100,15 +97,15 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
-export const { renew: updateSinglePM, find: findPMTask } = singleRecords(pmTasks, readTask);
-
-async function readTask(run: Run, id: string) {
-  const one = refer(serviceRequest(id));
-  const request = { ...getReadReq({ ...TASK_LIST, ...one }), timeout: CONST.FIVE_SECONDS };
-  const { value: tasks } = await run.read(request, `PM Task ${id}.`, ({ data }) =>
-    Array.isArray(data) ? list(data, decodePMTask) : undefined,
-  );
-  return [
-    tasks.find((task) => [task.serviceRequestId, task.externalMapping].includes(id)),
-  ] as const;
-}
+export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
+  pmTasks,
+  async (run, id) => {
+    const [task] = await readRecord(run, id, {
+      parameters: TASK_LIST,
+      decode: decodePMTask,
+      subject: 'PM Task',
+    });
+    // It is kept as its list keeps it, not as this reply has it.
+    return [task];
+  },
+);

@@ -98,7 +98,7 @@ export async function create<T extends Editable>(
   const creation = getPropsReq(
     {
       ...parameters,
-      id_site: record.buildingId,
+      ...siteOf(kind, record),
       tz: at.getTime(),
       extMappings: 1,
       [`${name}_externalMapping`]: id,
@@ -114,6 +114,10 @@ export async function create<T extends Editable>(
   return created;
 }
 
+function siteOf<T extends Editable>({ site = 'id_site' }: EditableKind<T>, record: T) {
+  return { [site]: record.buildingId };
+}
+
 function callsOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
@@ -126,7 +130,7 @@ function callsOf<T extends Editable>(
         ...parameters,
         subTT: parameters['subTT'] ?? kind.subTT,
         ...refer(kind.reference(record), ...references),
-        [kind.site ?? 'id_site']: record.buildingId,
+        ...siteOf(kind, record),
         tz: at.getTime(),
       },
       {

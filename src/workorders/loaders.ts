@@ -3,15 +3,9 @@
  * that changed.
  */
 import { CONST } from '../core/constants.ts';
-import {
-  getMyWorkOrders,
-  getReadReq,
-  getUnassignedWorkOrders,
-  type RequestProps,
-} from '../core/requests/builders.ts';
-import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { refer, serviceRequest } from '../records/reference.ts';
-import { singleRecords } from '../records/cache/single-record.ts';
+import { getMyWorkOrders, getUnassignedWorkOrders } from '../core/requests/builders.ts';
+import { id, record } from '../core/text/decode.ts';
+import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
@@ -64,33 +58,13 @@ function listOf(
 export const loadWorkOrders = (run: Run) => loadList(run, MINE);
 export const loadWorkOrders2 = (run: Run) => loadList(run, UNASSIGNED);
 
-async function readOrder(
-  run: Run,
-  id: string,
-  timeout: number = CONST.HALF_MINUTE,
-): Promise<[order: WorkOrder | undefined, reply: string]> {
-  const { value, text } = await run.read(
-    { ...getWorkOrder(id), timeout },
-    `Work Order ${id}.`,
-    decodeOrders,
-  );
-  // Only what was asked for is kept under its name.
-  const isIt = (one: WorkOrder) => [one.serviceRequestId, one.externalMapping].includes(id);
-  return [value.find(isIt), text];
-}
-
-function getWorkOrder(id: string): RequestProps {
-  return getReadReq({
-    qorBT: 'OB',
-    json: 'T',
-    QORSrch: 'none',
-    subTT: 'WOList',
-    ...refer(serviceRequest(id)),
+function readOrder(run: Run, id: string, timeout: number = CONST.HALF_MINUTE) {
+  return readRecord(run, id, {
+    parameters: { qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList' },
+    decode: decodeWorkOrder,
+    subject: 'Work Order',
+    timeout,
   });
-}
-
-function decodeOrders({ data }: Fields): WorkOrder[] | undefined {
-  return Array.isArray(data) ? list(data, decodeWorkOrder) : undefined;
 }
 
 /** Renews a list that the user is looking at, where that is due. */

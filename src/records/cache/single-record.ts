@@ -1,11 +1,40 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
+import { CONST } from '../../core/constants.ts';
+import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { list } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
+import { refer, serviceRequest } from '../reference.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { Identified } from './stored-list.ts';
+
+interface Question<T> {
+  /** All but the record's name. */
+  readonly parameters: Parameters;
+  readonly decode: (value: unknown) => T;
+  /** Names the record to the user when it can't be had, with its number: "PM Task". */
+  readonly subject: string;
+  /** In milliseconds. */
+  readonly timeout?: number;
+}
+
+/** Asks the server for one record, and answers it with the reply; undefined when there is none. */
+export async function readRecord<T extends Identified>(
+  run: Run,
+  id: string,
+  { parameters, decode, subject, timeout = CONST.FIVE_SECONDS }: Question<T>,
+): Promise<readonly [record: T | undefined, reply: string]> {
+  const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
+  const { value, text } = await run.read({ ...request, timeout }, `${subject} ${id}.`, ({ data }) =>
+    Array.isArray(data) ? list(data, decode) : undefined,
+  );
+  // Only what was asked for is kept under its name.
+  const isIt = (one: T) => [one.serviceRequestId, one.externalMapping].includes(id);
+  return [value.find(isIt), text];
+}
 
 /** Undefined when the server has none; else the record, with the reply where that is kept as it came. */
 type ReadOne<T> = (
