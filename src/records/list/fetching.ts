@@ -2,9 +2,9 @@
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { StorageFailure } from '../../device/services.ts';
 import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
+import { isFull } from '../../sync/engine/failure.ts';
 
 export interface Fetched {
   /** What it holds, in words: "work orders". */
@@ -37,8 +37,7 @@ export class Fetching {
     try {
       await this.#list.renew();
     } catch (error) {
-      const isFull = error instanceof StorageFailure && error.reason === 'full';
-      const trouble = isFull ? STRINGS.NO_ROOM_FOR_DATA : inWords(error);
+      const trouble = isFull(error) ? STRINGS.NO_ROOM_FOR_DATA : inWords(error);
       if (!trouble) throw error;
       if (turn === this.#latest) this.#trouble = trouble;
     } finally {

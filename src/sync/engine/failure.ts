@@ -10,7 +10,8 @@ export function wasEnded(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
-function isFull(error: unknown): boolean {
+/** Whether the device has no room for it. */
+export function isFull(error: unknown): boolean {
   return error instanceof StorageFailure && error.reason === 'full';
 }
 

@@ -8,7 +8,7 @@ import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { wasEnded } from './failure.ts';
+import { isFull, wasEnded } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
 /** Lists that are being read, and when each was last read. */
@@ -88,7 +88,7 @@ function isHeld(): boolean {
 /**
  * Renews what is on screen now, and again until the signal ends: when the network is back, and when
  * unsent changes have arrived at the server, or only those of the record that `isAbout` picks by its
- * key. Done after the first time; what can't be had leaves the screen as it was.
+ * key. Done after the first time; what can't be had, or has no room, leaves the screen as it was.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,
@@ -102,7 +102,8 @@ export async function keepFresh(
       await renew();
     } catch (error) {
       isDue = true;
-      if (!(error instanceof RequestFailure) && !signal.aborted) throw error;
+      const isExpected = error instanceof RequestFailure || isFull(error);
+      if (!isExpected && !signal.aborted) throw error;
     }
   }
   onQueue((news) => {

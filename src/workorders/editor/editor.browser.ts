@@ -363,6 +363,15 @@ async function trackTime(): Promise<void> {
   await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
 }
 
+test('A full disk doesn’t keep a work order that can’t be stored waiting', async () => {
+  await useSmallDisk(300_000);
+  await start();
+  await delKV(workOrders.key('17'));
+  server = () => [{ ...ORDER, details: 'x'.repeat(400_000) }];
+  await edit();
+  await shows('woError', 'Reload Data');
+});
+
 test('Who starts the clock has arrived; whoever puts the order on hold stops it', async () => {
   await trackTime();
   await keep({ ...ORDER, hasArrived: false });
