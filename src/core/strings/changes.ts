@@ -49,6 +49,9 @@ export const RECORDS: Readonly<Record<string, string>> = {
   submitCosts: 'work order',
   // Not every change of maintenance is about a task.
   submitEquip: 'equipment record',
+  // That says it all.
+  deleteEquip: '',
+  parseUnscheduledByEquipment: 'equipment record',
   AddEquipmentDocument: 'equipment record',
   addQrCode: 'equipment record',
   deleteQrCodes: 'equipment record',

@@ -10,7 +10,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { ask, transition, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { showList } from '../../records/list/list.ts';
-import type { PickedTask } from '../../records/ways.ts';
+import type { MachineOfBuilding, PickedTask } from '../../records/ways.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
@@ -22,7 +22,7 @@ import { listRow } from './list-row.ts';
 import { LISTS, type Filters, type ListName } from './lists.ts';
 import { SORTS, sortTasks } from './sorting.ts';
 import markup from './pm-list-page.html?raw';
-import { offerUnscheduled, type EquipmentOfList } from './unscheduled-task.ts';
+import { offerUnscheduled } from './unscheduled-task.ts';
 import { keepView, readView, type View } from './view.ts';
 import './pm-list-page.css';
 
@@ -35,7 +35,7 @@ declare module '../../kit/pages.ts' {
       /** The user looks for one that another record is to refer to. */
       readonly isPicked?: boolean;
       /** For the list of one machine. */
-      readonly equipment?: EquipmentOfList;
+      readonly equipment?: MachineOfBuilding;
     };
   }
   interface Answers {
@@ -143,8 +143,8 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
 /** Why the server can't look for anything else at the moment. */
 async function whyNotNow(): Promise<string | undefined> {
   if (!(await getIsOnline())) return STRINGS.REQUIRES_NETWORK;
-  const isHeld = getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant());
-  return isHeld ? STRINGS.FILTER_UNAVAILABLE : undefined;
+  const isWaiting = getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant());
+  return isWaiting ? STRINGS.FILTER_UNAVAILABLE : undefined;
 }
 
 function sortFields({ sortingPmType, isDesc }: View, sort: (changes: Partial<View>) => void) {

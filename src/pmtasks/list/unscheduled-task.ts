@@ -12,18 +12,14 @@ import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { goBackBy } from '../../kit/pages.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
-
-export interface EquipmentOfList {
-  readonly id: string;
-  readonly buildingId: string;
-}
+import type { MachineOfBuilding } from '../../records/ways.ts';
 
 const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
 type Field = keyof typeof NOTHING;
 
 export async function offerUnscheduled(
   place: HTMLElement,
-  { id, buildingId }: EquipmentOfList,
+  { id, buildingId }: MachineOfBuilding,
   signal: AbortSignal,
 ): Promise<void> {
   const typed = await draft(`unscheduled_${id}`, NOTHING, signal);

@@ -46,7 +46,7 @@ async function readListIfDue(
 ): Promise<void> {
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
   const isRecent = Date.now() - (lastRead.get(name) ?? 0) < interval;
-  if (!isAskedFor && (isRecent || isHeld())) return;
+  if (!isAskedFor && (isRecent || isClosed())) return;
   // The queue gets its chance first.
   if (await hasCalls()) {
     if (isAskedFor) throw new RequestFailure('pending');
@@ -75,13 +75,14 @@ export async function renewRecord<T>(
   read: (run: Run) => Promise<T>,
   { isStored, isAskedFor = false, signal }: Asked,
 ): Promise<T> {
-  if (isStored && ((isHeld() && !isAskedFor) || (await hasCallsInstant()))) {
+  if (isStored && ((isClosed() && !isAskedFor) || (await hasCallsInstant()))) {
     throw new RequestFailure('pending');
   }
   return startRun('record', read, signal ? { signal } : {});
 }
 
-function isHeld(): boolean {
+/** The network is, until the user asks for a refresh. */
+function isClosed(): boolean {
   return modes.stopSync && getPMO().syncMode === 'ON-DEMAND';
 }
 

@@ -20,7 +20,7 @@ export async function askToRefresh(signal: AbortSignal): Promise<boolean> {
 export async function showRefreshing<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const cancelled = new AbortController();
   void open('alertBox2').then(() => cancelled.abort());
-  say('');
+  sayProgress('');
   try {
     return await work(cancelled.signal);
   } finally {
@@ -29,7 +29,7 @@ export async function showRefreshing<T>(work: (signal: AbortSignal) => Promise<T
 }
 
 /** What is under way just now. */
-export function say(text: string): void {
+export function sayProgress(text: string): void {
   getDOM('downloadMsg').textContent = text;
 }
 

@@ -14,7 +14,7 @@ import { countUnsent } from '../counters.ts';
 import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause, unlessEnded } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
-import { say, showRefreshing } from './banner.ts';
+import { sayProgress, showRefreshing } from './banner.ts';
 import { openNetwork } from './mode.ts';
 
 export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
@@ -32,7 +32,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
   let missed: LoadFailure | undefined;
   const watcher: Watcher = {
     progress({ done, total }) {
-      if (total !== undefined) say(`${text} ${done}/${total}`);
+      if (total !== undefined) sayProgress(`${text} ${done}/${total}`);
     },
     missed: (failure) => (missed = failure),
   };
@@ -40,7 +40,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     const isSent = await sendAll(run.signal);
     for (const one of loads) {
       ({ text } = one);
-      say(text);
+      sayProgress(text);
       for (const loader of loadersFor(run, one.steps)) await loader(run);
     }
     return isSent;
@@ -77,7 +77,7 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
     const left = await countUnsent();
     most = Math.max(most, left);
     if (left > 0 && !over.signal.aborted) {
-      say(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
+      sayProgress(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
     }
   };
   onQueue((news) => {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import type { QueuedWrite } from '../core/queue/write.ts';
+import { sayChange } from './say-change.ts';
+
+const MADE_HERE = { extMappingJSON: '[]' };
+
+test.each<[string, string, QueuedWrite['parameters'], string]>([
+  ['UpdateWO', 'submitArrival', { sr: 17 }, 'Arrival for work order 17'],
+  ['UpdatePM', 'submitSaveSteps', { sr: 17 }, 'Steps for PM task 17'],
+  ['UpdatePM', 'deleteEquip', MADE_HERE, 'Deleted equipment'],
+  [
+    'UpdatePM',
+    'parseUnscheduledByEquipment',
+    MADE_HERE,
+    'New task for the equipment record made on this phone',
+  ],
+  ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
+])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {
+  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', parameters };
+  const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
+  expect(sayChange(info)).toBe(words);
+});
