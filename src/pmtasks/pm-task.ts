@@ -3,6 +3,7 @@
  * here are clean; all others that the server sent stay on the record as they came.
  */
 import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
+import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
 export type PMTaskRow = ReturnType<typeof decodeRow>;
@@ -13,12 +14,7 @@ export type MeterReading = ReturnType<typeof decodeReading>;
 export function decodeRow(value: unknown) {
   const fields = record(value);
   return {
-    /** A placeholder until the server has the record. */
-    serviceRequestId: id(fields['serviceRequestId']),
-    /** The placeholder under which a phone created it. */
-    externalMapping: id(fields['externalMapping']),
-    /** The record's change code on the server, '' where it gives none. */
-    fcode: id(fields['fcode']),
+    ...decodeIdentity(fields),
     ...texts(
       fields,
       'taskName',

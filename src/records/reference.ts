@@ -1,7 +1,28 @@
 /**
- * How a request names the records that it is about. One that the server knows is named by its id;
- * one created on this device by the placeholder it was given here, which the server resolves.
+ * How a record is named, here and in a request. One that the server knows goes by its id, one created on
+ * this device by the placeholder that it was given here, which the server resolves.
  */
+import { id, type Fields } from '../core/text/decode.ts';
+
+export interface Identified {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  /** The placeholder under which a phone created it, '' for others. */
+  readonly externalMapping: string;
+  /** Its change code on the server; '' or '0' for none. */
+  readonly fcode: string;
+}
+
+/** As the server names a record wherever it sends one. */
+export function decodeIdentity(fields: Fields): Identified {
+  return {
+    serviceRequestId: id(fields['serviceRequestId']),
+    externalMapping: id(fields['externalMapping']),
+    fcode: id(fields['fcode']),
+  };
+}
+
+/** How a request names a record. */
 export interface Reference {
   /** The parameter that names it: `sr`. */
   readonly name: string;
@@ -31,10 +52,7 @@ export function newPlaceholder(marker: `VANTRO${string}`): string {
 }
 
 /** Names a record before and after the server has given it its number: by the placeholder, if it had one. */
-export function lastingId(record: {
-  readonly serviceRequestId: string;
-  readonly externalMapping: string;
-}): string {
+export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
 }
 

@@ -6,6 +6,7 @@ import { flag, id, list, over, record, text, texts } from '../core/text/decode.t
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
 import { decodeJobCost } from '../records/costs/job-cost.ts';
+import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;
@@ -15,12 +16,7 @@ export type WorkOrder = ReturnType<typeof decodeWorkOrder>;
 export function decodeRow(value: unknown) {
   const fields = record(value);
   return {
-    /** A placeholder until the server has the record. */
-    serviceRequestId: id(fields['serviceRequestId']),
-    /** The placeholder under which a phone created it. */
-    externalMapping: id(fields['externalMapping']),
-    /** The record's change code on the server; '0' once the phone has changed it. */
-    fcode: id(fields['fcode']),
+    ...decodeIdentity(fields),
     categoryIssue: text(fields['categoryIssue']),
     buildingName: text(fields['buildingName']),
     floor: text(fields['floor']),

@@ -6,7 +6,7 @@ import type { Step, Steps } from '../../core/store/store.ts';
 import { getCodes } from '../../core/store/codes.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
-import type { Identified } from './stored-list.ts';
+import type { Identified } from '../reference.ts';
 import type { Watched } from '../watch.ts';
 
 interface Answer<R> {

@@ -11,8 +11,8 @@ import { decodeJSON, Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import type { AnsweredList } from './answered-list.ts';
-import { isPlaceholder } from '../reference.ts';
-import type { Change, Identified, StoredList } from './stored-list.ts';
+import { isPlaceholder, type Identified } from '../reference.ts';
+import type { Change, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Identified, R extends Identified> {
   readonly key: (id: string) => string;

@@ -7,9 +7,8 @@ import { list } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { refer, serviceRequest } from '../reference.ts';
+import { refer, serviceRequest, type Identified } from '../reference.ts';
 import type { RecordCache } from './record-cache.ts';
-import type { Identified } from './stored-list.ts';
 
 interface Question<T> {
   /** All but the record's name. */

@@ -7,15 +7,7 @@ import { getCodes } from '../../core/store/codes.ts';
 import { getKV, type Step, type Steps } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-
-export interface Identified {
-  /** A placeholder until the server has the record. */
-  readonly serviceRequestId: string;
-  /** The placeholder under which a phone created it, '' for others. */
-  readonly externalMapping: string;
-  /** The record's change code on the server. */
-  readonly fcode: string;
-}
+import type { Identified } from '../reference.ts';
 
 /** `before` is undefined for a record that is new here. */
 export interface Change<T> {

@@ -1,7 +1,7 @@
 /** Lists that the server sends with their records whole: those are kept one by one, as any others. */
 import type { ListSource, Row } from '../../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
-import type { Identified } from './stored-list.ts';
+import type { Identified } from '../reference.ts';
 
 export interface WholeRow<R> extends Row {
   readonly row: R;
