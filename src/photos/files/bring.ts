@@ -16,11 +16,19 @@ const ROOM_TO_LEAVE = 0.1;
 
 export const hasRoom = async () => (await exec('DataStorage', 'free', [])) >= ROOM_TO_LEAVE;
 
+/** Looked up at once: thousands would hold up the page. */
+const PART = 2000;
+
 /** Those that the device lacks. */
 export async function missing(paths: Iterable<string>): Promise<string[]> {
-  const all = new Set(paths);
-  const kept = await keptOf(all);
-  return [...all].filter((path) => path && !kept.has(path));
+  const all = [...new Set(paths)];
+  const lacking: string[] = [];
+  for (let from = 0; from < all.length; from += PART) {
+    const part = all.slice(from, from + PART);
+    const kept = await keptOf(part);
+    lacking.push(...part.filter((path) => path && !kept.has(path)));
+  }
+  return lacking;
 }
 
 /** Tries each once while `mayGoOn` says yes, and answers those that can't be had now. */

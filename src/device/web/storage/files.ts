@@ -5,8 +5,6 @@ import type { Database } from './database.ts';
 export const FILES_TABLE = 'files';
 /** Addresses read at once: thousands would hold up the page. */
 const PART = 250;
-/** Addresses put in order at once. */
-const SORTED = 2000;
 
 interface KeptFile {
   readonly name: string;
@@ -49,15 +47,13 @@ export function webFiles(database: Database): Files {
     },
     async have(addresses) {
       const kept = new Set<string>();
-      for (let from = 0; from < addresses.length; from += SORTED) {
-        const part = addresses.slice(from, from + SORTED).toSorted();
-        // Neighbours are found together, and what lies between two that are far apart is left out.
-        for (let next = part[0]; next !== undefined;) {
-          const found = await firstIn(IDBKeyRange.bound(next, part.at(-1)));
-          for (const address of found) kept.add(address);
-          const last = found.length === PART ? found.at(-1)! : part.at(-1)!;
-          next = part.find((address) => address > last);
-        }
+      const inOrder = addresses.toSorted();
+      // Neighbours are found together, and what lies between two that are far apart is left out.
+      for (let next = inOrder[0]; next !== undefined;) {
+        const found = await firstIn(IDBKeyRange.bound(next, inOrder.at(-1)));
+        for (const address of found) kept.add(address);
+        const last = found.length === PART ? found.at(-1)! : inOrder.at(-1)!;
+        next = inOrder.find((address) => address > last);
       }
       return addresses.map((address) => kept.has(address));
     },
