@@ -1,6 +1,7 @@
 import { nothing } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { RequestFailure } from '../core/requests/failure.ts';
+import { StorageFailure } from '../device/services.ts';
 import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
 import { open, registerModule } from './modules.ts';
@@ -60,6 +61,11 @@ test.each([
     'there is no network',
     () => Promise.reject(new RequestFailure('offline')),
     'This function requires a network connection.',
+  ],
+  [
+    'the device has no room for it',
+    () => Promise.reject(new StorageFailure('full', '')),
+    'This device has no room left for your data. Free some space and try again.',
   ],
 ])('the user hears why a record can not be opened, and stays: %s', async (_, search, words) => {
   const { said } = await startClient({ session: { showPM: true } });

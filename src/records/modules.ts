@@ -7,8 +7,10 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { nalert } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { jumpTo, mayGoElsewhere, onTransition, stepTo, type Stop } from '../kit/pages.ts';
+import { isFull } from '../sync/engine/failure.ts';
 import { unlessEnded } from '../sync/engine/pause.ts';
 import {
   dataModules,
@@ -95,8 +97,9 @@ export async function open(
       return false;
     }
   } catch (error) {
-    if (!(error instanceof RequestFailure)) throw error;
-    await tellFailure(error);
+    if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
+    else if (error instanceof RequestFailure) await tellFailure(error);
+    else throw error;
     return false;
   } finally {
     search.abort();
