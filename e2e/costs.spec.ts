@@ -36,9 +36,10 @@ test('material is booked without a network; a new one waits for it, and is there
   await expect(screens.history).toContainText('Supply Line 20 in x 2 pending');
 
   await page.locator('#ddMaterial').selectOption({ label: '-- Create New --' });
-  await page.getByLabel('CATEGORY').selectOption({ label: 'Plumbing' });
-  await page.getByLabel('NAME').fill('Brass Gasket');
-  await page.getByLabel('COST').fill('3.50');
+  const form = page.locator('#pageAddMaterial');
+  await form.getByLabel('CATEGORY').selectOption({ label: 'Plumbing' });
+  await form.getByLabel('NAME').fill('Brass Gasket');
+  await form.getByLabel('COST').fill('3.50');
   await screens.tap('Save');
   await answer(page, 'You must be online to create a new material');
   await context.setOffline(false);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { commit } from '../../core/store/store.ts';
+import { transact } from '../../core/store/database.ts';
+import { applySteps, commit, VALUES } from '../../core/store/store.ts';
 import { startClient } from '../../testing/client.ts';
 import { createRecordCache, filesOfAll } from './record-cache.ts';
 
@@ -17,4 +18,25 @@ test('the files of a record are known although no list names it, among many othe
   const found: unknown[] = [];
   for await (const files of filesOfAll()) found.push(...files);
   expect(found).toEqual(['photo']);
+});
+
+test('a record made here is found although another window has just heard of its number', async () => {
+  await startClient();
+  const placeholder = 'VANTRO1VANTRO';
+  const made = { serviceRequestId: placeholder, externalMapping: placeholder, fcode: '' };
+  const { add, read, renew } = createRecordCache({
+    key: (id) => `one_${id}`,
+    decode: (json) => json as typeof made,
+    documentsOf: () => [],
+    lists: [],
+  });
+  await commit(add(made));
+  expect(await read(placeholder)).toEqual(made);
+  const sent = { ...made, serviceRequestId: '17' };
+  const steps = (await renew(sent)).flatMap((group) =>
+    typeof group === 'function' ? group(() => false) : group,
+  );
+  // Nothing is announced here: the news is still on its way.
+  await transact(VALUES, 'readwrite', (transaction) => applySteps(transaction, steps));
+  expect(await read(placeholder)).toEqual(sent);
 });

@@ -8,7 +8,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { getCodes } from '../../core/store/codes.ts';
 import { getKV, getKVs, remove, storedKeys, type Steps } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { list, record } from '../../core/text/decode.ts';
+import { list, record, text } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import type { AnsweredList } from './answered-list.ts';
 import { isPlaceholder, type Identified } from '../reference.ts';
@@ -46,8 +46,10 @@ export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
   }
 }
 
+/** Asks the store itself: news that another window has heard of the number take a moment. */
 async function currentId(id: string): Promise<string> {
-  return (isPlaceholder(id) && (await changedLocalIds.read())[id]) || id;
+  if (!isPlaceholder(id)) return id;
+  return text(record(decodeJSON(await getKV(changedLocalIds.key)))[id]) || id;
 }
 
 export type RecordCache<T extends Identified, R extends Identified> = ReturnType<
@@ -75,7 +77,11 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
 
   /** Undefined when the device doesn't have the record. */
   async function read(id: string): Promise<T | undefined> {
-    return decode(await getKV(kind.key(await currentId(id))));
+    const now = await currentId(id);
+    const reply = await getKV(kind.key(now));
+    if (reply || !isPlaceholder(now)) return decode(reply);
+    // It may have got its number just now.
+    return decode(await getKV(kind.key(await currentId(now))));
   }
 
   /**
