@@ -41,7 +41,9 @@ export function pageCameraVerifyShown({
   unsaved.bind('isPublic', 'displayToTenant');
 
   async function save(): Promise<void> {
-    if (!unsaved.value.address) {
+    // There may have been no room for it, or another window has given up what it is for.
+    const [isKept] = await exec('Files', 'have', [[unsaved.value.address]]);
+    if (!isKept) {
       unsaved.change({ address: await exec('Files', 'write', [picture]) });
     }
     const photo = unsaved.value;
