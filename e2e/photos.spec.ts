@@ -140,14 +140,16 @@ test('a photo that comes when the user has gone back waits for them', async ({ p
   await photos.pick(PICTURE);
   await expect(page.locator('#btnAddPhotoGallery')).toHaveAttribute('aria-busy', 'true');
   await page.goBack();
-  await expect(page.locator('#woPhotoBtn')).toBeVisible();
+  await photos.take('Before it');
   await page.evaluate(() => dispatchEvent(new Event('decode')));
   await expect(page.getByText('Your photo waits under Add Photo.')).toBeVisible();
+  await photos.save();
 
   await page.locator('#woPhotoBtn').click();
   await photos.comment.fill('Seen at last');
   await photos.save();
-  await expect.poll(() => uploads(site.organization)).toEqual(['applied Seen at last']);
+  const arrived = ['applied Before it', 'applied Seen at last'];
+  await expect.poll(() => uploads(site.organization)).toEqual(arrived);
 });
 
 /** In bytes, a picture with so much behind it. */

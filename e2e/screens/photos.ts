@@ -15,7 +15,8 @@ export class PhotoScreens {
     this.#suffix = suffix;
     this.files = page.locator(`#tblPhotos${suffix} > li`);
     this.waiting = this.files.filter({ hasText: 'Waiting to be sent' });
-    this.comment = page.getByLabel('COMMENT');
+    // The record below has a comment, too.
+    this.comment = page.locator('#txtPhotoComment');
   }
 
   async openFiles(): Promise<void> {

@@ -7,7 +7,7 @@
 import { html, render } from 'lit-html';
 import { readSettings } from '../../core/session/settings.ts';
 import { ifRoom } from '../../core/store/room.ts';
-import type { Steps } from '../../core/store/store.ts';
+import { getKVs, type Steps } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
@@ -68,7 +68,14 @@ export function pagePhotoOverlayLoaded({
   signal,
 }: Place<'pagePhotoOverlay'>): void {
   const sources = getDOM('photoSources');
-  const opening = openDraft(draftKey, signal);
+  let working: Promise<unknown> = Promise.resolve();
+  const closed = new Promise((close) => signal.addEventListener('abort', close));
+  // A photo may still be on its way when the user has gone back.
+  const opening = openDraft(
+    draftKey,
+    signal,
+    closed.then(() => working),
+  );
   // Asked for now: a camera opens only right after a tap.
   const settings = readSettings();
 
@@ -110,7 +117,9 @@ export function pagePhotoOverlayLoaded({
   /** One photo after the other, whatever is tapped: the next would take the place of the one before. */
   async function alone(work: () => Promise<void>): Promise<void> {
     sources.inert = true;
-    await work().finally(() => (sources.inert = false));
+    const done = work().finally(() => (sources.inert = false));
+    working = done.catch(() => {});
+    await done;
   }
 
   bindEvent('btnClosePhotoOverlay', 'click', goBackOne);
@@ -126,16 +135,32 @@ export function pagePhotoOverlayLoaded({
   void attempt(() => alone(goOn));
 }
 
-/** Two windows that add photos at the same place have a photo each: one would lose the other's. */
-async function openDraft(key: string, signal: AbortSignal): Promise<Draft<TakenPhoto>> {
-  const isFirst = await new Promise<boolean>((resolve) => {
-    const closed = new Promise((close) => signal.addEventListener('abort', close));
+/**
+ * Whoever adds photos at a place has a draft of their own until it is `over`: others, in this window or
+ * another one, would put their photo in the place of theirs. What was left comes first.
+ */
+async function openDraft(
+  key: string,
+  signal: AbortSignal,
+  over: Promise<unknown>,
+): Promise<Draft<TakenPhoto>> {
+  const keys = [key, `${key}_2`, `${key}_3`];
+  const kept = await getKVs(keys.map(storeKeyOf));
+  const left = keys.filter((_, place) => kept[place]);
+  for (const one of new Set([...left, ...keys])) {
+    if (await isFree(one, over)) return draft(one, NO_PHOTO, signal);
+  }
+  throw new Error('Too many photos are being added here.');
+}
+
+/** Whether nobody had it; it is taken then until that is `over`. */
+function isFree(key: string, over: Promise<unknown>): Promise<boolean> {
+  return new Promise((resolve) => {
     void navigator.locks.request(storeKeyOf(key), { ifAvailable: true }, (lock) => {
       resolve(lock !== null);
-      return lock && !signal.aborted ? closed : undefined;
+      return lock && over;
     });
   });
-  return draft(isFirst ? key : `${key}_2`, NO_PHOTO, signal);
 }
 
 async function keepPicture(unsaved: Draft<TakenPhoto>, picture: File): Promise<void> {
