@@ -1,7 +1,7 @@
 /** What was typed in a record and not saved there doesn't go along when the record ends. */
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { getKV } from '../../core/store/store.ts';
+import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
 
 const OK = 2;
@@ -11,10 +11,16 @@ export async function mayEnd(draftKey: string, sent: readonly string[]): Promise
   const goAlong = sent.map(storeKeyOf);
   const ofRecord = storeKeyOf(`${draftKey}_`);
   const isLeft = (key: string) => key.startsWith(ofRecord) && !goAlong.includes(key);
-  // It is shown only where photos are added.
-  const isPhotoLeft = (await getKV(`${ofRecord}photo`)) !== '';
   return (
-    !(hasUnsavedInput(isLeft) || isPhotoLeft) ||
+    !(hasUnsavedInput(isLeft) || (await isPhotoLeft(ofRecord))) ||
     (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_OK_BUTTONS)) === OK
   );
+}
+
+/** Photos that are not saved yet are shown only where others are added. */
+async function isPhotoLeft(ofRecord: string): Promise<boolean> {
+  for await (const kept of storedUnder(ofRecord)) {
+    if ([...kept.keys()].some((key) => key.startsWith(`${ofRecord}photo`))) return true;
+  }
+  return false;
 }
