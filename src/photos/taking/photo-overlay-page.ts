@@ -8,6 +8,7 @@ import { html, render } from 'lit-html';
 import { readSettings } from '../../core/session/settings.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { getKVs, type Steps } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
@@ -93,7 +94,7 @@ export function pagePhotoOverlayLoaded({
     // Should the phone end the client now, the photo is there again. Without room, Save says so.
     const isKept = await ifRoom(keepPicture(unsaved, picture));
     if (!signal.aborted) await preview(picture);
-    else if (isKept) say('Your photo waits under Add Photo.');
+    else say(isKept ? 'Your photo waits under Add Photo.' : STRINGS.NOT_SAVED_FULL);
   }
 
   async function preview(picture: File): Promise<void> {
