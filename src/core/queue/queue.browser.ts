@@ -2,12 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
 import { TABLES, transact } from '../store/database.ts';
-import { getKV, setKV } from '../store/store.ts';
+import { getKV } from '../store/store.ts';
 import {
   delTransact,
   getCalls,
@@ -357,9 +358,7 @@ test('on a full disk no write is kept, but those kept before go out', async () =
   await logIn('ann');
   setMode('emulatedOffline', true);
   await makeCall(write({ comment: '1' }));
-  for (let size = 100_000; size >= 100;) {
-    await setKV(crypto.randomUUID(), 'x'.repeat(size)).catch(() => (size /= 10));
-  }
+  await fillDisk();
   await expect(makeCall(write({ comment: '2' }))).rejects.toMatchObject({
     reason: 'full',
   });

@@ -103,7 +103,7 @@ export async function keepFresh(
       await renew();
     } catch (error) {
       isDue = true;
-      const isExpected = error instanceof RequestFailure || isFull(error);
+      const isExpected = error instanceof RequestFailure || isFull(error) || wasEnded(error);
       if (!isExpected && !signal.aborted) throw error;
     }
   }

@@ -9,6 +9,7 @@ import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { uploadPhotos } from '../../photos/upload.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { save } from '../../records/save.ts';
+import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient } from '../../testing/client.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
@@ -223,18 +224,6 @@ test('On a full disk nothing has changed, the text stays, and the user is told',
   expect(await workOrders.read('17')).toMatchObject({ details: ORDER.details });
   expect(await getCalls()).toEqual([]);
 });
-
-/** Writes until nothing more fits. */
-async function fillDisk(): Promise<void> {
-  for (let size = 100_000; size > 1000; size /= 2) {
-    for (let full = false; !full;) {
-      full = await setKV(`filler ${crypto.randomUUID()}`, 'x'.repeat(size)).then(
-        () => false,
-        () => true,
-      );
-    }
-  }
-}
 
 test('Critical shows the work order on screen, never what was ticked on the one before', async () => {
   await keep({ ...ORDER, serviceRequestId: 18 });
