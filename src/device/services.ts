@@ -60,10 +60,10 @@ export interface Vault {
 
 export interface Files {
   /**
-   * Keeps a file and answers its address, which stays good after a restart: one of its own, or the
-   * given one, whose last file goes.
+   * Keeps a file and answers its address, which stays good after a restart: one of its own, or for a
+   * copy of what can be had again the given one, whose last file goes.
    */
-  write(file: File, address?: string): Promise<string>;
+  write(file: File, copyOf?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
   remove(address: string): Promise<void>;
   /** For each address whether a file is kept there. */

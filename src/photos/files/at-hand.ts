@@ -18,7 +18,7 @@ import {
   type Attachment,
 } from '../attachment.ts';
 import { tidyPendingPhotos } from '../pending-photos.ts';
-import { bring, fetchOnce, hasRoom, missing } from './bring.ts';
+import { bring, FULL_SPEED, fetchOnce, hasRoom, missing } from './bring.ts';
 import { removeOthers } from './server-files.ts';
 
 /** Until the signal ends: now, and a moment after records have brought other files or the user wants others. */
@@ -103,7 +103,7 @@ export async function loadThumbs(run: Run): Promise<void> {
   const enough = AbortSignal.timeout(CONST.ONE_MINUTE);
   const over = AbortSignal.any([run.signal, enough]);
   try {
-    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell, CONST.ASYNC_LIMIT), over);
+    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   }

@@ -8,13 +8,32 @@ import { wasEnded } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
 import { getFile, keptOf } from './server-files.ts';
 
-/** Fewer than go at once, so that what the user asks for has its way. */
-const AT_ONCE = 3;
+interface Pace {
+  /** Files that are looked up, fetched or stored side by side. */
+  readonly lanes: number;
+  /** Those that may be on their way, the user's own among them. */
+  readonly atOnce: number;
+}
+/** Fewer lanes than may be on their way, so that what the user asks for has its way. */
+const BEHIND_THE_USER: Pace = { lanes: 3, atOnce: 4 };
+/** While they wait for all of them. */
+export const FULL_SPEED: Pace = { lanes: 2 * CONST.ASYNC_LIMIT, atOnce: CONST.ASYNC_LIMIT };
 
+/** In milliseconds. */
+const ONE_SECOND = 1000;
 /** The rest is for the user's own work. */
 const ROOM_TO_LEAVE = 0.1;
 
-export const hasRoom = async () => (await exec('DataStorage', 'free', [])) >= ROOM_TO_LEAVE;
+let free: Promise<number> | undefined;
+
+/** Asked for every file; the browser takes its time to answer. */
+export async function hasRoom(): Promise<boolean> {
+  if (!free) {
+    free = exec('DataStorage', 'free', []);
+    setTimeout(() => (free = undefined), ONE_SECOND);
+  }
+  return (await free) >= ROOM_TO_LEAVE;
+}
 
 /** Looked up at once: thousands would hold up the page. */
 const PART = 2000;
@@ -37,7 +56,7 @@ export async function fetchOnce(
   signal: AbortSignal,
   mayGoOn = hasRoom,
   onDone = () => {},
-  atOnce = AT_ONCE,
+  { lanes, atOnce } = BEHIND_THE_USER,
 ): Promise<string[]> {
   const failed: string[] = [];
   let isOver = false;
@@ -46,7 +65,7 @@ export async function fetchOnce(
     if (isOver || !(await isHad(path, atOnce))) failed.push(path);
     onDone();
   };
-  await pMap(paths, fetchOne, atOnce, signal);
+  await pMap(paths, fetchOne, lanes, signal);
   return failed;
 }
 

@@ -23,7 +23,7 @@ export async function getFile(path: string, atOnce?: number): Promise<File> {
   const kept = await exec('Files', 'read', [address]);
   if (kept) return kept;
   if (!isAtServer(path)) throw new RequestFailure('missing');
-  const transfer = coming.get(address) ?? inTurn(() => fetchFile(path, address), atOnce);
+  const transfer = coming.get(address) ?? fetchFile(path, address, atOnce);
   if (!coming.has(address)) {
     coming.set(address, transfer);
     listeners.tell(path);
@@ -89,9 +89,11 @@ function urlOf(path: string): string {
   return `${protocol}://${endpoint}${path}`;
 }
 
-async function fetchFile(path: string, address: string): Promise<File> {
+async function fetchFile(path: string, address: string, atOnce?: number): Promise<File> {
   // The code tells one content from the next; the server knows the file without it.
-  const content = await download(urlOf(path.replace(/-fcode\d+-/, '')), stay());
+  const url = urlOf(path.replace(/-fcode\d+-/, ''));
+  const here = stay();
+  const content = await inTurn(() => download(url, here), atOnce);
   const name = path.slice(path.lastIndexOf('/') + 1);
   if (content.size === 0 || isPageInstead(name, content)) throw new RequestFailure('unreadable');
   const file = new File([content], name, { type: typeOf(name, content) });

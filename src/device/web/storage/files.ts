@@ -1,5 +1,5 @@
 /** Files kept in the database, as bytes: private windows of some browsers refuse to keep Blobs. */
-import type { Files } from '../../services.ts';
+import type { Durability, Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
@@ -12,6 +12,8 @@ interface KeptFile {
   readonly bytes: ArrayBuffer;
 }
 
+type Entry = readonly [file: KeptFile, address: string];
+
 export function webFiles(database: Database): Files {
   /** The first addresses there. */
   const firstIn = (range: IDBKeyRange) =>
@@ -22,13 +24,35 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
     );
 
+  const put = (files: readonly Entry[], durability: Durability) =>
+    database.transact(
+      [FILES_TABLE],
+      'readwrite',
+      (transaction) => {
+        const table = transaction.objectStore(FILES_TABLE);
+        return Promise.all(files.map(([file, address]) => table.put(file, address)));
+      },
+      durability,
+    );
+
+  let copies: Entry[] = [];
+  let written: Promise<unknown> = Promise.resolve();
+  /** Copies that come while others are written go together: one transaction waits for the other. */
+  function putCopy(...copy: Entry): Promise<unknown> {
+    copies.push(copy);
+    if (copies.length === 1) {
+      const putAll = () => put(copies.splice(0), 'relaxed');
+      written = written.then(putAll, putAll);
+    }
+    return written;
+  }
+
   return {
     // Cameras give every photo the same name: each file gets an address of its own.
-    async write(file, address = `qordata/${crypto.randomUUID()}_${file.name}`) {
+    async write(file, copyOf) {
+      const address = copyOf ?? `qordata/${crypto.randomUUID()}_${file.name}`;
       const kept: KeptFile = { name: file.name, type: file.type, bytes: await file.arrayBuffer() };
-      await database.transact([FILES_TABLE], 'readwrite', (transaction) =>
-        transaction.objectStore(FILES_TABLE).put(kept, address),
-      );
+      await (copyOf === undefined ? put([[kept, address]], 'strict') : putCopy(kept, address));
       return address;
     },
     async read(address) {
