@@ -9,6 +9,7 @@ import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { remove, type Step, type Steps } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import type { Run } from '../sync/engine/run.ts';
+import { writeTogether } from '../sync/engine/write-together.ts';
 import { rosterKey, rosterKeys, tenantKey, type TenantPart } from './repository.ts';
 
 const ask = (parameters: Parameters) =>
@@ -65,7 +66,8 @@ export async function loadTenants(run: Run): Promise<void> {
   // The organization keeps none.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
-  await run.each('Loading tenant data for building', buildings, async ({ id: buildingId }) => {
+  const writer = writeTogether(run);
+  const loadBuilding = async ({ id: buildingId }: { id: string }) => {
     const { tenants = [] } = rosters.find((one) => one.id === buildingId) ?? {};
     const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
     // What was there goes, unless it comes again.
@@ -74,8 +76,11 @@ export async function loadTenants(run: Run): Promise<void> {
       [rosterKey(buildingId), JSON.stringify(tenants)],
       ...details,
     ];
-    await run.store(eachUnlessWritten(steps));
-  });
+    writer.write(eachUnlessWritten(steps));
+  };
+  await run
+    .each('Loading tenant data for building', buildings, loadBuilding)
+    .finally(() => writer.done());
 }
 
 function rostersIn({ contactManager }: Fields): Roster[] | undefined {

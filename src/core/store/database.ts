@@ -121,18 +121,26 @@ export async function transact<N extends StoreNames<Tables>, M extends 'readonly
 /** Texts of one table. */
 type Texts = Pick<IDBPObjectStore<Tables, ['values'], 'values'>, 'name'>;
 
+/** Asked for in one go; after it the page may answer its user. */
+const PART = 100;
+
 /**
  * The texts under these keys, in their order. A transaction ends its requests one after the other, so
- * only the last is listened to: thousands cost little more than their texts.
+ * only the last of a part is listened to: thousands cost little more than their texts.
  */
 export async function getMany(
   table: Texts,
   keys: readonly string[],
 ): Promise<(string | undefined)[]> {
   const plain = unwrap(table as unknown as IDBPObjectStore);
-  const requests = keys.map((key) => plain.get(key) as IDBRequest<string | undefined>);
-  await (requests.length > 0 && wrap(requests.at(-1)!));
-  return requests.map(({ result }) => result);
+  const texts: (string | undefined)[] = [];
+  for (let from = 0; from < keys.length; from += PART) {
+    const part = keys.slice(from, from + PART);
+    const requests = part.map((key) => plain.get(key) as IDBRequest<string | undefined>);
+    await wrap(requests.at(-1)!);
+    texts.push(...requests.map(({ result }) => result));
+  }
+  return texts;
 }
 
 /** Stores texts, and removes those that are undefined. What fails undoes the transaction. */

@@ -43,7 +43,7 @@ export async function* storedKeys(): AsyncGenerator<readonly string[]> {
   }
 }
 
-const TEXTS = 50;
+const TEXTS = 25;
 
 /** By key, all that is stored under keys that begin so, in parts like these. */
 export async function* storedUnder(beginning: string): AsyncGenerator<ReadonlyMap<string, string>> {

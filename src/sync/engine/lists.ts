@@ -11,6 +11,7 @@ import { getCodes } from '../../core/store/codes.ts';
 import type { Steps } from '../../core/store/store.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
+import { writeTogether } from './write-together.ts';
 
 export interface Row {
   readonly id: string;
@@ -125,35 +126,4 @@ export async function loadRecords<R extends Row>(
     .each(doing, due, async (row) => writer.write(await load(row, run)))
     .finally(() => writer.done());
   return (await notStored(due)).filter(({ code }) => code !== '').length;
-}
-
-/** Each transaction takes all that arrived during the one before it; nobody waits for the disk. */
-function writeTogether(run: Run) {
-  let waiting: Group[] = [];
-  let writing: Promise<void> | undefined;
-  let failure: unknown;
-  async function writeAll(): Promise<void> {
-    try {
-      while (waiting.length > 0) {
-        const records = waiting;
-        waiting = [];
-        await run.store(...records);
-      }
-      writing = undefined;
-    } catch (error) {
-      failure = error;
-    }
-  }
-  return {
-    write(record: Group): void {
-      // On a full disk nothing more needs to be read.
-      if (failure) throw failure as Error;
-      waiting.push(record);
-      writing ??= writeAll();
-    },
-    async done(): Promise<void> {
-      await writing;
-      if (failure) throw failure as Error;
-    },
-  };
 }
