@@ -25,7 +25,8 @@ beforeEach(async () => {
           categoryIssueIds: types,
           fcode: code,
         }));
-        return { hashcode: JSON.stringify(templates), data };
+        // Some servers give an empty list no code.
+        return { hashcode: data.length > 0 ? JSON.stringify(templates) : '', data };
       }
       reads.push(id_issue);
       return page ?? { data: [{ onStatus: 'New', note: `of ${reads.length}`, questions: [] }] };
@@ -58,4 +59,15 @@ test('what the server has dropped goes, and what it can’t give stays as it was
   await load();
   expect(await templateOf('201')).toBeUndefined();
   expect(await templateOf('101')).not.toEqual(before);
+});
+
+test('who has none gets in, and an empty list without a code takes none away', async () => {
+  const all = templates;
+  templates = {};
+  await load();
+  templates = all;
+  await load();
+  templates = {};
+  await expect(load()).rejects.toThrow();
+  expect(await templateOf('101')).toBeDefined();
 });

@@ -5,8 +5,8 @@
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, list, record } from '../core/text/decode.ts';
-import { keptList } from '../sync/engine/kept-list.ts';
-import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
+import { keptList, loadOptionalList, type KeptSource } from '../sync/engine/kept-list.ts';
+import type { Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { templateKey, templatesKey } from './templates.ts';
 
@@ -18,7 +18,7 @@ interface FormRow extends Row {
   readonly type: string | undefined;
 }
 
-const FORM_TEMPLATES: ListSource<FormRow> = {
+const FORM_TEMPLATES: KeptSource<FormRow> = {
   ...keptList(
     templatesKey,
     (row) => {
@@ -45,7 +45,7 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
 
 const inspectionKey = (templateId: string) => `inspTemplate_${getPMO().id}_${templateId}`;
 
-export const INSPECTION_TEMPLATES: ListSource<Row> = {
+const INSPECTION_TEMPLATES: KeptSource<Row> = {
   ...keptList(
     () => `inspectionTemplates_${getPMO().id}`,
     (row) => ({ id: id(record(row)['templateId']), code: id(record(row)['fcode']) }),
@@ -65,5 +65,5 @@ export const INSPECTION_TEMPLATES: ListSource<Row> = {
   },
 };
 
-export const loadIncidentTemplates = (run: Run) => loadList(run, FORM_TEMPLATES);
-export const loadInspectionTemplates = (run: Run) => loadList(run, INSPECTION_TEMPLATES);
+export const loadIncidentTemplates = (run: Run) => loadOptionalList(run, FORM_TEMPLATES);
+export const loadInspectionTemplates = (run: Run) => loadOptionalList(run, INSPECTION_TEMPLATES);

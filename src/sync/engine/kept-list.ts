@@ -7,10 +7,27 @@ import { eachUnlessWritten } from '../../core/reads/reads.ts';
 import { getKV, remove } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import type { ListSource, Row } from './lists.ts';
+import { loadList, type ListSource, type Outcome, type Row } from './lists.ts';
+import type { Run } from './run.ts';
 
 /** Whatever the device keeps under an id of the list. */
 export type KeysOf = (id: string) => Promise<readonly string[]>;
+
+export interface KeptSource<R extends Row> extends ListSource<R> {
+  readonly read: () => Promise<readonly R[]>;
+}
+
+/**
+ * Brings a list up to date of which an organization may have nothing: an empty one without a change
+ * code is taken where the device holds none, too, and replaces nothing.
+ */
+export async function loadOptionalList<R extends Row>(
+  run: Run,
+  source: KeptSource<R>,
+): Promise<Outcome> {
+  const hasNone = (await source.read()).length === 0;
+  return loadList(run, hasNone ? { ...source, mayBeEmpty: () => true } : source);
+}
 
 export function keptList<R extends Row>(
   key: () => string,
@@ -34,5 +51,5 @@ export function keptList<R extends Row>(
       const keys = await Promise.all(gone.map(({ id }) => keysOf(id)));
       return [[[key(), reply, code]], eachUnlessWritten(remove(keys.flat()))];
     },
-  } satisfies Partial<ListSource<R>> & { read: unknown };
+  } satisfies Partial<KeptSource<R>>;
 }
