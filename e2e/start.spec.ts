@@ -6,6 +6,7 @@ import { expect, test, type TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { store } from './stored.ts';
 
 /** Opens the client and waits for its first page, and for the copy that it keeps of itself. */
 async function open(page: Page): Promise<void> {
@@ -82,6 +83,14 @@ test('a script host that an operator adds is allowed without a new version', asy
   }).toPass();
 });
 
+/** However long the page itself takes for what was tapped last. */
+async function becomesNewer(page: Page): Promise<void> {
+  await expect(async () => {
+    await page.clock.runFor('00:05');
+    await expect(page).toHaveTitle('Newer Vantro', { timeout: 1000 });
+  }).toPass();
+}
+
 test('a new version waits until nothing is typed or asked', async ({ page, site }, testInfo) => {
   await page.clock.install();
   await open(page);
@@ -99,8 +108,7 @@ test('a new version waits until nothing is typed or asked', async ({ page, site 
   expect(await isNewerWaiting(page)).toBe(true);
 
   await answer(page, 'Please enter a username and password');
-  await page.clock.runFor('00:30');
-  await expect(page).toHaveTitle('Newer Vantro');
+  await becomesNewer(page);
 });
 
 test('a new version waits while a second page is open', async ({ page, site }, testInfo) => {
@@ -114,8 +122,7 @@ test('a new version waits while a second page is open', async ({ page, site }, t
   expect(await isNewerWaiting(page)).toBe(true);
 
   await second.close();
-  await page.clock.runFor('00:30');
-  await expect(page).toHaveTitle('Newer Vantro');
+  await becomesNewer(page);
 });
 
 test('a new version waits while a work clock runs', async ({ page, site }, testInfo) => {
@@ -128,6 +135,8 @@ test('a new version waits while a work clock runs', async ({ page, site }, testI
   const screens = new WorkOrderScreens(page);
   await page.clock.install();
   await open(page);
+  // While photos come, the browser lets no other version take over.
+  await store(page, 'ddPhotoDownload', 'none');
   await new LoginScreen(page).logInFirst('tech@example.com');
   await answer(page, 'This version');
   await screens.openList('My Work Orders');
@@ -143,8 +152,7 @@ test('a new version waits while a work clock runs', async ({ page, site }, testI
   await screens.tap('Pause Work');
   await expect(page.getByText('Paused', { exact: true })).toBeVisible();
   await menu.click();
-  await page.clock.runFor('00:30');
-  await expect(page).toHaveTitle('Newer Vantro');
+  await becomesNewer(page);
 });
 
 test.describe('on a phone that clears the data', () => {

@@ -15,3 +15,20 @@ export function stored(page: Page, part = ''): Promise<Record<string, string>> {
     return Object.fromEntries(all.filter(([key]) => key.includes(wanted)));
   }, part);
 }
+
+/** Before the client reads it. */
+export function store(page: Page, key: string, text: string): Promise<void> {
+  return page.evaluate(
+    async (entry) => {
+      const database = await new Promise<IDBDatabase>((resolve) => {
+        const opening = indexedDB.open('vantro');
+        opening.addEventListener('success', () => resolve(opening.result));
+      });
+      const transaction = database.transaction('values', 'readwrite');
+      transaction.objectStore('values').put(entry.text, entry.key);
+      await new Promise((resolve) => transaction.addEventListener('complete', resolve));
+      database.close();
+    },
+    { key, text },
+  );
+}
