@@ -137,3 +137,18 @@ test('In ON-DEMAND mode a refresh brings the lists, and no screen asks for them 
   expect(drained).toHaveBeenCalled();
   expect(renew).toHaveBeenCalledOnce();
 });
+
+test('a list that was being read when the network came back is read once more', async () => {
+  const gate = Promise.withResolvers<void>();
+  const slow = renewList(list, async (run) => {
+    await read(run);
+    await gate.promise;
+  });
+  await vi.waitFor(() => expect(reads).toBe(1));
+  setOnline(false);
+  setOnline(true);
+  const again = open();
+  gate.resolve();
+  await Promise.all([slow, again]);
+  expect(reads).toBe(2);
+});

@@ -12,15 +12,21 @@ import { isFull, wasEnded } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
 /** Lists that are being read, and when each was last read. */
-const reading = new Map<string, Promise<void>>();
+const reading = new Map<string, { readonly done: Promise<void>; readonly era: number }>();
 const lastRead = new Map<string, number>();
+/** What was read in an earlier one may lack something, also when it ends in this one. */
+let era = 0;
+function beginEra(): void {
+  era += 1;
+  lastRead.clear();
+}
 // What has happened while there was no network is not known of any.
 onOnline((online) => {
-  if (online) lastRead.clear();
+  if (online) beginEra();
 });
 // A change that came to nothing still stands in them.
 onQueue(({ type }) => {
-  if (type === 'refused' || type === 'deleted') lastRead.clear();
+  if (type === 'refused' || type === 'deleted') beginEra();
 });
 
 /**
@@ -33,10 +39,14 @@ export function renewList(
   read: (run: Run) => Promise<unknown>,
   isAskedFor = false,
 ): Promise<void> {
-  const renewed =
-    reading.get(name) ?? readListIfDue(name, read, isAskedFor).finally(() => reading.delete(name));
-  reading.set(name, renewed);
-  return renewed;
+  const running = reading.get(name);
+  if (running?.era === era) return running.done;
+  const begin = () => readListIfDue(name, read, isAskedFor);
+  const done = (running ? running.done.then(begin, begin) : begin()).finally(() => {
+    if (reading.get(name)?.done === done) reading.delete(name);
+  });
+  reading.set(name, { done, era });
+  return done;
 }
 
 async function readListIfDue(
@@ -53,9 +63,10 @@ async function readListIfDue(
     return;
   }
   const started = Date.now();
+  const startedIn = era;
   try {
     await startRun('list', read);
-    lastRead.set(name, started);
+    if (startedIn === era) lastRead.set(name, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !wasEnded(error)) throw error;
