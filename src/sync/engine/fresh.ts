@@ -14,7 +14,7 @@ import { startRun, type Run } from './run.ts';
 /** Lists that are being read, and when each was last read. */
 const reading = new Map<string, { readonly done: Promise<void>; readonly era: number }>();
 const lastRead = new Map<string, number>();
-/** What was read in an earlier one may lack something, also when it ends in this one. */
+/** Counts the moments since which every list may be old; one whose reading began before is read again. */
 let era = 0;
 function beginEra(): void {
   era += 1;
