@@ -9,11 +9,11 @@ import { changed, enteredIn } from './form/entered.ts';
 import { followChanges } from './follow-changes.ts';
 import { downloadEquipment, findEquipment, getEquipmentById } from './loaders.ts';
 import {
+  allEquipment,
   belongingsOf,
   equipmentCodes,
   equipmentIn,
   equipmentKey,
-  readEquipment,
 } from './repository.ts';
 
 const PUMP = {
@@ -50,7 +50,7 @@ beforeEach(async () => {
   );
 });
 const names = async () => (await equipmentIn('5').rows.read())?.map(({ name }) => name);
-const pump = async () => (await readEquipment('71'))!;
+const pump = async () => (await allEquipment.read('71'))!;
 
 async function lastSent(): Promise<Readonly<Record<string, unknown>>> {
   return (await getCalls()).at(-1)!.call!.parameters;
@@ -85,7 +85,7 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
   await addEquipment(ID, NEW, []);
   await downloadEquipment('5');
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
-  expect(await readEquipment(ID)).toMatchObject({ name: 'New' });
+  expect(await allEquipment.read(ID)).toMatchObject({ name: 'New' });
 
   for (const odd of ['<html>Maintenance</html>', {}, { success: false }]) {
     reply = odd;
@@ -117,7 +117,7 @@ test('A deleted record is found no more, nor by its codes', async () => {
   await addCode(await pump(), 'P2');
   expect(await equipmentCodes.find('P2')).toMatchObject({ equipmentId: '71' });
   await deleteEquipment(await pump());
-  expect(await readEquipment('71')).toBeUndefined();
+  expect(await allEquipment.read('71')).toBeUndefined();
   expect(await names()).toEqual([]);
   expect([...(await equipmentCodes.all()).keys()]).toEqual([]);
   await downloadEquipment('5');
@@ -127,7 +127,7 @@ test('A deleted record is found no more, nor by its codes', async () => {
 test('Equipment made here is named by its placeholder until the server has its own copy', async () => {
   await addEquipment(ID, NEW, []);
   expect(await lastSent()).toMatchObject({ extMappings: 1, equip_id_externalKey: ID });
-  await addCode((await readEquipment(ID))!, 'N1');
+  await addCode((await allEquipment.read(ID))!, 'N1');
   const sent = await lastSent();
   expect(sent).not.toHaveProperty('equip_id');
   expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: ID }]);

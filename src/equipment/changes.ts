@@ -6,20 +6,10 @@ import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
 import { formatDate } from '../core/text/dates.ts';
 import { equipmentReference, lastingId, refer } from '../records/reference.ts';
-import { save, type EditableKind } from '../records/save.ts';
+import { save } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
-import { equipmentCodes, equipmentIn, equipmentKey, keysOf } from './repository.ts';
-
-export const EQUIPMENT: EditableKind<Equipment> = {
-  subTT: 'UpdatePM',
-  site: 'site_id',
-  bucket: () => 'pms',
-  reference: ({ id }) => equipmentReference(id),
-  key: equipmentKey,
-  change: (equipment, change) =>
-    equipmentIn(equipment.buildingId).change(equipment.id, change, equipment),
-};
+import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
 /** Beside the road of all changes: codes go without their building, and what is deleted isn't kept. */
 function write(subTT: string, equipment: Equipment, parameters: Parameters): QueuedWrite {
@@ -49,7 +39,7 @@ export async function addEquipment(
     },
     { module_name: 'pms', about: equipmentKey(id), creates: id },
   );
-  await makeCall(creation, [...equipmentIn(buildingId).add(created), ...alongside]);
+  await makeCall(creation, [...allEquipment.add(created), ...alongside]);
 }
 
 /** `change` lays over a record what was entered: over the one that is stored, too. */
@@ -59,7 +49,7 @@ export async function saveEquipment(
   alongside: Steps,
 ): Promise<void> {
   const parameters = { fsbmt: 'submitEquip', ...toParameters(change(shown)) };
-  await save(EQUIPMENT, shown, { parameters, change }, alongside);
+  await save(allEquipment, shown, { parameters, change }, alongside);
 }
 
 /** Its codes stand for nothing then. */
@@ -68,7 +58,7 @@ export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const { rows } = equipmentIn(buildingId);
   const gone = { before: equipment, after: { ...equipment, isDeleted: true } };
   await makeCall(write('UpdatePM', equipment, { fsbmt: 'deleteEquip', site_id: buildingId }), [
-    ...remove(keysOf(id)),
+    ...remove(allEquipment.keysOf(id)),
     rows.follow(() => gone),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
   ]);
@@ -92,7 +82,7 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
   };
   const parameters = { fsbmt: 'addQrCode', qr_code: code, extMappings: 1 };
   await makeCall(write('UpdateQRCode', equipment, parameters), [
-    ...(await EQUIPMENT.change(equipment, (stored) => ({
+    ...(await allEquipment.change(equipment, (stored) => ({
       ...stored,
       qrCodes: [...stored.qrCodes, added],
     }))),
@@ -104,7 +94,7 @@ export async function deleteCodes(equipment: Equipment, codes: readonly string[]
   const its = new Set(await codesOf(equipment));
   const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() };
   await makeCall(write('UpdateQRCode', equipment, parameters), [
-    ...(await EQUIPMENT.change(equipment, (stored) => ({
+    ...(await allEquipment.change(equipment, (stored) => ({
       ...stored,
       qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),
     }))),

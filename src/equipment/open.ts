@@ -9,11 +9,11 @@ import { transition } from '../kit/pages.ts';
 import type { MachineOfBuilding } from '../records/ways.ts';
 import { decodeEquipment } from './equipment.ts';
 import { downloadEquipment } from './loaders.ts';
-import { equipmentIn, readEquipment } from './repository.ts';
+import { allEquipment, equipmentIn } from './repository.ts';
 
 export async function openEquipment(machine: MachineOfBuilding, summary?: unknown): Promise<void> {
   const { id, buildingId } = machine;
-  if (!(await readEquipment(id))) {
+  if (!(await allEquipment.read(id))) {
     // The task's list may still know what was deleted here.
     const { rows } = equipmentIn(buildingId);
     const [everHere, here] = await Promise.all([rows.known(), rows.ids()]);
@@ -28,7 +28,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
       const answer = await confirm(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS);
       if (answer !== 2) return;
       await downloadEquipment(buildingId);
-      if (!(await readEquipment(id))) return openEquipment(machine);
+      if (!(await allEquipment.read(id))) return openEquipment(machine);
     }
   }
   await transition('pageEqRecord', { id, code: '' });

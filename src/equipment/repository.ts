@@ -7,18 +7,28 @@ import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
+import { equipmentReference } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
 
 export const equipmentKey = (equipmentId: string) => `equipment_${getPMO().id}_${equipmentId}`;
 
-const RECORDS = {
+const KIND = {
   key: equipmentKey,
   decode: decodeEquipment,
   documentsOf: ({ documents }: Equipment) => documents,
+  subTT: 'UpdatePM',
+  site: 'site_id',
+  bucket: () => 'pms' as const,
+  reference: equipmentReference,
 };
 
 /** Whatever building it is in. */
-export const { read: readEquipment, keysOf } = createRecordCache({ ...RECORDS, lists: [] });
+export const allEquipment = {
+  ...createRecordCache({ ...KIND, lists: [] }),
+  add: (equipment: Equipment) => equipmentIn(equipment.buildingId).add(equipment),
+  change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
+    equipmentIn(equipment.buildingId).change(equipment, change),
+};
 
 type BuildingEquipment = ReturnType<typeof create>;
 
@@ -29,7 +39,7 @@ function create(buildingId: string) {
     toRow: rowOf,
     holds: ({ isDeleted }: Equipment & { readonly isDeleted?: boolean }) => !isDeleted,
   });
-  return { ...createRecordCache({ ...RECORDS, lists: [rows] }), rows };
+  return { ...createRecordCache({ ...KIND, lists: [rows] }), rows };
 }
 
 const buildings = new Map<string, BuildingEquipment>();
@@ -43,7 +53,7 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
 /** Whatever is kept of a building's equipment. */
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
-  return [...rows.keys, ...(await rows.known()).flatMap(keysOf)];
+  return [...rows.keys, ...(await rows.known()).flatMap(allEquipment.keysOf)];
 }
 
 /** The codes on machines. */

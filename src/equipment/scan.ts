@@ -17,7 +17,7 @@ import { exec } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
 import type { Equipment } from './equipment.ts';
 import { findEquipment, getEquipmentByCode, getEquipmentById, haveEquipment } from './loaders.ts';
-import { equipmentCodes, equipmentIn, readEquipment } from './repository.ts';
+import { allEquipment, equipmentCodes, equipmentIn } from './repository.ts';
 
 /** The signal ends when the user goes elsewhere: that holds then. */
 export async function scanCode(signal: AbortSignal): Promise<void> {
@@ -31,7 +31,7 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
     if (!mayEnter(machine.buildingId)) return nalert(STRINGS.NO_EQ_FOR_BUILDING);
     const { equipmentId } = machine;
     const known =
-      (await readEquipment(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
+      (await allEquipment.read(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
     if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
     if (known) return open(known, signal);
     // The list of codes is behind: from now on this one is free.

@@ -10,7 +10,6 @@ import { startClient, type Asked } from '../testing/client.ts';
 import { addComment, reassign } from './editor/changes.ts';
 import { loadPMs, renewAnswer, updateSinglePM } from './loaders.ts';
 import { answers, extrasKey, leaveAnswers, myPMTasks, pmTasks } from './repository.ts';
-import { PM_TASKS } from './saving.ts';
 
 const [ME, ANN] = [70, 71];
 const critical = (site: number) =>
@@ -137,7 +136,7 @@ test('a task that is handed over is in the lists of who has it now, once, and in
     const assignee = { id: String(to), name: 'Ann' };
     const ways = { email: false, text: false, fax: false };
     const write = reassign({ assignee, ways, comment: '', isInternal: false });
-    await save(PM_TASKS, task, write, leaveAnswers(task, to === Number(getPMO().lprty)));
+    await save(pmTasks, task, write, leaveAnswers(task, to === Number(getPMO().lprty)));
   };
   await give('2', ME);
   await give('2', ME);
@@ -153,7 +152,7 @@ test('a task that is handed over is in the lists of who has it now, once, and in
 test('what the user has changed meanwhile is not taken back by a list', async () => {
   await load();
   const task = (await pmTasks.read('1'))!;
-  await save(PM_TASKS, task, addComment('Belt worn', task));
+  await save(pmTasks, task, addComment('Belt worn', task));
   await load();
   expect((await pmTasks.read('1'))!.history).toMatchObject([{ isPending: true }]);
 });

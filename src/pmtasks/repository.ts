@@ -37,6 +37,8 @@ export const pmTasks = createRecordCache({
   documentsOf: ({ documents }: PMTask) => documents,
   lists: [myPMTasks],
   answers: Object.values(answers),
+  subTT: 'UpdatePM',
+  bucket: () => 'pms',
 });
 
 /**

@@ -2,7 +2,7 @@
  * The work that was given to the user, whatever its kind. Who gives them a task or takes it away
  * says so in the transaction of that write:
  *
- *     await save(WORK_ORDERS, order, closeTask, [removeMyTasksItem(order)]);
+ *     await save(workOrders, order, closeTask, [removeMyTasksItem(order)]);
  *
  * What the server has answered before it knew of the write doesn't undo that.
  */

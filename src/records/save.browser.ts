@@ -6,9 +6,9 @@ import { save, type Editable, type EditableKind } from './save.ts';
 const KIND: EditableKind<Editable> = {
   subTT: 'UpdateWO',
   bucket: () => 'workorders',
-  reference: ({ serviceRequestId: id }) => ({ name: 'sr', objectType: 'SERVICE_REQUEST', id }),
   key: (id) => `wo_${id}`,
   change: async () => [],
+  add: () => [],
 };
 
 test.each<[string, Partial<EditableKind<Editable>>, string]>([
@@ -21,7 +21,7 @@ test.each<[string, Partial<EditableKind<Editable>>, string]>([
   ['repeats the names of lists', { useDoubleNames: true }, 'ticked=1&ticked=2&'],
 ])('a write goes out as its kind of record wants it: one that %s', async (_, own, part) => {
   await startClient();
-  const record = { serviceRequestId: '17', externalMapping: '', buildingId: '40' };
+  const record = { serviceRequestId: '17', externalMapping: '', fcode: '', buildingId: '40' };
   await save({ ...KIND, ...own }, record, { parameters: { ticked: [1, 2] } });
   const [call] = await getCalls();
   expect(call!.url).toContain(part);

@@ -8,7 +8,7 @@
  *       change: (order, at) => ({ ...order, arrived: dateToQor(at) }),
  *       pending: 'Arrival Pending',
  *     };
- *     await save(WORK_ORDERS, order, arrive);
+ *     await save(workOrders, order, arrive);
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
@@ -16,13 +16,9 @@ import { getPropsReq, type Bucket, type Enclosure } from '../core/queue/write.ts
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
-import { refer, type Reference } from './reference.ts';
+import { refer, serviceRequest, type Identified, type Reference } from './reference.ts';
 
-export interface Editable {
-  /** A placeholder until the server has the record. */
-  readonly serviceRequestId: string;
-  /** The placeholder under which a phone created it, '' for others. */
-  readonly externalMapping: string;
+export interface Editable extends Identified {
   readonly buildingId: string;
   /** Some kinds of record have none. */
   readonly history?: readonly HistoryEntry[];
@@ -30,8 +26,8 @@ export interface Editable {
   readonly timeTrackingRecordedHours?: string;
 }
 
-/** What the road has to know of a kind of record. */
-export interface EditableKind<T extends Editable> {
+/** What all writes of a kind of record carry. */
+export interface Carried<T extends Editable> {
   /** The server's name for changes of its records: `UpdateWO`. */
   readonly subTT: string;
   /** The parameter that names the building: `id_site` where nothing is said. */
@@ -40,11 +36,18 @@ export interface EditableKind<T extends Editable> {
   readonly useDoubleNames?: boolean;
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
-  reference(record: T): Reference;
+  /** How a record is named: as a service request where nothing is said. */
+  readonly reference?: (id: string) => Reference;
+}
+
+/** A kind of record is its repository, which says all that the road has to know. */
+export interface EditableKind<T extends Editable> extends Carried<T> {
   /** Where it is stored. */
   key(id: string): string;
   /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
   change(record: T, change: (stored: T) => T): Promise<Steps>;
+  /** The steps that store a new record, and its rows in lists. */
+  add(record: T): Steps;
 }
 
 export interface Write<T extends Editable> {
@@ -76,25 +79,19 @@ export async function save<T extends Editable>(
   await makeCall(callsOf(kind, record, all, at), [...steps, ...alongside]);
 }
 
-/** A kind of record that can be created here. */
-export interface CreatableKind<T extends Editable> extends EditableKind<T> {
-  /** The steps that store a new record, and its rows in lists. */
-  add(record: T): Steps;
-}
-
 /**
  * Saves a record that is new, under a placeholder, and the writes that follow on its creation. Answers
  * it as it is stored; `alongside` gets it, too.
  */
 export async function create<T extends Editable>(
-  kind: CreatableKind<T>,
+  kind: EditableKind<T>,
   record: T,
   parameters: Parameters,
   writes: readonly Write<T>[],
   alongside: (created: T) => Steps | Promise<Steps>,
 ): Promise<T> {
   const at = new Date();
-  const { name, id } = kind.reference(record);
+  const { name, id } = referenceTo(kind, record);
   const creation = getPropsReq(
     {
       ...parameters,
@@ -114,6 +111,13 @@ export async function create<T extends Editable>(
   return created;
 }
 
+function referenceTo<T extends Editable>(
+  { reference = serviceRequest }: EditableKind<T>,
+  { serviceRequestId }: T,
+): Reference {
+  return reference(serviceRequestId);
+}
+
 function siteOf<T extends Editable>({ site = 'id_site' }: EditableKind<T>, record: T) {
   return { [site]: record.buildingId };
 }
@@ -129,7 +133,7 @@ function callsOf<T extends Editable>(
       {
         ...parameters,
         subTT: parameters['subTT'] ?? kind.subTT,
-        ...refer(kind.reference(record), ...references),
+        ...refer(referenceTo(kind, record), ...references),
         ...siteOf(kind, record),
         tz: at.getTime(),
       },

@@ -11,7 +11,12 @@ import { getPMO } from '../core/session/session.ts';
 import type { MakeSection, Scene } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 
-const RECORD: Editable = { serviceRequestId: '17', externalMapping: '', buildingId: '40' };
+const RECORD: Editable = {
+  serviceRequestId: '17',
+  externalMapping: '',
+  fcode: '',
+  buildingId: '40',
+};
 
 /** Until the test ends. Answers the parameters and the pending lines of what is saved. */
 export async function showSection<T extends Editable, Known>(

@@ -164,7 +164,10 @@ test('a change made while the list loads stays, and is read back once it was sen
   during = async () => {
     during = async () => {};
     isOpen = false;
-    const held = await workOrders.change('108', (order) => ({ ...order, isHeld: true }));
+    const held = await workOrders.change((await workOrders.read('108'))!, (order) => ({
+      ...order,
+      isHeld: true,
+    }));
     await makeCall(getPropsReq({ sr: '108' }, { module_name: 'workorders' }), held);
     isOpen = true;
   };
@@ -218,7 +221,7 @@ test.each([
     await loadWorkOrders(run);
     await loadWorkOrders2(run);
   });
-  const assign = await workOrders.change('105', (order) => ({
+  const assign = await workOrders.change((await workOrders.read('105'))!, (order) => ({
     ...order,
     assignToSelected: String(to),
   }));

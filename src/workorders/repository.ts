@@ -3,7 +3,7 @@
  * else writes them. A screen draws what is stored, asks for news, and draws again when there were any.
  *
  *     const order = await workOrders.read(id);
- *     await save(WORK_ORDERS, order, resolveHold());
+ *     await save(workOrders, order, resolveHold());
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -41,4 +41,7 @@ export const workOrders = createRecordCache({
   documentsOf: ({ documents, photoUrl, photoUrlFcode }: WorkOrder) =>
     photoUrl ? [...documents, { isPhoto: false, link: photoUrl, photoUrlFcode }] : documents,
   lists: [myWorkOrders, unassignedWorkOrders],
+  subTT: 'UpdateWO',
+  bucket: ({ assignToSelected }) =>
+    assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
 });

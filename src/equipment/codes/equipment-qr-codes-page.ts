@@ -18,7 +18,7 @@ import { watch } from '../../records/watch.ts';
 import { deleteCodes } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
 import { findEquipment, getEquipmentById } from '../loaders.ts';
-import { equipmentCodes, equipmentKey, readEquipment } from '../repository.ts';
+import { allEquipment, equipmentCodes, equipmentKey } from '../repository.ts';
 import markup from './equipment-qr-codes-page.html?raw';
 
 export { markup };
@@ -123,7 +123,7 @@ export async function pageEquipmentQrCodesShown({
   await watch(
     {
       keys: [equipmentKey(id)],
-      read: () => readEquipment(id),
+      read: () => allEquipment.read(id),
     },
     (now) => {
       equipment = now ?? equipment;

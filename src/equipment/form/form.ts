@@ -24,7 +24,7 @@ import { dateField } from '../fields/date-field.ts';
 import { layoutFor, layouts } from '../fields/layout.ts';
 import { faultOf, filled, filledSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
-import { readEquipment } from '../repository.ts';
+import { allEquipment } from '../repository.ts';
 import { changed, enteredIn, sectionsFor, type Chosen, type Entered } from './entered.ts';
 
 type Opened =
@@ -49,7 +49,7 @@ export async function showForm(
 ): Promise<void> {
   const { code } = opened;
   const isNew = 'buildingId' in opened;
-  const equipment = isNew ? await blank(opened.buildingId) : await readEquipment(opened.id);
+  const equipment = isNew ? await blank(opened.buildingId) : await allEquipment.read(opened.id);
   if (!equipment) {
     // In another window.
     say(STRINGS.EQ_DELETED);
@@ -65,7 +65,7 @@ export async function showForm(
   const typed = await draft<Typed>(key, before, signal);
   const { placeholder: begun } = typed.value;
   // The client may have ended while it was being saved.
-  if (begun && (await readEquipment(begun))) await typed.discard();
+  if (begun && (await allEquipment.read(begun))) await typed.discard();
   const placeholder = typed.value.placeholder || newPlaceholder('VANTROEQID');
   const session = getPMO();
 
@@ -110,7 +110,7 @@ export async function showForm(
 
   async function keep(taken: Typed): Promise<void> {
     const own = layout();
-    const stored = await readEquipment(isNew ? placeholder : equipment!.id);
+    const stored = await allEquipment.read(isNew ? placeholder : equipment!.id);
     if (isNew && !stored) {
       await addEquipment(placeholder, changed(equipment!, taken, own), [typed.removal]);
       return;

@@ -6,7 +6,7 @@ import { editRecord } from '../../records/editor/editor.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { showForm } from '../form/form.ts';
 import { downloadEquipment } from '../loaders.ts';
-import { readEquipment } from '../repository.ts';
+import { allEquipment } from '../repository.ts';
 import markup from './eq-record-page.html?raw';
 import { recordScreen } from './record.ts';
 
@@ -42,10 +42,10 @@ export async function pageEqRecordShown({
 }: Visit<'pageEqRecord'>): Promise<void> {
   refreshIndicator('refreshIndicatorEqRecord', 'pms', signal, async () => {
     const buildingId =
-      'buildingId' in args ? args.buildingId : (await readEquipment(args.id))?.buildingId;
+      'buildingId' in args ? args.buildingId : (await allEquipment.read(args.id))?.buildingId;
     if (buildingId) await downloadEquipment(buildingId);
   });
   // Back leads past what was deleted meanwhile.
   if (!backwards || !('id' in args) || args.isEdited) return;
-  if (!(await readEquipment(args.id)) && !signal.aborted) await goBackBy(1);
+  if (!(await allEquipment.read(args.id)) && !signal.aborted) await goBackBy(1);
 }

@@ -5,11 +5,10 @@ import { storeKeyOf } from '../../kit/drafts.ts';
 import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
-import { EQUIPMENT } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
 import { draftOf } from '../form/form.ts';
 import { findEquipment, getEquipmentById } from '../loaders.ts';
-import { readEquipment } from '../repository.ts';
+import { allEquipment } from '../repository.ts';
 import { actions } from './actions.ts';
 import { closedTasks, details, top } from './facts.ts';
 import { links } from './links.ts';
@@ -46,11 +45,10 @@ export function recordScreen({
     name: 'eqRecord',
     noun: 'equipment record',
     kind: {
-      ...EQUIPMENT,
-      read: readEquipment,
+      ...allEquipment,
       // It comes with all of its building; only one that is missing or not whole is asked for.
       renew: async (_, signal) => {
-        const stored = await readEquipment(id);
+        const stored = await allEquipment.read(id);
         return stored && !stored.isPartial ? stored : (await find(signal))[0];
       },
     },

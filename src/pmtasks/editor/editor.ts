@@ -10,7 +10,6 @@ import { clockKeys, readTimer } from '../../timer/clocks.ts';
 import { reloadPMTasks, updateSinglePM } from '../loaders.ts';
 import type { PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
-import { PM_TASKS } from '../saving.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { comments } from './sections/add-comment.ts';
@@ -29,7 +28,7 @@ const history = (scene: Scene) => historySection(HISTORY, scene);
 export const PM_TASK: RecordScreen<PMTask, Known> = {
   name: 'pm',
   noun: 'PM task',
-  kind: { ...PM_TASKS, read: pmTasks.read, renew: updateSinglePM },
+  kind: { ...pmTasks, renew: updateSinglePM },
   async know(task) {
     const [building, timer, files] = await Promise.all([
       getChargedBuilding(task.buildingId, task.tenantId),

@@ -6,12 +6,14 @@ import { createRecordCache, filesOfAll } from './record-cache.ts';
 
 test('the files of a record are known although no list names it, among many other values', async () => {
   await startClient();
-  const one = { serviceRequestId: '17', externalMapping: '', fcode: '' };
+  const one = { serviceRequestId: '17', externalMapping: '', fcode: '', buildingId: '' };
   const { add } = createRecordCache({
     key: (id) => `one_${id}`,
     decode: () => one,
     documentsOf: () => ['photo'],
     lists: [],
+    subTT: 'UpdateOne',
+    bucket: () => 'global',
   });
   await commit(Array.from({ length: 250 }, (_, place) => [`other_${place}`, '{}']));
   await commit(add(one));
@@ -23,12 +25,19 @@ test('the files of a record are known although no list names it, among many othe
 test('a record made here is found although another window has just heard of its number', async () => {
   await startClient();
   const placeholder = 'VANTRO1VANTRO';
-  const made = { serviceRequestId: placeholder, externalMapping: placeholder, fcode: '' };
+  const made = {
+    serviceRequestId: placeholder,
+    externalMapping: placeholder,
+    fcode: '',
+    buildingId: '',
+  };
   const { add, read, renew } = createRecordCache({
     key: (id) => `one_${id}`,
     decode: (json) => json as typeof made,
     documentsOf: () => [],
     lists: [],
+    subTT: 'UpdateOne',
+    bucket: () => 'global',
   });
   await commit(add(made));
   expect(await read(placeholder)).toEqual(made);

@@ -12,9 +12,10 @@ import { list, record, text } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import type { AnsweredList } from './answered-list.ts';
 import { isPlaceholder, type Identified } from '../reference.ts';
+import type { Carried, Editable } from '../save.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
-export interface Kind<T extends Identified, R extends Identified> {
+export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
   readonly key: (id: string) => string;
   readonly decode: (value: unknown) => T;
   /** The files that a record brings along. */
@@ -52,11 +53,11 @@ async function currentId(id: string): Promise<string> {
   return text(record(decodeJSON(await getKV(changedLocalIds.key)))[id]) || id;
 }
 
-export type RecordCache<T extends Identified, R extends Identified> = ReturnType<
+export type RecordCache<T extends Editable, R extends Identified> = ReturnType<
   typeof createRecordCache<T, R>
 >;
 
-export function createRecordCache<T extends Identified, R extends Identified>(kind: Kind<T, R>) {
+export function createRecordCache<T extends Editable, R extends Identified>(kind: Kind<T, R>) {
   const documentsKey = (id: string) => kind.key(id) + DOCUMENTS;
 
   function keysOf(id: string): readonly string[] {
@@ -88,16 +89,16 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
    * The steps that change a record, as it is stored at that moment. One that has left the device while
    * it was on screen is changed as it was `shown`.
    */
-  async function change(id: string, change: (stored: T) => T, shown?: T): Promise<Steps> {
-    const now = await currentId(id);
+  async function change(shown: T, change: (stored: T) => T): Promise<Steps> {
+    const now = await currentId(shown.serviceRequestId);
     let changed: Change<T> | undefined;
     return [
       [
         kind.key(now),
         (reply) => {
           const before = decode(reply) ?? shown;
-          changed = before && { before, after: change(before) };
-          return changed ? encode(changed.after) : reply;
+          changed = { before, after: change(before) };
+          return encode(changed.after);
         },
       ],
       [documentsKey(now), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
@@ -203,7 +204,7 @@ export function createRecordCache<T extends Identified, R extends Identified>(ki
   }
 
   return {
-    key: kind.key,
+    ...kind,
     keysOf,
     read,
     add,

@@ -8,6 +8,7 @@ import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { refer, serviceRequest, type Identified } from '../reference.ts';
+import type { Editable } from '../save.ts';
 import type { RecordCache } from './record-cache.ts';
 
 interface Question<T> {
@@ -41,7 +42,7 @@ type ReadOne<T> = (
   id: string,
 ) => Promise<readonly [record: T | undefined, reply?: string]>;
 
-export function singleRecords<T extends Identified, R extends Identified>(
+export function singleRecords<T extends Editable, R extends Identified>(
   cache: Pick<RecordCache<T, R>, 'read' | 'renew'>,
   readOne: ReadOne<T>,
 ) {

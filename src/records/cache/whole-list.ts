@@ -2,6 +2,7 @@
 import type { ListSource, Row } from '../../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { Identified } from '../reference.ts';
+import type { Editable } from '../save.ts';
 
 export interface WholeRow<R> extends Row {
   readonly row: R;
@@ -10,7 +11,7 @@ export interface WholeRow<R> extends Row {
 }
 
 /** Lists that the server gives no change code have the time of its answer. */
-export function wholeRecords<T extends Identified, R extends Identified>(
+export function wholeRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
   { decode, decodeRow }: { decode: (sent: unknown) => T; decodeRow: (sent: unknown) => R },
 ) {

@@ -13,7 +13,7 @@ import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
 import { refer, type Reference } from '../../records/reference.ts';
 import { create, type Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
-import { WORK_ORDERS } from '../saving.ts';
+import { workOrders } from '../repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import { costParameters, taken } from './costs.ts';
 import type { Entered } from './entered.ts';
@@ -61,7 +61,7 @@ export async function saveNewWorkOrder(
       : []),
   ];
   return create(
-    WORK_ORDERS,
+    workOrders,
     order,
     { ...parametersOf(filled, session), ...positionsOf(order), ...asked?.parameters },
     writes,

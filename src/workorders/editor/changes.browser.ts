@@ -4,7 +4,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { newCoding } from '../../records/costs/job-cost.ts';
 import { save, type Write } from '../../records/save.ts';
 import { startClient } from '../../testing/client.ts';
-import { WORK_ORDERS } from '../saving.ts';
+import { workOrders } from '../repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
   acknowledge,
@@ -61,7 +61,7 @@ test.each<[string, () => Write<WorkOrder>]>([
 ])('The server is told %s', async (words, change) => {
   await startClient();
 
-  await save(WORK_ORDERS, order, change());
+  await save(workOrders, order, change());
   const [call] = await getCalls();
   expect(call!.url).toMatch(/^https:\/\/server\.example\/zadader\/servlet\/OBMB\?/);
   expect(call!.url.split('?')[1]).toMatch(

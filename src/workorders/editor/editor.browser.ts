@@ -13,7 +13,6 @@ import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient } from '../../testing/client.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
-import { WORK_ORDERS } from '../saving.ts';
 import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
 
@@ -259,7 +258,7 @@ test('One that the office has removed offers nothing more, and says what came to
   // Its file is gone: the server isn't even asked.
   const photo = { address: 'lost.jpg', comment: 'Wet', isPublic: false };
   const { writes, alongside } = await uploadPhotos<WorkOrder>(order, [photo]);
-  await save(WORK_ORDERS, order, writes, alongside);
+  await save(workOrders, order, writes, alongside);
   await edit();
   find('liPhotosWO')!.setAttribute('open', '');
   await shows('tblPhotosWO', 'Refused');

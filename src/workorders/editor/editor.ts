@@ -11,7 +11,6 @@ import { payersOf } from '../../records/charges/payers.ts';
 import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
-import { WORK_ORDERS } from '../saving.ts';
 import { placeOf, type WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
@@ -38,7 +37,7 @@ const history = (scene: Scene) => historySection(HISTORY, scene);
 export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',
   noun: 'work order',
-  kind: { ...WORK_ORDERS, read: workOrders.read, renew: updateSingleWO },
+  kind: { ...workOrders, renew: updateSingleWO },
   async know(order) {
     const [building, timer, files] = await Promise.all([
       getChargedBuilding(order.buildingId, order.tenantId),

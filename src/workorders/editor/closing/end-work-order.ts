@@ -14,7 +14,6 @@ import { save } from '../../../records/save.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { workOrders } from '../../repository.ts';
-import { WORK_ORDERS } from '../../saving.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
@@ -65,7 +64,7 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
       if (!due) return false;
       const writes = [...due, endWork(way, summary)];
       if (hours !== undefined) writes.push(addHours(hours, endOf(way)));
-      await save(WORK_ORDERS, now, writes, [removal, removeMyTasksItem(now)]);
+      await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (hours !== undefined) await discardDraft(drafts.hours);
       say(isCompletion(way) ? 'Work order completed' : 'Work order closed');

@@ -2,7 +2,7 @@
 import { say } from '../../../kit/news.ts';
 import { ask } from '../../../kit/pages.ts';
 import { save } from '../../../records/save.ts';
-import { WORK_ORDERS } from '../../saving.ts';
+import { workOrders } from '../../repository.ts';
 import { placeOf, type WorkOrder } from '../../work-order.ts';
 import { addSignature } from '../changes.ts';
 
@@ -11,7 +11,7 @@ export async function sign(order: WorkOrder): Promise<void> {
     title: order.buildingName || 'Add Signature',
     place: placeOf(order),
     async keep(signature) {
-      await save(WORK_ORDERS, order, addSignature(signature, order));
+      await save(workOrders, order, addSignature(signature, order));
       say('Signature saved');
     },
   });
