@@ -15,6 +15,7 @@ import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
+import type { Impairment } from './data/impairments.ts';
 import type {
   Building,
   DoorLabel,
@@ -70,6 +71,7 @@ export interface Organization {
   readonly pmTasks: ReadonlyMap<number, PMTask>;
   /** What a user finds under My Tasks of preventive maintenance, the next due first. */
   pmTasksOf(login: string): readonly PMTask[];
+  readonly impairments: ReadonlyMap<number, Impairment>;
   messagesOf(login: string): readonly Message[];
 
   /**
@@ -84,6 +86,7 @@ export interface Organization {
   assignWorkOrder(id: number, login?: string): void;
   removeWorkOrder(id: number): void;
   changePMTask(id: number, change: (task: PMTask) => void): void;
+  changeImpairment(id: number, change: (impairment: Impairment) => void): void;
   /** Somebody in the office adds so many photos. */
   addPhotos(id: number, count: number): void;
   changeBuilding(id: number, change: (building: Building) => void): void;
@@ -202,6 +205,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
     pmTasks: data.pmTasks,
     pmTasksOf: (login) => ownPMTasks(data, userNamed(login)),
+    impairments: data.impairments,
     messagesOf: (login) => messagesOf(data, userNamed(login)),
 
     fail(which, fault, times = Infinity) {
@@ -227,6 +231,11 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       const task = existing(data.pmTasks, id);
       change(task);
       task.code = nextCode(data);
+    },
+    changeImpairment(id, change) {
+      const impairment = existing(data.impairments, id);
+      change(impairment);
+      impairment.code = nextCode(data);
     },
     addPhotos(id, count) {
       const order = existing(data.workOrders, id);

@@ -9,6 +9,7 @@ import { listCharges } from './calls/charges.ts';
 import { changeEquipment, isAboutEquipment } from './calls/equipment-changes.ts';
 import { EQUIPMENT_READS } from './calls/equipment.ts';
 import { listFormTemplates } from './calls/forms.ts';
+import { changeImpairment, listImpairments, listImpairmentTypes } from './calls/impairments.ts';
 import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
@@ -54,6 +55,9 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetTenantCenter: listTenantCenter,
     GetKelmiraData: listTenantSites,
     GetFormTemplatesShared: listFormTemplates,
+    GetImpairment: listImpairments,
+    getImpairmentTypes: listImpairmentTypes,
+    UpdateImpairment: changeImpairment,
     GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
     GetFeedMessages: listMessages,

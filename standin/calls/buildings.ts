@@ -117,7 +117,11 @@ function buildingRecord(building: Building, { assignees, buildings, doorLabels }
     buildingId: id,
     buildingName: name,
     buildingAddress: address,
-    buildingHours: 'Mon-Fri 7:00 AM - 6:00 PM',
+    buildingHours: {
+      buildingHoursEnabled: sentFlag(id, id % 3 === 0),
+      startTime: '07:00',
+      endTime: '18:00',
+    },
     propertyId: `P${id}`,
     allFloors: floors.map((floor) => ({
       ...withLabel(floor),

@@ -3,6 +3,7 @@ import type { Data } from '../data/data.ts';
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
 import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment.ts';
 import { JOB_COST_LISTS } from '../data/job-costs.ts';
+import { IMPAIRMENT_STATUSES } from '../data/impairments.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
 import type { User } from '../data/records.ts';
@@ -45,6 +46,8 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     showInspections: String(!isVendor),
     showTenantComm: !isVendor,
     showImpairment: !isVendor,
+    impairmentStatuses: IMPAIRMENT_STATUSES.map((id) => ({ id, name: id })),
+    configsImpairment: { duration: 8, restoration: 15, overdue: 5, frequency: 1 },
     userCanSubmitTimeCards: isVendor ? 0 : 1,
     lookInPastLimit: timeCardMonths,
     defaultTimeTypes: DEFAULT_TIME_TYPES,

@@ -1,4 +1,4 @@
-/** Modules that this organization does not use yet answer with lists of nothing, each in its own shape. */
+/** Modules that this organization does not use yet answer with lists of nothing. */
 import { listReply } from './lists.ts';
 import type { Route } from './route.ts';
 
@@ -7,6 +7,4 @@ const emptyList: Route = ({ data }) => listReply(data, [], () => ({}));
 export const EMPTY_LISTS: Record<string, Route> = {
   InspectionsList: emptyList,
   IncidentList: emptyList,
-  GetImpairment: ({ data }) => ({ impairmentData: [], timestamp: data.latestCode }),
-  getImpairmentTypes: () => ({ impairmentTypeData: [], notificationProfileData: [], bldgData: [] }),
 };

@@ -1,5 +1,5 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
-import type { Task } from '../data/records.ts';
+import { impairmentsOf } from './impairments.ts';
 import { ownPMTasks } from './pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
@@ -14,7 +14,7 @@ export function listUpdates(asked: Asked): object {
       Incidents: none,
       Inspections: none,
       TimeCards: timeCardChanges(asked),
-      Impairment: none,
+      Impairment: changes(asked, 'impair', impairmentsOf(asked.data, asked.user)),
     },
   };
 }
@@ -26,7 +26,11 @@ function timeCardChanges({ user, parameters }: Asked) {
 }
 
 /** Tasks that are new to the list or changed since, and those that left it. */
-function changes({ data, parameters }: Asked, list: 'wo' | 'unwo' | 'task', now: readonly Task[]) {
+function changes(
+  { data, parameters }: Asked,
+  list: 'wo' | 'unwo' | 'task' | 'impair',
+  now: readonly { readonly id: number; readonly code: number }[],
+) {
   const since = Number(parameters.get(`${list}_ts`));
   const held = (parameters.get(`${list}_ids`) ?? '').split(',').filter((id) => id !== '');
   const known = new Set(

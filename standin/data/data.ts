@@ -1,6 +1,7 @@
 /** The organization as one whole: the same options and the same moment give the same data. */
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
+import { makeImpairments, type Impairment } from './impairments.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf, documentsOfTenant } from './documents.ts';
@@ -31,6 +32,8 @@ export interface Size {
   /** The technician's tasks of preventive maintenance; the other accounts have a few. */
   readonly pmTasks: number;
   readonly unassigned: number;
+  /** The technician's impairments. */
+  readonly impairments: number;
   /** In each building. */
   readonly equipment: number;
   /** How far back time cards can be seen and filled in. */
@@ -43,6 +46,7 @@ export const DEMO: Size = {
   own: 25,
   pmTasks: 14,
   unassigned: 20,
+  impairments: 6,
   equipment: 12,
   timeCardMonths: 1,
 };
@@ -52,6 +56,7 @@ export const LARGE: Size = {
   own: 500,
   pmTasks: 200,
   unassigned: 2000,
+  impairments: 200,
   equipment: 40,
   timeCardMonths: 3,
 };
@@ -72,6 +77,7 @@ export interface Data {
   readonly buildings: Map<number, Building>;
   readonly workOrders: Map<number, WorkOrder>;
   readonly pmTasks: Map<number, PMTask>;
+  readonly impairments: Map<number, Impairment>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
   readonly equipment: Map<number, Equipment>;
@@ -137,6 +143,13 @@ export function createData(seed: number, size: Size, now: number): Data {
     return { to, count, about };
   });
   const pmTasks = makePMTasks(firstPMTask, given, manager.party, now);
+  const impairments = makeImpairments(
+    firstPMTask + pmTasks.length,
+    size.impairments,
+    buildings,
+    technician.party,
+    now,
+  );
 
   return {
     users,
@@ -147,6 +160,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     buildings: new Map(buildings.map((building) => [building.id, building])),
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
     pmTasks: new Map(pmTasks.map((task) => [task.id, task])),
+    impairments: new Map(impairments.map((one) => [one.id, one])),
     placeholders: new Map(),
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
     inspectionTemplates: makeInspectionTemplates(now),
@@ -155,7 +169,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
     documents,
     latestCode: now,
-    lastId: firstPMTask + pmTasks.length - 1,
+    lastId: firstPMTask + pmTasks.length + impairments.length - 1,
   };
 }
 

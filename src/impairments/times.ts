@@ -1,0 +1,144 @@
+/**
+ * Start, duration and expected restore time of an impairment: of any two that the user gives, the
+ * third follows. Moments are in milliseconds since 1970, spans in whole minutes.
+ */
+import { STRINGS } from '../core/strings/strings.ts';
+import { formatDate, formatTime } from '../core/text/dates.ts';
+
+export interface Times {
+  readonly start?: number | undefined;
+  readonly minutes?: number | undefined;
+  readonly restored?: number | undefined;
+}
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** A new impairment may be planned for this long, whatever the organization allows altogether. */
+const LONGEST_PLAN = 8 * 60;
+/** An impairment can be extended by less than a day at a time. */
+const LONGEST_EXTENSION = 24 * 60 - 1;
+
+export const minutesBetween = (from: number, to: number) => Math.trunc((to - from) / MINUTE);
+export const later = (at: number, minutes: number) => at + minutes * MINUTE;
+
+/** What a range of moments offers; it has no end where none is given. */
+interface Range {
+  readonly from: number;
+  readonly to?: number;
+}
+
+/** The user has chosen when it begins. `longest` is what the organization allows, in hours. */
+export function setStart({ minutes, restored }: Times, start: number, longest: number): Times {
+  if (restored === undefined) {
+    return minutes === undefined ? { start } : { start, minutes, restored: later(start, minutes) };
+  }
+  if (start < restored - longest * HOUR) {
+    return { start, minutes: longest * 60, restored: start + longest * HOUR };
+  }
+  if (minutes !== undefined) return { start, minutes, restored: later(start, minutes) };
+  // It can't be over before it has begun.
+  return start > restored
+    ? { start }
+    : { start, minutes: minutesBetween(start, restored), restored };
+}
+
+/** The user has chosen when it is to be over. */
+export function setRestored({ start, minutes }: Times, restored: number, now: number): Times {
+  if (start !== undefined) return { start, minutes: minutesBetween(start, restored), restored };
+  if (minutes === undefined) return { restored };
+  const begins = later(restored, -minutes);
+  // There isn't that much time left: how long it takes has to be said again.
+  return begins > now
+    ? { start: begins, minutes, restored }
+    : { start: now, minutes: 0, restored: now };
+}
+
+/** The user has chosen how long it takes. */
+export function setMinutes({ start, restored }: Times, minutes: number, now: number): Times {
+  if (start !== undefined) return { start, minutes, restored: later(start, minutes) };
+  if (restored === undefined) return { minutes };
+  const begins = Math.max(later(restored, -minutes), now);
+  return { start: begins, minutes, restored: later(begins, minutes) };
+}
+
+/** The expected end of one that is planned: `begun` is when the user began to enter it. */
+export function restorableIn({ start }: Times, begun: number, longest: number): Range {
+  return start === undefined
+    ? { from: begun }
+    : { from: start + MINUTE, to: start + longest * HOUR };
+}
+
+export const extendableTo = (restored: number): Range => ({
+  from: restored,
+  to: later(restored, LONGEST_EXTENSION),
+});
+
+/** Why a moment can't be chosen, in words. */
+export function faultInMoment(at: number, { from, to = Infinity }: Range): string | undefined {
+  if (at >= from - (from % MINUTE) && at <= to) return undefined;
+  const until = to === Infinity ? 'later' : sayMoment(to);
+  return `Please choose a time from ${sayMoment(from)} ${to === Infinity ? 'or' : 'to'} ${until}.`;
+}
+
+const sayMoment = (at: number) => `${formatDate(new Date(at))} ${formatTime(new Date(at))}`;
+
+export function faultInPlan(minutes: number): string | undefined {
+  return minutes >= 1 && minutes <= LONGEST_PLAN
+    ? undefined
+    : 'Please choose a duration from 0:01 to 8:00.';
+}
+
+export function faultInExtension(minutes: number): string | undefined {
+  return minutes >= 1 && minutes <= LONGEST_EXTENSION
+    ? undefined
+    : 'Please choose a duration from 0:01 to 23:59.';
+}
+
+/** The first of the three that is missing, in words. */
+export function missingIn({ start, minutes, restored }: Times) {
+  if (start === undefined) return ['start', STRINGS.CHOOSE_IMP_START_DATE] as const;
+  if (!minutes) return ['minutes', STRINGS.CHOOSE_EXP_DURATION] as const;
+  if (restored === undefined) return ['restored', STRINGS.CHOOSE_IMP_RESTORED_DATE] as const;
+  return undefined;
+}
+
+interface Hours {
+  readonly buildingHoursEnabled: boolean;
+  /** Times of day, such as 08:00, 8:00 AM or 08:00:00. */
+  readonly startTime: string;
+  readonly endTime: string;
+}
+
+/**
+ * Whether the building is open both when the impairment begins and when it ends. A building whose
+ * hours aren't known is taken as open.
+ */
+export function isInHours(hours: Hours | undefined, start: number, end: number): boolean {
+  if (!hours?.buildingHoursEnabled) return true;
+  const [opens, closes] = [timeOfDay(hours.startTime), timeOfDay(hours.endTime)];
+  if (opens === undefined || closes === undefined) return true;
+  // The day on which it begins; a working day may end on the next.
+  const from = onDay(start, 0, opens);
+  const to = onDay(start, closes < opens ? 1 : 0, closes);
+  return [start, end].every((at) => at >= from && at <= to);
+}
+
+/** In minutes after midnight. */
+function timeOfDay(text: string): number | undefined {
+  const [, hours, minutes, half] =
+    /^\s*(\d{1,2}):(\d{2})(?::\d{2})?(?:\.\d+)?\s*([AP]M)?\s*$/i.exec(text) ?? [];
+  if (hours === undefined || minutes === undefined) return undefined;
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
+  return hour <= 24 && Number(minutes) < 60 ? hour * 60 + Number(minutes) : undefined;
+}
+
+function onDay(at: number, days: number, minutes: number): number {
+  const day = new Date(at);
+  return new Date(
+    day.getFullYear(),
+    day.getMonth(),
+    day.getDate() + days,
+    Math.floor(minutes / 60),
+    minutes % 60,
+  ).getTime();
+}
