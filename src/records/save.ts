@@ -22,8 +22,6 @@ export interface Editable extends Identified {
   readonly buildingId: string;
   /** Some kinds of record have none. */
   readonly history?: readonly HistoryEntry[];
-  /** In hours, what the work clock has committed. */
-  readonly timeTrackingRecordedHours?: string;
 }
 
 /** What all writes of a kind of record carry. */

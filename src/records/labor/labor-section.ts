@@ -32,17 +32,20 @@ interface Ids extends BillingIds {
 /** Without hours while they are as proposed. */
 const NO_LABOR = { ...AS_PROPOSED, ...NO_BILLING, hours: undefined as string | undefined };
 
+/** It begins with one hour, or with what the work clock has committed where `committedOf` says that. */
 export function laborSection<T extends Editable, K extends Billed>(
   ids: Ids,
   isOffered: (scene: Scene<T, K>) => boolean,
+  committedOf: (record: T) => string = () => '',
 ) {
   return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_labor`, NO_LABOR, signal);
     const startsOpen = typed.isUnsaved;
     let known: string | undefined;
 
-    /** What the work clock has committed since the record was opened is proposed once. */
-    function propose({ timeTrackingRecordedHours: committed = '' }: Editable): string {
+    /** What was committed since the record was opened is proposed once. */
+    function propose(record: T): string {
+      const committed = committedOf(record);
       known ??= committed;
       return committed === known ? '1' : committed;
     }

@@ -14,4 +14,5 @@ export const laborByHand: MakeSection = laborSection(
     add: 'btnAddLabor',
   },
   (scene) => offersOf(scene).labor,
+  ({ timeTrackingRecordedHours }) => timeTrackingRecordedHours,
 );
