@@ -22,7 +22,7 @@ import { onTick } from './keep-time.ts';
 import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts';
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
-import { AS_COUNTED, timeFields, timeOf } from './worked-time.ts';
+import { AS_COUNTED, billedTime, recordedTime, timeOf, UNBILLED } from './worked-time.ts';
 
 /** What the section has to know besides the record. */
 export interface Clocked {
@@ -39,6 +39,8 @@ interface Timed<T extends Editable, K> {
   readonly isHeld: (record: T) => boolean;
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
+  /** Its hours go as they were recorded, without a rate. */
+  readonly isNeverBilled?: boolean;
 }
 
 const DISCARD = 2;
@@ -82,7 +84,8 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
 
     async function commitClock({ record, timer: { clock }, building }: Scene<T, K>): Promise<void> {
       const taken = chosen.value;
-      const time = timeOf(taken, clock!, building);
+      const counted = timeOf(taken, clock!, building);
+      const time = timed.isNeverBilled ? { ...counted, charge: UNBILLED } : counted;
       if (time.recorded === 0) return nalert(STRINGS.TIME_NOT_ZERO);
       if (!(await move(record, 'commited', commitTime(time), [chosen.removal]))) return;
       await chosen.discard(taken);
@@ -140,14 +143,16 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       next: (scene) => pane(scene, view(scene)),
       gone: (scene) => pane(scene, viewOfGone(scene.timer.clock?.status ?? 'start')),
       content(scene) {
-        const { clock } = scene.timer;
+        const { timer, building } = scene;
+        const { clock } = timer;
         if (!clock || !view(scene)?.roles.includes('CommitTimer')) return nothing;
+        const stopped = { name, clock, building, chosen, redraw };
         return html`<section
           class="fields"
           id="divStoppedState${endOfIds(name)}"
           ${ref(bringIntoSight)}
         >
-          ${timeFields(name, chosen, clock, scene.building, redraw)}
+          ${recordedTime(stopped)} ${timed.isNeverBilled ? nothing : billedTime(stopped)}
         </section>`;
       },
     };

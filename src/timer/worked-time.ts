@@ -8,7 +8,12 @@ import { duration } from '../kit/controls/duration.ts';
 import type { Draft } from '../kit/drafts.ts';
 import { billableTick } from '../records/charges/billing-fields.ts';
 import { chargeFields } from '../records/charges/charge-fields.ts';
-import { AS_PROPOSED, chargeOf, type ChosenCharge } from '../records/charges/charge.ts';
+import {
+  AS_PROPOSED,
+  chargeOf,
+  type Charge,
+  type ChosenCharge,
+} from '../records/charges/charge.ts';
 import type { WorkedTime } from '../records/labor/labor.ts';
 import { billableSeconds, type Clock } from './clock.ts';
 import { endOfIds, type Name } from './pane-view.ts';
@@ -26,6 +31,9 @@ interface Correction {
 }
 
 export const AS_COUNTED: ChosenTime = { ...AS_PROPOSED, correction: null };
+
+/** For records whose hours go as they were recorded. */
+export const UNBILLED: Charge = { isBillable: false, rate: undefined, markup: undefined };
 
 const NO_LIMITS = { mobileTimeTrackingMinHrs: 0, mobileTimeTrackingIncrHrs: 0 };
 
@@ -48,40 +56,47 @@ export function timeOf(
   };
 }
 
-export function timeFields(
-  name: Name,
-  chosen: Draft<ChosenTime>,
-  clock: Clock,
-  building: Building | undefined,
-  redraw: () => void,
-) {
+interface Stopped {
+  readonly name: Name;
+  readonly clock: Clock;
+  readonly building: Building | undefined;
+  readonly chosen: Draft<ChosenTime>;
+  readonly redraw: () => void;
+}
+
+function correct({ chosen, clock, redraw }: Stopped, fields: Partial<Correction>): void {
+  chosen.change({ correction: { ...correctionOf(chosen.value, clock), ...fields } });
+  redraw();
+}
+
+export function recordedTime(stopped: Stopped) {
+  const { name, chosen, clock, building } = stopped;
+  return duration({
+    id: `txtRecordedTime${endOfIds(name)}`,
+    label: 'Recorded Time',
+    minutes: timeOf(chosen.value, clock, building).recorded,
+    change: (minutes = 0) => correct(stopped, { recorded: minutes, billable: null }),
+  });
+}
+
+/** What of it is billed, and at what it is charged. */
+export function billedTime(stopped: Stopped) {
+  const { name, chosen, clock, building, redraw } = stopped;
   const end = endOfIds(name);
   const ids = { rate: `ddLaborRate2${end}`, markup: `ddLaborMarkup2${end}` };
-  const { recorded, billable, charge } = timeOf(chosen.value, clock, building);
-  function correct(fields: Partial<Correction>): void {
-    chosen.change({ correction: { ...correctionOf(chosen.value, clock), ...fields } });
-    redraw();
-  }
-  return html`
-    ${duration({
-      id: `txtRecordedTime${end}`,
-      label: 'Recorded Time',
-      minutes: recorded,
-      change: (minutes = 0) => correct({ recorded: minutes, billable: null }),
-    })}
-    ${billableTick(`chkLaborBillable2${end}`, chosen, building, redraw)}
-    ${
-      charge.isBillable
-        ? [
-            duration({
-              id: `txtBillableTime${end}`,
-              label: 'Billable Time',
-              minutes: billable,
-              change: (minutes = 0) => correct({ billable: minutes }),
-            }),
-            chargeFields(ids, chosen, building, redraw),
-          ]
-        : nothing
-    }
-  `;
+  const { billable, charge } = timeOf(chosen.value, clock, building);
+  return html`${billableTick(`chkLaborBillable2${end}`, chosen, building, redraw)}
+  ${
+    charge.isBillable
+      ? [
+          duration({
+            id: `txtBillableTime${end}`,
+            label: 'Billable Time',
+            minutes: billable,
+            change: (minutes = 0) => correct(stopped, { billable: minutes }),
+          }),
+          chargeFields(ids, chosen, building, redraw),
+        ]
+      : nothing
+  }`;
 }
