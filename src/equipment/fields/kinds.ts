@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { dateField } from './date-field.ts';
+import { dateField } from '../../kit/controls/fields.ts';
 import type { Field } from './layout.ts';
 
 type Change = (value: string) => void;
@@ -88,7 +88,13 @@ export const KINDS: ReadonlyMap<string, Kind> = new Map(
       ...text,
       fault: () => undefined,
       control: (field, change) =>
-        dateField({ id: field.id, label: label(field), value: field.value, change }),
+        dateField({
+          id: field.id,
+          label: field.label,
+          isRequired: field.required,
+          value: field.value,
+          change,
+        }),
     },
     Select: {
       inWords: (field) =>

@@ -4,14 +4,14 @@
  *
  *     choice({ id: 'ddFlag', label: 'FLAG', rows: flags, chosen: flag, choose: (flag) => { … } })
  */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { attempt } from '../failures.ts';
 import { tap } from './binding.ts';
+import { caption, type Captioned } from './caption.ts';
 import { search, type Own } from './search.ts';
 
-export interface Choice<Row> {
-  readonly id: string;
+export interface Choice<Row> extends Captioned {
   readonly label: string;
   readonly rows: readonly Row[];
   /** Without one the first row is. */
@@ -20,9 +20,6 @@ export interface Choice<Row> {
   readonly textOf?: (row: Row) => string;
   /** The heading that a row stands under, '' for none. */
   readonly groupOf?: (row: Row) => string;
-  /** The label is only for those who listen. */
-  readonly isPlain?: boolean;
-  readonly isRequired?: boolean;
   /** The user may also enter what is no row. */
   readonly own?: Own<Row>;
 }
@@ -35,19 +32,16 @@ export function choice<Row>(
   choice: Choice<Row> & { readonly textOf: (row: Row) => string },
 ): TemplateResult;
 export function choice<Row>(all: Choice<Row>): TemplateResult {
-  const { id, label, rows, choose, isPlain, isRequired, own } = all;
+  const { id, label, rows, choose, isRequired, own } = all;
   const textOf = all.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
   const chosen = all.chosen ?? rows[0];
-  const caption = html`<span class=${isPlain ? 'unseen' : ''} id="${id}Label">
-    ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
-  </span>`;
   if (rows.length > MANY || own) {
     const searchFor = async () => {
       const found = await search({ label, rows, textOf, groupOf: all.groupOf, own });
       if (found) await choose(found);
     };
     return html`<div class="field">
-      ${caption}
+      ${caption(all)}
       <button class="select" id=${id} aria-describedby="${id}Label" @click=${tap(searchFor)}>
         ${chosen && textOf(chosen)}
       </button>
@@ -62,7 +56,7 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
     if (row) void attempt(() => choose(row));
   };
   return html`<label class="field">
-    ${caption}
+    ${caption(all)}
     <select id=${id} aria-required=${isRequired ?? false} @change=${change}>
       ${grouped(rows, all.groupOf).map(([name, members]) =>
         name

@@ -1,6 +1,7 @@
 /** A span of time, entered in hours and minutes on the number keys. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { selectWhole } from './select-whole.ts';
 
 export interface Duration {
   readonly id: string;
@@ -49,7 +50,7 @@ function number(name: string, text: string, isReadOnly: boolean) {
     aria-label=${name}
     ?readonly=${isReadOnly}
     .value=${live(text)}
-    @click=${({ target }: Event) => (target as HTMLInputElement).select()}
+    @focus=${selectWhole}
   />`;
 }
 

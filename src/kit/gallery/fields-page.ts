@@ -1,7 +1,8 @@
-import { render } from 'lit-html';
+import { html, render } from 'lit-html';
 import { getDOM } from '../controls/binding.ts';
 import { choice } from '../controls/choice.ts';
 import { duration } from '../controls/duration.ts';
+import { dateField, textField, tick } from '../controls/fields.ts';
 import { localText } from '../controls/moments.ts';
 import markup from './fields-page.html?raw';
 
@@ -14,6 +15,7 @@ declare module '../pages.ts' {
 }
 
 export function pageFieldsLoaded(): void {
+  drawTexts();
   drawChoices();
   const start = new Date(2026, 7, 15, 9, 5);
   for (const id of ['txtGalleryDate', 'txtGalleryTime', 'txtGalleryStart']) {
@@ -21,6 +23,45 @@ export function pageFieldsLoaded(): void {
     field.value = localText(start, field.type);
   }
   drawDuration(95);
+}
+
+const TYPED = { phone: '(555) 010-0142', cost: '120.50', due: '08/15/2026', isTicked: true };
+
+function drawTexts(typed = TYPED): void {
+  const { phone, cost, due, isTicked } = typed;
+  const change = (fields: Partial<typeof TYPED>) => drawTexts({ ...typed, ...fields });
+  render(
+    html`<div class="pair">
+        ${textField({
+          id: 'txtGalleryPhone',
+          label: 'Phone',
+          value: phone,
+          change: (text) => change({ phone: text }),
+          keyboard: 'tel',
+        })}
+        ${textField({
+          id: 'txtGalleryCost',
+          label: 'Cost',
+          value: cost,
+          change: (text) => change({ cost: text }),
+          keyboard: 'decimal',
+          isRequired: true,
+        })}
+      </div>
+      ${dateField({
+        id: 'txtGalleryDue',
+        label: 'Due',
+        value: due,
+        change: (text) => change({ due: text }),
+      })}
+      ${tick({
+        id: 'chkGalleryTick',
+        label: 'Call first',
+        isTicked,
+        change: (now) => change({ isTicked: now }),
+      })}`,
+    getDOM('galleryTexts'),
+  );
 }
 
 const ISSUES = [

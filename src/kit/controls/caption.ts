@@ -1,0 +1,15 @@
+/** What a field asks for, marked where it must be filled in. */
+import { html, nothing } from 'lit-html';
+
+export interface Captioned {
+  readonly id: string;
+  readonly label: unknown;
+  /** The label is only for those who listen. */
+  readonly isPlain?: boolean | undefined;
+  readonly isRequired?: boolean | undefined;
+}
+
+export const caption = ({ id, label, isPlain, isRequired }: Captioned) =>
+  html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
+    ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
+  </span>`;

@@ -1,0 +1,69 @@
+import { render } from 'lit-html';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { formatDate } from '../../core/text/dates.ts';
+import { dateField, parseDate, textField, type TextField } from './fields.ts';
+
+const place = document.body.appendChild(document.createElement('div'));
+
+function show(more: Partial<TextField>) {
+  const entered: string[] = [];
+  const draw = (value: string): void => {
+    const change = (typed: string) => {
+      entered.push(typed);
+      draw(typed);
+    };
+    render(textField({ id: 'txtHours', label: 'HOURS', value, change, ...more }), place);
+  };
+  draw('1');
+  return { entered, field: place.querySelector('input')! };
+}
+
+test('Whoever taps a number and types means another one; a second tap sets the cursor', async () => {
+  const { field, entered } = show({ keyboard: 'decimal' });
+  await userEvent.click(field);
+  await userEvent.keyboard('2');
+  expect(entered).toEqual(['2']);
+  await userEvent.click(field);
+  await userEvent.keyboard('{End}5');
+  expect(field.value).toBe('25');
+
+  field.blur();
+  await userEvent.click(place.querySelector('span')!);
+  await userEvent.keyboard('3');
+  expect(field.value).toBe('3');
+});
+
+test('A text is typed on', async () => {
+  const { field } = show({});
+  field.focus();
+  await userEvent.keyboard('{End}2');
+  expect(field.value).toBe('12');
+});
+
+test('A date that can’t be read stands beside its field until another is chosen', () => {
+  const entered: string[] = [];
+  const change = (value: string) => entered.push(value);
+  const draw = (value: string) =>
+    render(dateField({ id: 'txtBought', label: 'BOUGHT', value, change }), place);
+  draw('spring 2016');
+  const field = place.querySelector('input')!;
+  expect([field.value, place.textContent]).toEqual(['', expect.stringContaining('spring 2016')]);
+  field.value = '2016-08-15';
+  field.dispatchEvent(new Event('change'));
+  expect(entered).toEqual(['08/15/2016']);
+  // Given up, it is gone from the field too.
+  draw('');
+  expect(field.value).toBe('');
+});
+
+test.each([
+  ['08/15/2016', '08/15/2016'],
+  ['8/5/2016', '08/05/2016'],
+  ['2016-08-15 13:05:00', '08/15/2016'],
+  ['02/30/2016', undefined],
+  ['spring 2016', undefined],
+])('%s is read as %s', (text, date) => {
+  const parsed = parseDate(text);
+  expect(parsed && formatDate(parsed)).toBe(date);
+});

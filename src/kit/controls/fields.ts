@@ -1,0 +1,118 @@
+/**
+ * The fields of a form, each with its label. They tell what the user enters, and hold nothing.
+ *
+ *     textField({ id: 'txtHours', label: 'HOURS', value: hours, change: (hours) => { … }, keyboard: 'decimal' })
+ */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { calendarDay, formatDate, parseQorDateOnly } from '../../core/text/dates.ts';
+import { caption, type Captioned } from './caption.ts';
+import { localText, momentIn } from './moments.ts';
+import { selectWhole } from './select-whole.ts';
+
+interface Field extends Captioned {
+  readonly value: string;
+  readonly change: (value: string) => unknown;
+}
+
+/** `signed` is a number that may be below zero. */
+type Keyboard = 'numeric' | 'decimal' | 'signed' | 'tel' | 'email' | 'url';
+
+export interface TextField extends Field {
+  /** In characters. */
+  readonly longest?: number | undefined;
+  /** Of a text that may have several. */
+  readonly lines?: number | undefined;
+  /** What is typed: a phone offers the keys for it. */
+  readonly keyboard?: Keyboard | undefined;
+  readonly placeholder?: string | undefined;
+  readonly isReadOnly?: boolean | undefined;
+}
+
+const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signed'];
+
+/** Told with every key, so that nothing typed is missing. */
+export function textField(field: TextField): TemplateResult {
+  const { id, value, change, longest, lines, keyboard, placeholder, isRequired } = field;
+  // Not every phone's keyboard for numbers has a minus sign.
+  const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
+  const type = ({ target }: Event) => change((target as HTMLInputElement).value);
+  return html`<label class="field">
+    ${caption(field)}
+    ${
+      lines
+        ? html`<textarea
+            id=${id}
+            rows=${lines}
+            maxlength=${longest ?? nothing}
+            inputmode=${inputmode}
+            autocapitalize=${keyboard ? 'none' : nothing}
+            placeholder=${placeholder ?? nothing}
+            aria-required=${isRequired ?? nothing}
+            ?readonly=${field.isReadOnly}
+            .value=${live(value)}
+            @input=${type}
+          ></textarea>`
+        : html`<input
+            id=${id}
+            autocomplete="off"
+            maxlength=${longest ?? nothing}
+            inputmode=${inputmode}
+            autocapitalize=${keyboard ? 'none' : nothing}
+            placeholder=${placeholder ?? nothing}
+            aria-required=${isRequired ?? nothing}
+            ?readonly=${field.isReadOnly}
+            .value=${live(value)}
+            @focus=${NUMBERS.includes(keyboard) ? selectWhole : nothing}
+            @input=${type}
+          />`
+    }
+  </label>`;
+}
+
+export interface Tick {
+  readonly id: string;
+  readonly label: unknown;
+  readonly isTicked: boolean;
+  readonly change: (isTicked: boolean) => unknown;
+}
+
+export function tick({ id, label, isTicked, change }: Tick): TemplateResult {
+  return html`<label class="tick">
+    <input
+      type="checkbox"
+      id=${id}
+      .checked=${live(isTicked)}
+      @change=${({ target }: Event) => change((target as HTMLInputElement).checked)}
+    />
+    <span>${label}</span>
+  </label>`;
+}
+
+/** A date as text, such as 08/15/2016. One that can't be read stays as it came until another is chosen. */
+export function dateField(field: Field): TemplateResult {
+  const { id, value, change, isRequired } = field;
+  const date = parseDate(value);
+  const choose = ({ target }: Event) => {
+    const input = target as HTMLInputElement;
+    const chosen = momentIn(input);
+    // Half typed it is no date yet, but none that was taken away either.
+    if (!input.validity.badInput) change(chosen ? formatDate(chosen) : '');
+  };
+  return html`<label class="field">
+    ${caption(field)}
+    <input
+      id=${id}
+      type="date"
+      aria-required=${isRequired ?? nothing}
+      .value=${live(date ? localText(date, 'date') : '')}
+      @change=${choose}
+    />
+    ${value && !date ? html`<span>${value}</span>` : nothing}
+  </label>`;
+}
+
+export function parseDate(text: string): Date | undefined {
+  const [, month, day, year] = (/^(\d{1,2})\/(\d{1,2})\/(\d{4})\b/.exec(text) ?? []).map(Number);
+  return year ? calendarDay(year, month, day) : parseQorDateOnly(text);
+}
