@@ -47,7 +47,7 @@ export function decodeQuestion(value: unknown) {
   };
 }
 
-function decodeOption(value: unknown) {
+export function decodeOption(value: unknown) {
   const fields = record(value);
   return {
     ...fields,

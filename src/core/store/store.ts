@@ -43,6 +43,15 @@ export async function* storedKeys(): AsyncGenerator<readonly string[]> {
   }
 }
 
+/** For each of these beginnings, all keys that begin so. */
+export function keysUnder(beginnings: readonly string[]): Promise<string[][]> {
+  return transact(['values'], 'readonly', (transaction) => {
+    const values = transaction.objectStore('values');
+    const range = (beginning: string) => IDBKeyRange.bound(beginning, `${beginning}\uffff`);
+    return Promise.all(beginnings.map((beginning) => values.getAllKeys(range(beginning))));
+  });
+}
+
 const TEXTS = 25;
 
 /** By key, all that is stored under keys that begin so, in parts like these. */

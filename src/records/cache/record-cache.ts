@@ -6,7 +6,14 @@
 import type { Group } from '../../core/reads/reads.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getCodes } from '../../core/store/codes.ts';
-import { getKV, getKVs, remove, storedKeys, type Steps } from '../../core/store/store.ts';
+import {
+  getKV,
+  getKVs,
+  keysUnder,
+  remove,
+  storedKeys,
+  type Steps,
+} from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
@@ -32,8 +39,11 @@ const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
   {},
 );
 
-/** Ends the keys under which the files of a record are kept beside it. */
 const DOCUMENTS = '_documents';
+
+/** Where the files are named that a stored record, or a part of one, brings along. */
+export const documentsKey = (key: string) => key + DOCUMENTS;
+const namesFiles = (key: string) => key.endsWith(DOCUMENTS);
 
 async function filesUnder(keys: readonly string[]): Promise<readonly unknown[]> {
   const kept = await getKVs(keys);
@@ -43,7 +53,7 @@ async function filesUnder(keys: readonly string[]): Promise<readonly unknown[]> 
 /** The files that all records on this device name, in parts, whatever list or search brought them. */
 export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
   for await (const keys of storedKeys()) {
-    yield await filesUnder(keys.filter((key) => key.endsWith(DOCUMENTS)));
+    yield await filesUnder(keys.filter(namesFiles));
   }
 }
 
@@ -58,11 +68,12 @@ export type RecordCache<T extends Editable, R extends Identified> = ReturnType<
 >;
 
 export function createRecordCache<T extends Editable, R extends Identified>(kind: Kind<T, R>) {
-  const documentsKey = (id: string) => kind.key(id) + DOCUMENTS;
-
   function keysOf(id: string): readonly string[] {
-    return [kind.key(id), documentsKey(id)];
+    return [kind.key(id), documentsKey(kind.key(id))];
   }
+
+  /** For each record, the keys of all that is kept beside it: of its files, and of its parts. */
+  const keysBeside = (ids: readonly string[]) => keysUnder(ids.map((id) => `${kind.key(id)}_`));
 
   function decode(reply: string | undefined): T | undefined {
     const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
@@ -101,7 +112,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
           return encode(changed.after);
         },
       ],
-      [documentsKey(now), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
+      [documentsKey(kind.key(now)), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
       ...kind.lists.map((one) => one.follow(() => changed)),
     ];
   }
@@ -117,7 +128,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     return [
       changedLocalIds.step((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
-      [documentsKey(id), encodeDocuments(created)],
+      [documentsKey(kind.key(id)), encodeDocuments(created)],
       ...kind.lists.map((one) => one.follow(change)),
     ];
   }
@@ -143,7 +154,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     };
     const steps: Steps = [
       [kind.key(id), take, code],
-      [documentsKey(id), encodeDocuments(fresh)],
+      [documentsKey(kind.key(id)), encodeDocuments(fresh)],
       ...kind.lists.map((one) => one.follow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
     ];
@@ -179,7 +190,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
     const named = new Set([...rows.map(({ id }) => id), ...elsewhere.flat()]);
     const gone = (await one.known()).filter((id) => !named.has(id));
-    return gone.map((id) => remove(keysOf(id)));
+    const beside = await keysBeside(gone);
+    return gone.map((id, place) => remove([kind.key(id), ...beside[place]!]));
   }
 
   /** From now on the record created here is found under the server's id. */
@@ -196,10 +208,10 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   ): AsyncGenerator<readonly unknown[] | undefined> {
     const rows = await Promise.all(lists.map((one) => one.read()));
     if (rows.includes(undefined)) yield undefined;
-    const ids = new Set(rows.flatMap((all = []) => all.map((row) => row.serviceRequestId)));
-    const keys = Array.from(ids, documentsKey);
-    for (let from = 0; from < keys.length; from += 25) {
-      yield await filesUnder(keys.slice(from, from + 25));
+    const ids = [...new Set(rows.flatMap((all = []) => all.map((row) => row.serviceRequestId)))];
+    for (let from = 0; from < ids.length; from += 25) {
+      const keys = await keysBeside(ids.slice(from, from + 25));
+      yield await filesUnder(keys.flat().filter(namesFiles));
     }
   }
 

@@ -1,0 +1,88 @@
+/**
+ * An inspection, and the short row of it that every list keeps. A classic one has all its questions on
+ * the record. A dynamic one has sections, suites as a rule, and the questions of each are kept beside
+ * it. The fields named here are clean; all others that the server sent stay as they came.
+ */
+import { flag, id, list, over, record, texts, whole } from '../core/text/decode.ts';
+import { decodeHistoryEntry } from '../records/history.ts';
+import { decodeIdentity } from '../records/reference.ts';
+import { decodeLinked, decodeQuestion } from './question.ts';
+
+export type InspectionRow = ReturnType<typeof decodeRow>;
+export type Inspection = ReturnType<typeof decodeInspection>;
+export type Section = ReturnType<typeof decodeSection>;
+export type SectionQuestions = ReturnType<typeof decodeSectionQuestions>;
+
+export function decodeRow(value: unknown) {
+  const fields = record(value);
+  return {
+    ...decodeIdentity(fields),
+    ...texts(
+      fields,
+      'inspectionTitle',
+      'buildingName',
+      'dueDate',
+      /** The tenant of a tenant inspection. */
+      'referToAs',
+    ),
+    isTenantInspection: flag(fields['isTenantInspection']),
+    isDynamicInspection: flag(fields['isDynamicInspection']),
+    mobileFailureAlert: flag(fields['mobileFailureAlert']),
+  } as const;
+}
+
+export function decodeInspection(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    ...decodeRow(fields),
+    ...texts(
+      fields,
+      'status',
+      /** When it was completed; '' while it isn't. */
+      'dateOfInspection',
+      'assignedToName',
+      'contact',
+      'contactType',
+    ),
+    buildingId: id(fields['buildingId']),
+    /** The assignee's party. */
+    assignedTo: id(fields['assignedTo']),
+    tenantId: id(fields['tenantId']),
+    contactId: id(fields['contactId']),
+    isContactMessageable: flag(fields['isContactMessageable']),
+    /** Its questions are about one machine. */
+    isEquipmentInspection: flag(fields['isEquipmentInspection']),
+    headerQuestions: list(fields['headerQuestions'], decodeQuestion),
+    bodyQuestions: list(fields['bodyQuestions'], decodeQuestion),
+    sections: list(fields['sections'], decodeSection),
+    assocWorkOrders: list(fields['assocWorkOrders'], decodeLinked),
+    history: list(fields['history'], decodeHistoryEntry),
+    documents: list(fields['documents'], record),
+  } as const);
+}
+
+/** How far a section is, and what it is called. */
+export function decodeSection(value: unknown) {
+  const fields = record(value);
+  return over(fields, {
+    sectionId: id(fields['sectionId']),
+    parentSectionId: id(fields['parentSectionId']),
+    /** The names of the section and of what is above it: a suite on its floor. */
+    ...texts(fields, 'section', 'parentSection'),
+    /** The change code of its questions. */
+    fcode: id(fields['fcode']),
+    sectionComplete: flag(fields['sectionComplete']),
+    savedQuestions: whole(fields['savedQuestions']),
+    allQuestions: whole(fields['allQuestions']),
+  });
+}
+
+export function decodeSectionQuestions(value: unknown) {
+  const fields = record(value);
+  return over(fields, { sectionQuestions: list(fields['sectionQuestions'], decodeQuestion) });
+}
+
+/** One that is finished is in no list. */
+export function isOpen({ status }: Inspection): boolean {
+  return !['Completed', 'Closed', 'Cancelled', 'Pending Completion'].includes(status);
+}

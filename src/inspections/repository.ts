@@ -1,0 +1,64 @@
+/**
+ * The inspections on the device: whole records, the user's own list, all others that they may see, and
+ * the questions of each section of a dynamic one. Nothing else writes them.
+ *
+ *     const inspection = await inspections.read(id);
+ *     await save(inspections, inspection, addLabor(hours));
+ *
+ *     const questions = await sectionQuestions.read(inspection.serviceRequestId, sectionId);
+ *     const answered = sectionQuestions.change(inspection.serviceRequestId, sectionId, takeAnswers);
+ *     await save(inspections, inspection, sendAnswers(), answered);
+ */
+import { getPMO } from '../core/session/session.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { recordParts } from '../records/cache/record-parts.ts';
+import { storedList } from '../records/cache/stored-list.ts';
+import {
+  decodeInspection,
+  decodeRow,
+  decodeSectionQuestions,
+  isOpen,
+  type Inspection,
+} from './inspection.ts';
+import type { InspectionQuestion } from './question.ts';
+
+const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
+
+/** The user's own. */
+export const myInspections = storedList({
+  key: () => `inspections${getPMO().id}_mine`,
+  decodeRow,
+  toRow,
+  holds: (inspection: Inspection) => isOpen(inspection) && inspection.assignedTo === getPMO().lprty,
+});
+
+/** Their own among them. */
+export const allInspections = storedList({
+  key: () => `inspections${getPMO().id}_all`,
+  decodeRow,
+  toRow,
+  holds: isOpen,
+});
+
+const filesOf = (questions: readonly InspectionQuestion[]) =>
+  questions.flatMap(({ documents }) => documents);
+
+export const inspections = createRecordCache({
+  key: (id) => `insp_${getPMO().id}_${id}`,
+  decode: decodeInspection,
+  documentsOf: ({ headerQuestions, bodyQuestions, documents }: Inspection) => [
+    ...filesOf([...headerQuestions, ...bodyQuestions]),
+    ...documents,
+  ],
+  lists: [myInspections, allInspections],
+  subTT: 'UpdateIns',
+  useDoubleNames: true,
+  bucket: () => 'inspections',
+});
+
+/** By the inspection's id and the section's. */
+export const sectionQuestions = recordParts({
+  key: inspections.key,
+  decode: decodeSectionQuestions,
+  documentsOf: (section) => filesOf(section.sectionQuestions),
+});

@@ -1,0 +1,55 @@
+/**
+ * What belongs to a record but is kept beside it, with a change code and files of its own: the questions
+ * of each section of an inspection, which may have a hundred. A part goes from the device with its record.
+ */
+import type { Fields } from '../../core/text/decode.ts';
+import { getKV, type Steps } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
+import { documentsKey } from './record-cache.ts';
+
+interface Kind<P> {
+  /** Where the record is stored. */
+  readonly key: (id: string) => string;
+  readonly decode: (json: unknown) => P;
+  readonly documentsOf: (part: P) => readonly Fields[];
+}
+
+export function recordParts<P extends object>({ key, decode, documentsOf }: Kind<P>) {
+  const keyOf = (id: string, part: string) => `${key(id)}_${part}`;
+  const fromText = (kept: string | undefined) => (kept ? decode(decodeJSON(kept)) : undefined);
+
+  function files(part: P | undefined): string | undefined {
+    const documents = part ? documentsOf(part) : [];
+    return documents.length > 0 ? JSON.stringify({ documents }) : undefined;
+  }
+
+  return {
+    key: keyOf,
+    /** Undefined when the device doesn't have it. */
+    async read(id: string, part: string): Promise<P | undefined> {
+      return fromText(await getKV(keyOf(id, part)));
+    },
+    /** The steps that change a part, as it is stored at that moment; one that has left the device stays away. */
+    change(id: string, part: string, change: (stored: P) => P): Steps {
+      let changed: P | undefined;
+      return [
+        [
+          keyOf(id, part),
+          (kept) => {
+            const stored = fromText(kept);
+            changed = stored && change(stored);
+            return changed && JSON.stringify(changed);
+          },
+        ],
+        [documentsKey(keyOf(id, part)), () => files(changed)],
+      ];
+    },
+    /** Keeps what a load has read, unless the user has changed it since. */
+    keep(id: string, part: string, reply: string, code: string): Steps {
+      return [
+        [keyOf(id, part), reply, code],
+        [documentsKey(keyOf(id, part)), () => files(fromText(reply))],
+      ];
+    },
+  };
+}
