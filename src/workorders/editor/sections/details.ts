@@ -16,7 +16,7 @@ import type { Target } from '../../work-order.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 import { issueTypeFields } from './issue-type.ts';
-import { dialled } from './phone-number.ts';
+import { dialled } from '../../../core/text/phone.ts';
 
 /** In characters. */
 const LONGEST_DETAILS = 4000;

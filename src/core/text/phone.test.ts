@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dialled } from './phone-number.ts';
+import { dialled } from './phone.ts';
 
 test.each([
   ['(503) 555-0147', '5035550147'],
