@@ -6,7 +6,7 @@ import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
 import { formatDate } from '../core/text/dates.ts';
 import { equipmentReference, lastingId, refer } from '../records/reference.ts';
-import { save } from '../records/save.ts';
+import { create, save } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
@@ -26,20 +26,8 @@ export async function addEquipment(
   alongside: Steps,
 ): Promise<void> {
   const created = { ...entered, id, serviceRequestId: id, externalMapping: id };
-  const { buildingId } = entered;
-  const creation = getPropsReq(
-    {
-      subTT: 'UpdatePM',
-      fsbmt: 'submitEquip',
-      tz: Date.now(),
-      site_id: buildingId,
-      extMappings: 1,
-      equip_id_externalKey: id,
-      ...toParameters(created),
-    },
-    { module_name: 'pms', about: equipmentKey(id), creates: id },
-  );
-  await makeCall(creation, [...allEquipment.add(created), ...alongside]);
+  const parameters = { fsbmt: 'submitEquip', ...toParameters(created) };
+  await create(allEquipment, created, { parameters }, () => alongside);
 }
 
 /** `change` lays over a record what was entered: over the one that is stored, too. */

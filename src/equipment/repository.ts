@@ -19,7 +19,8 @@ const KIND = {
   subTT: 'UpdatePM',
   site: 'site_id',
   bucket: () => 'pms' as const,
-  reference: equipmentReference,
+  placeholderAs: 'equip_id_externalKey',
+  reference: ({ id }: Equipment) => equipmentReference(id),
 };
 
 /** Whatever building it is in. */

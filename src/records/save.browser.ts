@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
 import { startClient } from '../testing/client.ts';
-import { save, type Editable, type EditableKind } from './save.ts';
+import { getPropsReqPM } from '../core/queue/write.ts';
+import { create, save, type Editable, type EditableKind } from './save.ts';
 
 const KIND: EditableKind<Editable> = {
   subTT: 'UpdateWO',
@@ -25,4 +26,42 @@ test.each<[string, Partial<EditableKind<Editable>>, string]>([
   await save({ ...KIND, ...own }, record, { parameters: { ticked: [1, 2] } });
   const [call] = await getCalls();
   expect(call!.url).toContain(part);
+});
+
+test.each<[string, Partial<EditableKind<Editable>>, object, object]>([
+  [
+    'has nothing to say',
+    {},
+    { servlet: 'OBMB', parameters: { sr_externalMapping: 'VANTRO1', id_site: '40' } },
+    { parameters: { extMappingJSON: expect.stringContaining('"sr"'), id_site: '40' } },
+  ],
+  [
+    'has its own names, and says the building once',
+    {
+      placeholderAs: 'impId_externalKey',
+      isSiteSentOnce: true,
+      reference: ({ serviceRequestId: id }) => ({ name: 'impId', objectType: 'IMPAIRMENT', id }),
+    },
+    { parameters: { impId_externalKey: 'VANTRO1', id_site: '40' } },
+    { parameters: expect.not.objectContaining({ id_site: '40' }) },
+  ],
+  [
+    'sends new ones elsewhere',
+    { creationReq: getPropsReqPM },
+    { servlet: 'OBMBPM' },
+    { servlet: 'OBMB' },
+  ],
+])('a new record goes out before what follows on it: one that %s', async (_, own, ...sent) => {
+  await startClient();
+  const record = { serviceRequestId: 'VANTRO1', externalMapping: '', fcode: '', buildingId: '40' };
+  await create({ ...KIND, ...own }, record, [
+    { parameters: { subTT: 'NewOne' }, enclosed: { template: '{}' } },
+    { parameters: {} },
+  ]);
+  const calls = (await getCalls()).map(({ call }) => call);
+  expect(calls).toMatchObject(sent);
+  expect(calls).toMatchObject([
+    { creates: 'VANTRO1', enclosed: { template: '{}' }, parameters: { subTT: 'NewOne' } },
+    { parameters: { subTT: 'UpdateWO' } },
+  ]);
 });

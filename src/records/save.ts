@@ -12,7 +12,7 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Bucket, type Enclosure } from '../core/queue/write.ts';
+import { getPropsReq, type Bucket, type Enclosure, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
@@ -30,12 +30,18 @@ export interface Carried<T extends Editable> {
   readonly subTT: string;
   /** The parameter that names the building: `id_site` where nothing is said. */
   readonly site?: string;
+  /** Whether only a new record names its building. */
+  readonly isSiteSentOnce?: boolean;
   /** Whether each element of a list is a parameter of its own: one that joins them where nothing is said. */
   readonly useDoubleNames?: boolean;
+  /** The parameter with the placeholder of a new record: `sr_externalMapping` where nothing is said. */
+  readonly placeholderAs?: string;
+  /** For a kind whose new records go elsewhere than its changes: `getPropsReqPM`. */
+  readonly creationReq?: typeof getPropsReq;
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
   /** How a record is named: as a service request where nothing is said. */
-  readonly reference?: (id: string) => Reference;
+  reference?(record: T): Reference;
 }
 
 /** A kind of record is its repository, which says all that the road has to know. */
@@ -74,74 +80,60 @@ export async function save<T extends Editable>(
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
   const steps = await kind.change(record, (stored) => changed(stored, all, at));
-  await makeCall(callsOf(kind, record, all, at), [...steps, ...alongside]);
+  const calls = all.map((write) => callOf(kind, record, write, at));
+  await makeCall(calls, [...steps, ...alongside]);
 }
 
 /**
- * Saves a record that is new, under a placeholder, and the writes that follow on its creation. Answers
- * it as it is stored; `alongside` gets it, too.
+ * Saves a record that is new, under its placeholder: the first write creates it, the others follow on
+ * that. Answers the record as it is stored; `alongside` gets it, too.
+ *
+ *     await create(workOrders, order, { parameters: { subTT: 'NewWO', … } });
  */
 export async function create<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  parameters: Parameters,
-  writes: readonly Write<T>[],
-  alongside: (created: T) => Steps | Promise<Steps>,
+  writes: Write<T> | readonly Write<T>[],
+  alongside: (created: T) => Steps | Promise<Steps> = () => [],
 ): Promise<T> {
   const at = new Date();
-  const { name, id } = referenceTo(kind, record);
-  const creation = getPropsReq(
-    {
-      ...parameters,
-      ...siteOf(kind, record),
-      tz: at.getTime(),
-      extMappings: 1,
-      [`${name}_externalMapping`]: id,
-    },
-    { module_name: kind.bucket(record), about: kind.key(id), creates: id },
-    kind.useDoubleNames,
-  );
-  const created = changed(record, writes, at);
+  const all = [writes].flat() as readonly Write<T>[];
+  const created = changed(record, all, at);
   await makeCall(
-    [creation, ...callsOf(kind, record, writes, at)],
+    all.map((write, place) => callOf(kind, record, write, at, place === 0)),
     [...kind.add(created), ...(await alongside(created))],
   );
   return created;
 }
 
-function referenceTo<T extends Editable>(
-  { reference = serviceRequest }: EditableKind<T>,
-  { serviceRequestId }: T,
-): Reference {
-  return reference(serviceRequestId);
-}
-
-function siteOf<T extends Editable>({ site = 'id_site' }: EditableKind<T>, record: T) {
-  return { [site]: record.buildingId };
-}
-
-function callsOf<T extends Editable>(
+function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  writes: readonly Write<T>[],
+  { parameters, references = [], enclosed }: Write<T>,
   at: Date,
-) {
-  return writes.map(({ parameters, references = [], enclosed }) =>
-    getPropsReq(
-      {
-        ...parameters,
-        subTT: parameters['subTT'] ?? kind.subTT,
-        ...refer(referenceTo(kind, record), ...references),
-        ...siteOf(kind, record),
-        tz: at.getTime(),
-      },
-      {
-        module_name: kind.bucket(record),
-        about: kind.key(record.serviceRequestId),
-        ...(enclosed && { enclosed }),
-      },
-      kind.useDoubleNames,
-    ),
+  isNew = false,
+): QueuedWrite {
+  const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
+  const { serviceRequestId: id, buildingId } = record;
+  const itself = kind.reference?.(record) ?? serviceRequest(id);
+  const toReq = (isNew && kind.creationReq) || getPropsReq;
+  return toReq(
+    {
+      ...parameters,
+      subTT: parameters['subTT'] ?? kind.subTT,
+      ...(isNew
+        ? { ...refer(...references), extMappings: 1, [placeholderAs]: id }
+        : refer(itself, ...references)),
+      ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
+      tz: at.getTime(),
+    },
+    {
+      module_name: kind.bucket(record),
+      about: kind.key(id),
+      ...(isNew && { creates: id }),
+      ...(enclosed && { enclosed }),
+    },
+    kind.useDoubleNames,
   );
 }
 

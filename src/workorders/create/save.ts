@@ -10,7 +10,7 @@ import type { Steps } from '../../core/store/store.ts';
 import { uploadPhotos } from '../../photos/upload.ts';
 import { addMyTasksItem } from '../../records/my-tasks.ts';
 import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
-import { refer, type Reference } from '../../records/reference.ts';
+import type { Reference } from '../../records/reference.ts';
 import { create, type Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
 import { workOrders } from '../repository.ts';
@@ -60,18 +60,16 @@ export async function saveNewWorkOrder(
         ]
       : []),
   ];
-  return create(
-    workOrders,
-    order,
-    { ...parametersOf(filled, session), ...positionsOf(order), ...asked?.parameters },
-    writes,
-    async (created) => [
-      ...photos.alongside,
-      ...alongside,
-      ...(isMine ? [taskOf(created)] : []),
-      ...(await keptAlong(created, seed)),
-    ],
-  );
+  const creation = {
+    parameters: { ...parametersOf(filled, session), ...positionsOf(order), ...asked?.parameters },
+    references: answered ? [answered] : [],
+  };
+  return create(workOrders, order, [creation, ...writes], async (created) => [
+    ...photos.alongside,
+    ...alongside,
+    ...(isMine ? [taskOf(created)] : []),
+    ...(await keptAlong(created, seed)),
+  ]);
 }
 
 /** Which answer asks for it: an answer that was given here may be unknown to the server. */
@@ -83,7 +81,6 @@ const kindOfAnswer = ({ answer }: WorkOrderSeed) => (answer ? { srrobjtype: answ
 
 function parametersOf({ form, entered, seed }: Filled, session: Session) {
   const { tenant, reporter, assignee, suite } = form;
-  const answered = answerOf(seed);
   return {
     newSubmit: '1',
     subTT: 'NewWO',
@@ -102,7 +99,6 @@ function parametersOf({ form, entered, seed }: Filled, session: Session) {
     templateJSON: '',
     ...(form.isProactive && { prpt: 1 }),
     ...(form.jobCost && costParameters(form.jobCost)),
-    ...(answered && refer(answered)),
     ...kindOfAnswer(seed),
   };
 }
