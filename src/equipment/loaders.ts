@@ -62,11 +62,7 @@ export function downloadEquipment(
 /** Brings a building's equipment, or renews it where that is due. What can't be had now stays as it is. */
 export async function haveEquipment(buildingId: string): Promise<void> {
   const { rows } = equipmentIn(buildingId);
-  await quietly(
-    (await rows.isHere())
-      ? renewList(rows.key, (run) => loadEquipment(run, buildingId))
-      : downloadEquipment(buildingId),
-  );
+  await quietly(renewList(rows.key, (run) => loadEquipment(run, buildingId)));
 }
 
 /** Asks the server for records, and keeps what it gives: each opens without a network from then on. */
@@ -134,7 +130,7 @@ export const getEquipmentByCode = (code: string): RequestProps => ({
 });
 
 /** A form that opens later has the fields that its organization has now. */
-export const renewLayouts = () => quietly(renewList(layouts.key, loadUDFLayout));
+export const renewLayouts = () => quietly(renewList(layouts.key, loadUDFLayout, { always: true }));
 
 export async function loadUDFLayout(run: Run): Promise<void> {
   run.progress('Loading user defined fields');

@@ -89,7 +89,10 @@ export async function renewAnswer(question: Question, isAskedFor = false): Promi
     const fresh = await readList(run, source);
     if (latest.get(answer.key) === asked) await loadChanged(run, fresh, source);
   }
-  await renewList(`${answer.key} ${asked}`, read, isMissing || isAskedFor);
+  await renewList(`${answer.key} ${asked}`, read, {
+    isStored: true,
+    isAskedFor: isMissing || isAskedFor,
+  });
 }
 
 /** Reads all of the user's own tasks anew, whatever is stored of them. */

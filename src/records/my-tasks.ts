@@ -41,6 +41,9 @@ interface Tasks {
 const stored = new Stored<Tasks | undefined>(() => `myTasks${getPMO().id}`, decode, undefined);
 
 export const myTasks = {
+  get key(): string {
+    return stored.key;
+  },
   get keys(): readonly string[] {
     return [stored.key];
   },

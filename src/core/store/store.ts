@@ -29,6 +29,14 @@ export function getKVs(keys: readonly string[]): Promise<(string | undefined)[]>
   );
 }
 
+/** Whether something is stored there; however long it is, it isn't read. */
+export async function hasKV(key: string): Promise<boolean> {
+  const found = await transact(['values'], 'readonly', (transaction) =>
+    transaction.objectStore('values').getKey(key),
+  );
+  return found !== undefined;
+}
+
 const KEYS = 250;
 
 /** All keys that hold something, in parts, so that nobody waits for them. */

@@ -10,7 +10,7 @@ import { equipmentReference, refer } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
-import { startRun, type Run } from '../../sync/engine/run.ts';
+import type { Run } from '../../sync/engine/run.ts';
 
 export type PlannedTask = ReturnType<typeof decodeTask>;
 
@@ -62,8 +62,7 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
     );
     await run.store([[key, reply]]);
   };
-  // What the device lacks is due whatever waits.
-  await ((await read(key)) ? renewList(key, load) : startRun('list', load));
+  await renewList(key, load);
 }
 
 export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Promise<void> {

@@ -4,11 +4,11 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
 import { notificationOffer } from '../notifications/subscription.ts';
 import { dayOf, newestFirst, rowOf } from './by-day.ts';
 import markup from './my-messages-page.html?raw';
 import { loadMyMessages, markSeen, moduleOf, myMessages } from './my-messages.ts';
-import { renew } from './renew.ts';
 
 export { markup };
 
@@ -28,7 +28,8 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       none: 'No new messages',
       canGrow: true,
       rows: myMessages,
-      renew: () => renew(loadMyMessages),
+      // No refresh brings them.
+      renew: () => renewList(myMessages.key, loadMyMessages, { isAskedFor: true }),
       controls: offer,
       arrange: newestFirst,
       heading: dayOf,

@@ -35,6 +35,9 @@ const stored = new Stored<Messages | undefined>(
 );
 
 export const myMessages = {
+  get key(): string {
+    return stored.key;
+  },
   get keys(): readonly string[] {
     return [stored.key];
   },

@@ -12,9 +12,9 @@ import { showList } from '../../records/list/list.ts';
 import { isOpenable, moduleNamed } from '../../records/modules.ts';
 import { loadMyTasks, myTasks, TASK_MODULES, type MyTask } from '../../records/my-tasks.ts';
 import { isPlaceholder } from '../../records/reference.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
 import { dayOf, newestFirst, rowOf } from './by-day.ts';
 import markup from './my-tasks-page.html?raw';
-import { renew } from './renew.ts';
 import './my-tasks-page.css';
 
 export { markup };
@@ -62,7 +62,8 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       noun: 'tasks',
       canGrow: true,
       rows: myTasks,
-      renew: () => renew(loadMyTasks),
+      // No refresh brings them.
+      renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
       controls: (redraw) => choices(filters, (changes) => choose(changes, redraw)),
       arrange: (tasks) =>
         newestFirst(tasks.filter(({ objectType }) => filters[KINDS[objectType].filter])),

@@ -43,7 +43,7 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
     await scanCode(signal);
   });
   // Colleagues put codes on doors all the time.
-  void quietly(renewList('GeneralQRs', (run) => locationCodes.load(run)));
+  void quietly(renewList(locationCodes.key, (run) => locationCodes.load(run)));
   getDOM('loggedUserName').textContent = getPMO().username;
   let counters: Counters | undefined;
   const redraw = () => counters && draw(counters);

@@ -4,8 +4,9 @@ import { delTransact, getCalls, hasCalls, makeCall, onQueue } from '../../core/q
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
+import { delKV, setKV } from '../../core/store/store.ts';
 import { startClient } from '../../testing/client.ts';
-import { keepFresh, renewList, renewRecord } from './fresh.ts';
+import { keepFresh, renewList, renewRecord, type When } from './fresh.ts';
 import type { Run } from './run.ts';
 
 let online: boolean;
@@ -25,11 +26,24 @@ beforeEach(async () => {
       return status === 200 ? { data: [] } : status;
     },
   });
+  await setKV(list, '{"data":[]}');
 });
 
 const read = (run: Run) => run.read(getMyWorkOrders(true), 'Work Orders.', ({ data }) => data);
-const open = () => renewList(list, read);
+const open = (when?: When) => renewList(list, read, when);
 const change = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
+const keepBack = async () => {
+  takesWrites = false;
+  await change();
+};
+const onDemand = () => {
+  setMode('chkSyncModeValue', 'ON-DEMAND');
+  setMode('stopSync', true);
+  onTestFinished(() => {
+    setMode('chkSyncModeValue', '');
+    setMode('stopSync', false);
+  });
+};
 const isLater = (minutes: number) => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
   onTestFinished(() => void vi.useRealTimers());
@@ -53,30 +67,43 @@ test.each<[string, () => unknown, number]>([
     },
     2,
   ],
-  [
-    'while a change waits to be sent',
-    async () => {
-      takesWrites = false;
-      await change();
-    },
-    0,
-  ],
-  [
-    'before the user asks for a refresh',
-    () => {
-      setMode('chkSyncModeValue', 'ON-DEMAND');
-      setMode('stopSync', true);
-      onTestFinished(() => {
-        setMode('chkSyncModeValue', '');
-        setMode('stopSync', false);
-      });
-    },
-    0,
-  ],
+  ['while a change waits to be sent', keepBack, 0],
+  ['before the user asks for a refresh', onDemand, 0],
 ])('A list that is opened %s', async (_, before, times) => {
   await before();
   await open();
   expect(reads).toBe(times);
+});
+
+test.each<[string, When, readonly [recent: number, waiting: number, onDemand: number]]>([
+  ['the device lacks', { isStored: false }, [1, 1, 1]],
+  ['hardly ever changes here', { always: true }, [0, 1, 1]],
+  ['the user has asked for', { isAskedFor: true }, [1, 0, 1]],
+])('A list that %s is read sooner', async (_, when, [recent, waiting, onDemandReads]) => {
+  await open();
+  reads = 0;
+  await open(when);
+  expect(reads).toBe(recent);
+
+  isLater(6);
+  reads = 0;
+  onDemand();
+  await open(when);
+  expect(reads).toBe(onDemandReads);
+
+  isLater(6);
+  reads = 0;
+  await keepBack();
+  if (waiting) await open(when);
+  else await expect(open(when)).rejects.toMatchObject({ reason: 'pending' });
+  expect(reads).toBe(waiting);
+});
+
+test('What was never stored is known to be missing', async () => {
+  await delKV(list);
+  await open();
+  await open();
+  expect(reads).toBe(2);
 });
 
 test('Two screens that want the same list read it once', async () => {

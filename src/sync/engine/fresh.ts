@@ -1,6 +1,7 @@
 /**
- * Keeps what is on screen as new as the server has it. Nothing is asked while unsent changes wait,
- * which its answer would lack, nor in ON-DEMAND mode before the user asks for a refresh.
+ * Keeps what is on screen as new as the server has it: the one place that decides when a list or a
+ * record is read. As a rule nothing is asked while unsent changes wait, which the answer would lack,
+ * nor in ON-DEMAND mode before the user asks for a refresh. What the device lacks always is.
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
@@ -8,6 +9,7 @@ import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { hasKV } from '../../core/store/store.ts';
 import { isFull, wasEnded } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
@@ -29,44 +31,58 @@ onQueue(({ type }) => {
   if (type === 'refused' || type === 'deleted') beginEra();
 });
 
+export interface When {
+  /**
+   * In ON-DEMAND mode too, and while changes wait: for what users look up and hardly ever change.
+   * What their unsent changes have made of it stays.
+   */
+  readonly always?: boolean;
+  /** The user wants it now: in ON-DEMAND mode too, and however recent it is. */
+  readonly isAskedFor?: boolean;
+  /** Whether the device has it, where the key alone doesn't tell. */
+  readonly isStored?: boolean;
+}
+
 /**
- * Reads a list anew, at most once in a polling interval. It is read to its end although the user may
- * turn to another page; whoever asks meanwhile waits for the same. Without a network nothing happens.
- * One that `isAskedFor` is due at any time.
+ * Reads the list that is stored under the key anew, at most once in a polling interval; one that the
+ * device lacks is read whatever waits. It is read to its end although the user may turn to another
+ * page; whoever asks meanwhile waits for the same. Without a network nothing happens.
+ *
+ *     await renewList(templatesKey(), loadTemplates, { always: true });
  */
-export function renewList(
-  name: string,
+export async function renewList(
+  key: string,
   read: (run: Run) => Promise<unknown>,
-  isAskedFor = false,
+  when: When = {},
 ): Promise<void> {
-  const running = reading.get(name);
+  if (!(await isDue(key, when))) return;
+  const running = reading.get(key);
   if (running?.era === era) return running.done;
-  const begin = () => readListIfDue(name, read, isAskedFor);
+  const begin = () => readList(key, read);
   const done = (running ? running.done.then(begin, begin) : begin()).finally(() => {
-    if (reading.get(name)?.done === done) reading.delete(name);
+    if (reading.get(key)?.done === done) reading.delete(key);
   });
-  reading.set(name, { done, era });
+  reading.set(key, { done, era });
   return done;
 }
 
-async function readListIfDue(
-  name: string,
-  read: (run: Run) => Promise<unknown>,
-  isAskedFor: boolean,
-): Promise<void> {
+async function isDue(key: string, { always, isAskedFor, isStored }: When): Promise<boolean> {
+  if (!(isStored ?? (await hasKV(key)))) return true;
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
-  const isRecent = Date.now() - (lastRead.get(name) ?? 0) < interval;
-  if (!isAskedFor && (isRecent || isClosed())) return;
+  const isRecent = Date.now() - (lastRead.get(key) ?? 0) < interval;
+  if (!isAskedFor && (isRecent || (isClosed() && !always))) return false;
   // The queue gets its chance first.
-  if (await hasCalls()) {
-    if (isAskedFor) throw new RequestFailure('pending');
-    return;
-  }
+  if (always || !(await hasCalls())) return true;
+  if (isAskedFor) throw new RequestFailure('pending');
+  return false;
+}
+
+async function readList(key: string, read: (run: Run) => Promise<unknown>): Promise<void> {
   const started = Date.now();
   const startedIn = era;
   try {
     await startRun('list', read);
-    if (startedIn === era) lastRead.set(name, started);
+    if (startedIn === era) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !wasEnded(error)) throw error;
