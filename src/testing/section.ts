@@ -8,6 +8,7 @@
 import { nothing, render } from 'lit-html';
 import { expect, onTestFinished, vi } from 'vitest';
 import { getPMO } from '../core/session/session.ts';
+import { savingTyped } from '../records/editor/save-typed.ts';
 import type { MakeSection, Scene } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 
@@ -37,16 +38,18 @@ export async function showSection<T extends Editable, Known>(
   } as Scene<T, Known>;
   const leave = new AbortController();
   onTestFinished(() => leave.abort());
+  async function save(writes: Write<T> | readonly Write<T>[]): Promise<void> {
+    for (const { parameters, pending } of [writes].flat() as Write<T>[]) {
+      saved.push({ ...parameters, pending });
+    }
+  }
   const section = await make({
     signal: leave.signal,
     draftKey: 'wo_17',
     redraw,
     leave: async () => {},
-    async save(writes) {
-      for (const { parameters, pending } of [writes].flat() as Write<T>[]) {
-        saved.push({ ...parameters, pending });
-      }
-    },
+    save,
+    saveTyped: savingTyped(save, redraw),
   });
   function redraw(): void {
     const places = typeof section === 'function' ? { content: section } : section;

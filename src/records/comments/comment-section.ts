@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
 import {
@@ -10,6 +9,7 @@ import {
   NO_COMMENT,
   takeComment,
   type Comment,
+  type CommentDraft,
   type CommentRules,
 } from './comment-fields.ts';
 
@@ -36,18 +36,16 @@ export function commentSection<T extends Editable, K>({
     isInternalHolder: `statusKeepInternalAddCommentWrap${suffix}`,
   };
 
-  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped }: Editor<T>) => {
     const typed = await draft(`${draftKey}_comment`, NO_COMMENT, signal);
     const startsOpen = typed.isUnsaved;
 
     async function add(record: T, rules: CommentRules): Promise<void> {
-      const taken = typed.value;
-      const comment = await takeComment(taken, rules);
-      if (!comment) return;
-      await save(write(comment, record), [typed.removal]);
-      await typed.discard(taken);
-      redraw();
-      say('Comment saved');
+      const take = async (taken: CommentDraft) => {
+        const comment = await takeComment(taken, rules);
+        return comment && write(comment, record);
+      };
+      await saveTyped(typed, take, 'Comment saved');
     }
 
     return (scene: Scene<T, K>) => {

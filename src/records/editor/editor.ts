@@ -17,6 +17,7 @@ import { onRefused, onUnsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import { notice } from './notice.ts';
+import { savingTyped } from './save-typed.ts';
 import type { Editor, MakeSection, Places } from './section.ts';
 import './editor.css';
 
@@ -66,10 +67,13 @@ export async function editRecord<T extends Editable, Known>(
   let isGone = false;
 
   function make(record: T): Promise<readonly Places<T, Known>[]> {
+    const saveShown: Editor<T>['save'] = (writes, alongside) =>
+      save(kind, shown!.record, writes, alongside);
     const editor: Editor<T> = {
       signal,
       draftKey: `${name}_${lastingId(record)}`,
-      save: (writes, alongside) => save(kind, shown!.record, writes, alongside),
+      save: saveShown,
+      saveTyped: savingTyped(saveShown, redraw),
       redraw,
       leave: async () => !signal.aborted && goBackBy(1),
     };

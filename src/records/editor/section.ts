@@ -7,6 +7,7 @@ import type { QueuedWrite } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
+import type { SaveTyped } from './save-typed.ts';
 
 /** The record, what else its sections need to know, and the moment. */
 export type Scene<T, Known> = Known & {
@@ -44,6 +45,8 @@ export interface Editor<T extends Editable> {
   readonly draftKey: string;
   /** Saves a change of the record on screen; fails when the device can't keep it. */
   readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Steps) => Promise<void>;
+  /** Saves what was typed: `saveTyped(typed, ({ text }) => addComment(text), 'Comment saved')`. */
+  readonly saveTyped: SaveTyped<T>;
   /** For a section whose own state has changed. */
   readonly redraw: () => void;
   /** Goes back to where the record was opened from; who has left already stays where they are. */

@@ -1,0 +1,42 @@
+/** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
+import type { Steps } from '../../core/store/store.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import type { Editable, Write } from '../save.ts';
+
+type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
+
+/** Writes, and what is to be kept with them. */
+interface Kept<T extends Editable> {
+  readonly writes: Writes<T>;
+  readonly alongside: Steps;
+}
+
+/**
+ * `take` makes writes of what is typed at that moment; undefined when the user has to mend something
+ * first, and was told what. What they type meanwhile stays. True once it is saved, and `done` was said.
+ */
+export type SaveTyped<T extends Editable> = <D extends object>(
+  typed: Draft<D>,
+  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | undefined>,
+  done: string,
+) => Promise<boolean>;
+
+type Awaitable<V> = V | Promise<V>;
+
+export function savingTyped<T extends Editable>(
+  save: (writes: Writes<T>, alongside: Steps) => Promise<void>,
+  redraw: () => void,
+): SaveTyped<T> {
+  return async (typed, take, done) => {
+    const taken = typed.value;
+    const made = await take(taken);
+    if (!made) return false;
+    const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
+    await save(writes, [...alongside, typed.removal]);
+    await typed.discard(taken);
+    redraw();
+    say(done);
+    return true;
+  };
+}
