@@ -248,6 +248,21 @@ test('lists an uploaded photo and a signature, and gives the photo back', async 
   expect(new Uint8Array(await served.arrayBuffer())).toEqual(bytes);
 });
 
+test('keeps a note with the company that it names by its party, and tells it with the tenant', async () => {
+  const [building] = organization.buildings.values();
+  const { id, partyId } = building!.tenants[1]!;
+  const write = 'subTT=TenantCenter&fsbmt=doAddTenantNote&histnote=Renewal';
+  expect((await call(`${write}&pid=${id}`)).success).toBe(false);
+  await call(`${write}&pid=${partyId}`);
+  const { contactManager } = (await call(
+    `subTT=GetTenantCenter&id_site=${building!.id}&tnt=${id}`,
+  )) as Reply & { contactManager: { buildings: { tenants: { notes: object[] }[] }[] } };
+  expect(contactManager.buildings[0]!.tenants[0]!.notes[0]).toMatchObject({
+    createdBy: 'Marcus Hale',
+    details: 'Renewal',
+  });
+});
+
 test('gives the files of a request away, counts them and can fail to', async () => {
   const order = [...organization.workOrders.values()].find(({ documents }) => documents[0]?.small)!;
   const [record] = (await call(`subTT=WOList&sr=${order.id}`)).data;

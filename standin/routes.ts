@@ -22,6 +22,7 @@ import { listPMTasks, listPMTasksOfEquipment } from './calls/pm-tasks.ts';
 import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
 import { listTenantCenter } from './calls/tenant-center.ts';
+import { changeTenant } from './calls/tenant-changes.ts';
 import { listTenantSites } from './calls/tenant-sites.ts';
 import { changeTimeCard, listTimeCards } from './calls/time-cards.ts';
 import { listUpdates } from './calls/updates.ts';
@@ -53,6 +54,7 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetPMOEmployeeChargesUpdates: listBuildingChanges,
     GetPMOEmployeeCharges: listCharges,
     GetTenantCenter: listTenantCenter,
+    TenantCenter: changeTenant,
     GetKelmiraData: listTenantSites,
     GetFormTemplatesShared: listFormTemplates,
     GetImpairment: listImpairments,

@@ -2,12 +2,12 @@
  * Tenants by building: a row of counts for each, or whatever the call does not leave out of their
  * work orders, people, papers and notes.
  */
-import type { Attachment, Contact, Tenant, WorkOrder } from '../data/records.ts';
+import type { Attachment, Building, Contact, Tenant, WorkOrder } from '../data/records.ts';
 import { tenancyOf, type Certificate, type Lease, type Tenancy } from '../data/tenancies.ts';
 import { buildingsOf } from './buildings.ts';
 import { documentRecord } from './documents.ts';
 import type { Asked } from './route.ts';
-import { sentTime } from './wire.ts';
+import { sentFlag, sentTime } from './wire.ts';
 import { isOpen } from './task-changes.ts';
 
 const DAY = 24 * 60 * 60_000;
@@ -31,7 +31,7 @@ export function listTenantCenter({ data, user, parameters }: Asked): object {
           id: building.id,
           tenants: tenants.map((tenant): object => {
             const orders = here.filter((order) => order.tenant === tenant);
-            const known = { tenancy: tenancyOf(tenant, Date.now()), orders };
+            const known = { building, tenancy: tenancyOf(tenant, Date.now()), orders };
             return parts.reduce(
               (told, part) => ({ ...told, ...part(tenant, known) }),
               summaryOf(tenant, known),
@@ -44,6 +44,7 @@ export function listTenantCenter({ data, user, parameters }: Asked): object {
 }
 
 interface Known {
+  readonly building: Building;
   readonly tenancy: Tenancy;
   readonly orders: readonly WorkOrder[];
 }
@@ -53,14 +54,18 @@ const endOf = ({ coverages }: Certificate) => Math.min(...coverages.map(({ expir
 const isPaper = ({ kind }: Attachment) => kind === 'file';
 const runsOut = (at: number) => at < Date.now() + SOON;
 
-function summaryOf({ id, name, suites, contacts }: Tenant, { tenancy, orders }: Known): object {
-  const { satisfaction, certificates, leases } = tenancy;
+function summaryOf(
+  { id, partyId, name, suites, contacts }: Tenant,
+  { tenancy, orders, building }: Known,
+): object {
+  const { satisfaction, certificates, leases, isSelfInsured } = tenancy;
+  const { street, ...town } = building.address;
   const criticalWorkOrders = orders.filter(isCritical).length;
   const criticalCois = certificates.filter((one) => runsOut(endOf(one))).length;
   const criticalLeases = leases.filter(({ end }) => runsOut(end)).length;
   return {
     id,
-    partyId: id,
+    partyId,
     name,
     satRating: satisfaction ?? '',
     workOrders: orders.length,
@@ -70,7 +75,10 @@ function summaryOf({ id, name, suites, contacts }: Tenant, { tenancy, orders }: 
     alerts: criticalWorkOrders + criticalCois + criticalLeases,
     suite: suites.map((suite) => suite.name).join(', '),
     phone: contacts[0]?.phone ?? '',
-    selfInsured: false,
+    street1: street,
+    street2: '',
+    ...town,
+    selfInsured: sentFlag(id, isSelfInsured),
   };
 }
 
@@ -94,8 +102,8 @@ const PARTS: Record<string, (tenant: Tenant, known: Known) => object> = {
     documents: documents.filter((one) => !isPaper(one)).map(documentRecord),
   }),
   showNotes: (_, { tenancy }) => ({
-    notes: tenancy.notes.map(({ details, at }) => ({
-      createdBy: 'Diane Whitaker',
+    notes: tenancy.notes.map(({ details, at, by }) => ({
+      createdBy: by,
       dateCreated: sentTime(at),
       details,
     })),
@@ -111,7 +119,7 @@ function contactRecord({ id, name, phone, suite }: Contact): object {
     nameLast,
     title: id % 2 === 0 ? 'Office Manager' : '',
     phoneOffice: phone,
-    phoneMobile: '',
+    phoneMobile: id % 2 === 0 ? `+1 ${phone}` : '',
     altPhone: '',
     email: `${nameFirst}.${nameLast}@example.com`.toLowerCase(),
     floor: suite.floor,

@@ -18,6 +18,8 @@ const COMMON_AREAS = ['Main Lobby', 'Loading Dock', 'Parking Garage', 'Roof'];
 /** Ids of everything in a building start with the building's own. */
 export const ROOM_FOR_IDS = 10_000;
 
+const FIRST_PARTY = 900_000_000;
+
 export function makeBuilding(
   id: number,
   tenantCount: number,
@@ -70,7 +72,15 @@ export function makeBuilding(
         ...makePerson(nextId(), random),
         suite,
       }));
-      return { id: tenantId, name, suites: [suite], contacts, documents: [] };
+      return {
+        id: tenantId,
+        partyId: FIRST_PARTY + tenantId,
+        name,
+        suites: [suite],
+        contacts,
+        documents: [],
+        notes: [],
+      };
     });
 
   const street = `${random.between(10, 980) * 10} ${random.pick(STREETS)}`;

@@ -69,10 +69,20 @@ export interface Contact extends Party {
 
 export interface Tenant {
   readonly id: number;
+  /** What is written about the company goes by this one. */
+  readonly partyId: number;
   readonly name: string;
   readonly suites: readonly Suite[];
   readonly contacts: readonly Contact[];
   readonly documents: Attachment[];
+  /** Those that phones have sent, the newest first. */
+  readonly notes: TenantNote[];
+}
+
+export interface TenantNote {
+  readonly details: string;
+  readonly at: number;
+  readonly by: string;
 }
 
 export interface Building {

@@ -1,6 +1,6 @@
 /** What the organization knows of a tenant beside the suites and people: the same tenant, the same papers. */
 import { createRandom } from './random.ts';
-import type { Tenant } from './records.ts';
+import type { Tenant, TenantNote } from './records.ts';
 
 const DAY = 24 * 60 * 60_000;
 
@@ -25,9 +25,10 @@ export interface Lease {
 export interface Tenancy {
   /** From -1 to 1; undefined for a tenant who was never asked. */
   readonly satisfaction: number | undefined;
+  readonly isSelfInsured: boolean;
   readonly certificates: readonly Certificate[];
   readonly leases: readonly Lease[];
-  readonly notes: readonly { readonly details: string; readonly at: number }[];
+  readonly notes: readonly TenantNote[];
 }
 
 const NOTES = [
@@ -37,11 +38,12 @@ const NOTES = [
   'Complained about the elevators again, promised an answer this week.',
 ];
 
-export function tenancyOf({ id, suites }: Tenant, now: number): Tenancy {
+export function tenancyOf({ id, suites, notes }: Tenant, now: number): Tenancy {
   const random = createRandom(id);
   const inDays = (days: number) => now + days * DAY;
   return {
     satisfaction: random.chance(0.8) ? random.between(-10, 10) / 10 : undefined,
+    isSelfInsured: id % 13 === 0,
     certificates: [
       {
         title: 'Certificate of Insurance',
@@ -60,8 +62,17 @@ export function tenancyOf({ id, suites }: Tenant, now: number): Tenancy {
         annualRent: random.between(24, 240) * 1000,
       };
     }),
-    notes: random.chance(0.5)
-      ? [{ details: random.pick(NOTES), at: inDays(-random.between(3, 90)) }]
-      : [],
+    notes: [
+      ...notes,
+      ...(random.chance(0.5)
+        ? [
+            {
+              details: random.pick(NOTES),
+              at: inDays(-random.between(3, 90)),
+              by: 'Diane Whitaker',
+            },
+          ]
+        : []),
+    ],
   };
 }
