@@ -1,0 +1,41 @@
+/**
+ * What the dashboard says of a tenant's certificates and leases at a glance, and what a tap on it
+ * shows: the one that is critical, the critical ones, or all.
+ */
+import type { Certificate, Lease, Tenant } from '../tenant.ts';
+
+export interface PaperBadge<Paper> {
+  readonly status: string;
+  /** The only critical one. */
+  readonly paper?: Paper;
+  /** Whether there are several critical ones to be listed. */
+  readonly isCritical: boolean;
+}
+
+export function certificateBadge(
+  certificates: readonly Certificate[],
+  { selfInsured }: Pick<Tenant, 'selfInsured'>,
+): PaperBadge<Certificate> {
+  if (selfInsured) return { status: 'self-insured', isCritical: false };
+  return badge(certificates, 'gray', (statuses) => {
+    return ['red', 'orange'].find((status) => statuses.includes(status)) ?? 'yellow';
+  });
+}
+
+export function leaseBadge(leases: readonly Lease[]): PaperBadge<Lease> {
+  return badge(leases, 'missing', (statuses) => {
+    return statuses.find((status) => status !== 'yellow') ?? 'yellow';
+  });
+}
+
+function badge<Paper extends { readonly alert: boolean; readonly status: string }>(
+  papers: readonly Paper[],
+  none: string,
+  worstOf: (statuses: readonly string[]) => string,
+): PaperBadge<Paper> {
+  const critical = papers.filter(({ alert }) => alert);
+  const [paper] = critical;
+  if (!paper) return { status: papers.length > 0 ? 'green' : none, isCritical: false };
+  if (critical.length === 1) return { status: paper.status, paper, isCritical: true };
+  return { status: worstOf(critical.map(({ status }) => status)), isCritical: true };
+}

@@ -1,0 +1,51 @@
+/** How long a lease or a certificate still holds, and what is money in it, in few characters. */
+import { calendarDay } from '../../core/text/dates.ts';
+import type { Certificate } from '../tenant.ts';
+
+const A_DAY = 24 * 60 * 60 * 1000;
+const DAY = /^\s*(\d{1,2})\/(\d{1,2})\/(\d{4})\s*$/;
+
+/** In whole days from now until a day such as 08/31/2016; undefined when it is none. */
+export function daysUntil(day: string, now: number): number | undefined {
+  const [, month, date, year] = (DAY.exec(day) ?? []).map(Number);
+  const at = calendarDay(year, month, date);
+  // A day may have 23 or 25 hours.
+  return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / A_DAY);
+}
+
+export interface Expiry {
+  /** Such as +3 MONTHS. */
+  readonly label: string;
+  readonly isPast: boolean;
+}
+
+/** Undefined where no day is known. */
+export function getExpireDate(dateEnd: string, now: number): Expiry | undefined {
+  const days = daysUntil(dateEnd, now);
+  if (days === undefined) return undefined;
+  const isPast = days < 0;
+  if (days === 0) return { label: 'TODAY', isPast };
+  return { label: (isPast ? '-' : '+') + interval(Math.abs(days)), isPast };
+}
+
+function interval(days: number): string {
+  if (days < 31) return `${days} DAYS`;
+  return days < 365 ? `${Math.trunc(days / 31)} MONTHS` : `${Math.trunc(days / 365)} YEAR`;
+}
+
+/** When the last of its coverages ends; '' when none says so. */
+export function endOf({ coverages }: Certificate): string {
+  const ends = coverages.flatMap(({ expires }) => {
+    const days = daysUntil(expires, 0);
+    return days === undefined ? [] : { expires, days };
+  });
+  return ends.toSorted((one, other) => other.days - one.days)[0]?.expires ?? '';
+}
+
+/** Such as 12.3M; what is no number stays as it is. */
+export function formatMoney(amount: string): string {
+  const value = Number(amount);
+  if (value >= 1e6) return `${Math.trunc(value / 1e5) / 10}M`;
+  if (value >= 1000) return `${Math.trunc(value / 100) / 10}K`;
+  return amount;
+}

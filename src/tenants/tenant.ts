@@ -1,0 +1,110 @@
+/** A tenant of a building: the row in its roster, and all that is kept beside it. */
+import {
+  decimal,
+  flag,
+  id,
+  list,
+  named,
+  record,
+  text,
+  texts,
+  whole,
+  type Fields,
+} from '../core/text/decode.ts';
+import { decodeAttachment } from '../photos/attachment.ts';
+
+export type Tenant = ReturnType<typeof decodeTenant>;
+export type TenantOrder = ReturnType<typeof decodeOrder>;
+export type Contact = ReturnType<typeof decodeContact>;
+export type Note = ReturnType<typeof decodeNote>;
+export type Lease = ReturnType<typeof decodeLease>;
+export type Certificate = ReturnType<typeof decodeCertificate>;
+export type TenantDocument = ReturnType<typeof decodeDocument>;
+
+export function decodeTenant(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    /** The company itself: notes and photos go by this one. */
+    partyId: id(fields['partyId']),
+    /** From -1 to 1, '' for a tenant who was never asked. */
+    satRating: text(fields['satRating']),
+    workOrders: whole(fields['workOrders']),
+    criticalWorkOrders: whole(fields['criticalWorkOrders']),
+    criticalCois: whole(fields['criticalCois']),
+    criticalLeases: whole(fields['criticalLeases']),
+    ...texts(fields, 'suite', 'phone', 'street1', 'street2', 'city', 'state', 'zip'),
+    selfInsured: flag(fields['selfInsured']),
+  } as const;
+}
+
+export function decodeOrder(value: unknown) {
+  const fields = record(value);
+  return {
+    serviceRequestId: id(fields['serviceRequestId']),
+    ...texts(fields, 'categoryIssue', 'assignedTo', 'dateCreated'),
+    /** Whether it is critical. */
+    alert: flag(fields['alert']),
+  } as const;
+}
+
+export function decodeContact(value: unknown) {
+  const fields = record(value);
+  return {
+    id: id(fields['id']),
+    ...texts(fields, 'nameFirst', 'nameLast', 'title', 'phoneOffice', 'phoneMobile', 'altPhone'),
+    /** Within the building; `iol` is a place in the suite. */
+    ...texts(fields, 'email', 'floor', 'suite', 'iol', 'photoUrl'),
+    photoUrlFcode: id(fields['photoUrlFcode']),
+  } as const;
+}
+
+export function decodeNote(value: unknown) {
+  const fields = record(value);
+  return {
+    ...texts(fields, 'createdBy', 'dateCreated', 'details'),
+    /** Written here; the server's own takes its place. */
+    isPending: flag(fields['isPending']),
+  } as const;
+}
+
+/** Of a lease or a certificate: what the server says of its state. */
+const paper = (fields: Fields) => ({
+  ...texts(fields, 'title', 'status'),
+  /** Whether it is critical. */
+  alert: flag(fields['alert']),
+});
+
+export function decodeLease(value: unknown) {
+  const fields = record(value);
+  return {
+    ...paper(fields),
+    /** As people write them, such as 08/31/2016. */
+    ...texts(fields, 'dateStart', 'dateEnd', 'annualRent'),
+    documents: list(fields['documents'], decodeAttachment),
+  } as const;
+}
+
+/** Of insurance. */
+export function decodeCertificate(value: unknown) {
+  const fields = record(value);
+  return {
+    ...paper(fields),
+    coverages: list(fields['coverages'], (coverage) =>
+      texts(record(coverage), 'name', 'expires', 'amount'),
+    ),
+  } as const;
+}
+
+export function decodeDocument(value: unknown) {
+  return { ...decodeAttachment(value), createdBy: text(record(value)['createdBy']) } as const;
+}
+
+export type Satisfaction = 'unrated' | 'low' | 'middle' | 'high';
+
+export function satisfactionOf({ satRating }: Pick<Tenant, 'satRating'>): Satisfaction {
+  const rating = decimal(satRating, Number.NaN);
+  if (!(Math.abs(rating) <= 1)) return 'unrated';
+  if (rating <= -0.5) return 'low';
+  return rating < 0.5 ? 'middle' : 'high';
+}
