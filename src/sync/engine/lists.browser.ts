@@ -3,7 +3,7 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { id, record, type Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
-import { loadList, type ListSource, type Row } from './lists.ts';
+import { loadList, readList, type ListSource, type Row } from './lists.ts';
 import { startRun } from './run.ts';
 
 let reply: object;
@@ -32,6 +32,13 @@ test('of records that come whole in their list, without codes, only the changed 
   reply = { data: tasks, timestamp: 2 };
   await load();
   expect(written).toEqual(['task_2']);
+});
+
+test('rows may stand under a name of their own', async () => {
+  reply = { impairmentData: [{ id: 1 }], timestamp: 1 };
+  const source = { ...SOURCE, rowsIn: 'impairmentData' };
+  const { rows } = await startRun('background', (run) => readList(run, source));
+  expect(rows).toMatchObject([{ id: '1' }]);
 });
 
 test('an empty list counts only when the server means it', async () => {

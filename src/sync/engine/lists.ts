@@ -44,6 +44,8 @@ export interface ListSource<R extends Row> extends RecordSource<R> {
   /** Names it to the user when it can't be had. */
   readonly subject: string;
   readonly decodeRow: (row: unknown) => R;
+  /** The member of the reply that holds the rows; `data` where nothing is said. */
+  readonly rowsIn?: string;
   /** Whether the server means it when it sends no rows; as a rule it then gives a code. */
   readonly mayBeEmpty?: (fresh: Fresh<R>) => boolean;
   /** The change code under which the list is stored. */
@@ -62,16 +64,17 @@ export async function loadList<R extends Row>(run: Run, source: ListSource<R>): 
 }
 
 export async function readList<R extends Row>(run: Run, source: ListSource<R>): Promise<Fresh<R>> {
-  const { decodeRow, mayBeEmpty = ({ code }) => code !== '' } = source;
+  const { decodeRow, rowsIn = 'data', mayBeEmpty = ({ code }) => code !== '' } = source;
   const reply = await run.read(source.request(), source.subject, (fields) => {
-    const fresh = decodeList(fields, decodeRow);
+    const fresh = decodeList(fields, fields[rowsIn], decodeRow);
     return fresh && (fresh.rows.length > 0 || mayBeEmpty(fresh)) ? fresh : undefined;
   });
   return { ...reply.value, reply: reply.text };
 }
 
 function decodeList<R extends Row>(
-  { data, hashcode, timestamp, extras }: Fields,
+  { hashcode, timestamp, extras }: Fields,
+  data: unknown,
   decodeRow: (row: unknown) => R,
 ): Fresh<R> | undefined {
   if (!Array.isArray(data)) return undefined;
