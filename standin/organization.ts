@@ -8,6 +8,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 
 import { findFile } from './calls/documents.ts';
 import { loginReply } from './calls/login.ts';
+import { ownInspections } from './calls/inspections.ts';
 import { messagesOf } from './calls/messages.ts';
 import { ownPMTasks } from './calls/pm-tasks.ts';
 import { refuse } from './calls/route.ts';
@@ -16,6 +17,7 @@ import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Impairment } from './data/impairments.ts';
+import type { Inspection } from './data/inspections.ts';
 import type {
   Building,
   DoorLabel,
@@ -71,6 +73,9 @@ export interface Organization {
   readonly pmTasks: ReadonlyMap<number, PMTask>;
   /** What a user finds under My Tasks of preventive maintenance, the next due first. */
   pmTasksOf(login: string): readonly PMTask[];
+  readonly inspections: ReadonlyMap<number, Inspection>;
+  /** What a user finds under My Inspections, the next due first. */
+  inspectionsOf(login: string): readonly Inspection[];
   readonly impairments: ReadonlyMap<number, Impairment>;
   messagesOf(login: string): readonly Message[];
 
@@ -86,6 +91,8 @@ export interface Organization {
   assignWorkOrder(id: number, login?: string): void;
   removeWorkOrder(id: number): void;
   changePMTask(id: number, change: (task: PMTask) => void): void;
+  changeInspection(id: number, change: (inspection: Inspection) => void): void;
+  removeInspection(id: number): void;
   changeImpairment(id: number, change: (impairment: Impairment) => void): void;
   /** Somebody in the office adds so many photos. */
   addPhotos(id: number, count: number): void;
@@ -205,6 +212,8 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     workOrdersOf: (login) => ownWorkOrders(data, userNamed(login)),
     pmTasks: data.pmTasks,
     pmTasksOf: (login) => ownPMTasks(data, userNamed(login)),
+    inspections: data.inspections,
+    inspectionsOf: (login) => ownInspections(data, userNamed(login)),
     impairments: data.impairments,
     messagesOf: (login) => messagesOf(data, userNamed(login)),
 
@@ -232,6 +241,12 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       change(task);
       task.code = nextCode(data);
     },
+    changeInspection(id, change) {
+      const inspection = existing(data.inspections, id);
+      change(inspection);
+      inspection.code = nextCode(data);
+    },
+    removeInspection: (id) => void data.inspections.delete(id),
     changeImpairment(id, change) {
       const impairment = existing(data.impairments, id);
       change(impairment);

@@ -10,7 +10,9 @@ import { changeEquipment, isAboutEquipment } from './calls/equipment-changes.ts'
 import { EQUIPMENT_READS } from './calls/equipment.ts';
 import { listFormTemplates } from './calls/forms.ts';
 import { changeImpairment, listImpairments, listImpairmentTypes } from './calls/impairments.ts';
+import { changeInspection, createInspection } from './calls/inspection-changes.ts';
 import { listInspectionTemplates } from './calls/inspection-templates.ts';
+import { listInspections, listSectionQuestions } from './calls/inspections.ts';
 import { acceptAgreement } from './calls/login.ts';
 import { createWorkOrder } from './calls/new-work-order.ts';
 import { changeCodes, listEquipmentCodes, listDoorLabels } from './calls/labels.ts';
@@ -60,6 +62,10 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetImpairment: listImpairments,
     getImpairmentTypes: listImpairmentTypes,
     UpdateImpairment: changeImpairment,
+    InspectionsList: listInspections,
+    GetSectionQuestions: listSectionQuestions,
+    NewIns: createInspection,
+    UpdateIns: changeInspection,
     GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
     GetFeedMessages: listMessages,

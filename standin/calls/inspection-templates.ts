@@ -1,5 +1,7 @@
 /** Templates of inspections: the list with its change codes, and one whole. */
 import type { InspectionTemplate } from '../data/inspection-templates.ts';
+import { makeQuestions } from '../data/inspections.ts';
+import { questionRecord } from './inspection-questions.ts';
 import { listReply } from './lists.ts';
 import type { Asked } from './route.ts';
 import { sentFlag } from './wire.ts';
@@ -12,48 +14,42 @@ export function listInspectionTemplates({ data, parameters }: Asked): object {
   return listReply(data, asked, templateRecord);
 }
 
-function templateRow({ id, code, name, isTenantInspection }: InspectionTemplate): object {
+function templateRow({
+  id,
+  code,
+  name,
+  isDynamic,
+  isTenantInspection,
+}: InspectionTemplate): object {
   return {
     templateId: id,
     templateName: name,
     fcode: code,
-    isDynamicInspection: false,
+    isDynamicInspection: isDynamic,
     isTenantInspection: sentFlag(id, isTenantInspection),
   };
 }
 
 function templateRecord(template: InspectionTemplate): object {
-  const questions = Object.entries(template.sections).flatMap(([section, texts], index) =>
-    texts.map((text) => ({ section, sectionId: index + 1, text })),
-  );
+  const { header, sections } = makeQuestions(template, template.id);
   return {
     ...templateRow(template),
-    largeInspection: false,
-    includeBuildingName: true,
-    includeBuildingAddress: true,
-    includeHeaderTenantName: template.isTenantInspection,
-    isScoredInpsection: false,
-    isAllowCompletionWithOpenWO: true,
-    headerQuestions: [
-      questionRecord(template.id * 100, { text: 'Weather', inputType: 'singleLineResponse' }),
-    ],
-    bodyQuestions: questions.map((question, index) =>
-      questionRecord(template.id * 100 + index + 1, {
-        ...question,
-        inputType: 'singleAnswerRadio',
-        isRequired: true,
-        options: ANSWERS.map((answer, place) => ({ id: place + 1, ...answer })),
-      }),
+    ...templateFlags(template),
+    headerQuestions: header.map((question) => questionRecord(question)),
+    bodyQuestions: sections.flatMap((section) =>
+      section.questions.map((question) => questionRecord(question, section)),
     ),
   };
 }
 
-const ANSWERS = [
-  { title: 'Pass' },
-  { title: 'Fail', hasPrompt: true, promptText: 'What is wrong?', promptWoCreate: true },
-  { title: 'N/A', allowNA: true },
-];
-
-function questionRecord(id: number, question: object): object {
-  return { inputId: `q_${id}`, answerId: '', value: '', isRequired: false, ...question };
+export function templateFlags({
+  isTenantInspection,
+}: Pick<InspectionTemplate, 'isTenantInspection'>) {
+  return {
+    includeBuildingName: true,
+    includeBuildingAddress: true,
+    includeHeaderTenantName: isTenantInspection,
+    isScoredInpsection: false,
+    isAllowCompletionWithOpenWO: true,
+  };
 }

@@ -1,15 +1,19 @@
 /** What a user has been given to do, of every kind, in short. */
 import type { Task } from '../data/records.ts';
+import { ownInspections } from './inspections.ts';
 import { listReply } from './lists.ts';
 import { ownPMTasks } from './pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { sentTime } from './wire.ts';
 import { ownWorkOrders } from './work-orders.ts';
 
+const WEEK = 7 * 24 * 60 * 60 * 1000;
+
 export function listMyTasks({ data, user }: Asked): object {
   const items = [
     ...ownWorkOrders(data, user).map((order) => item(order, 'Work Order', order.createdAt)),
     ...ownPMTasks(data, user).map((task) => item(task, 'PM', task.startAt)),
+    ...ownInspections(data, user).map((one) => item(one, 'Inspection', one.dueAt - WEEK)),
   ];
   return listReply(data, items, ({ id, building, type, since, details }) => ({
     serviceRequestId: id,

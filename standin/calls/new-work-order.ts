@@ -1,6 +1,7 @@
 /** Creating a work order: once for each placeholder, however often a phone sends it. */
 import { findTenant } from '../data/rules.ts';
 import { takeAnswers } from './answers.ts';
+import { linkToAnswer } from './inspection-changes.ts';
 import { addCoding, saveCosts } from './job-costs.ts';
 import { nextCode } from '../data/data.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
@@ -60,6 +61,7 @@ export function createWorkOrder(asked: Asked): object {
   }
   data.workOrders.set(order.id, order);
   if (placeholder) data.placeholders.set(placeholder, order);
+  linkToAnswer(order, asked);
   return changeReply(order);
 }
 

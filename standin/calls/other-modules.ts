@@ -5,6 +5,5 @@ import type { Route } from './route.ts';
 const emptyList: Route = ({ data }) => listReply(data, [], () => ({}));
 
 export const EMPTY_LISTS: Record<string, Route> = {
-  InspectionsList: emptyList,
   IncidentList: emptyList,
 };

@@ -1,5 +1,6 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
 import { impairmentsOf } from './impairments.ts';
+import { ownInspections } from './inspections.ts';
 import { ownPMTasks } from './pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
@@ -12,7 +13,7 @@ export function listUpdates(asked: Asked): object {
       UnassignedWorkOrders: changes(asked, 'unwo', unassignedWorkOrders(asked.data, asked.user)),
       PMTask: changes(asked, 'task', ownPMTasks(asked.data, asked.user)),
       Incidents: none,
-      Inspections: none,
+      Inspections: changes(asked, 'insp', ownInspections(asked.data, asked.user)),
       TimeCards: timeCardChanges(asked),
       Impairment: changes(asked, 'impair', impairmentsOf(asked.data, asked.user)),
     },
@@ -28,7 +29,7 @@ function timeCardChanges({ user, parameters }: Asked) {
 /** Tasks that are new to the list or changed since, and those that left it. */
 function changes(
   { data, parameters }: Asked,
-  list: 'wo' | 'unwo' | 'task' | 'impair',
+  list: 'wo' | 'unwo' | 'task' | 'insp' | 'impair',
   now: readonly { readonly id: number; readonly code: number }[],
 ) {
   const since = Number(parameters.get(`${list}_ts`));

@@ -3,6 +3,7 @@ import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeImpairments, type Impairment } from './impairments.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
+import { makeInspections, type Inspection } from './inspections.ts';
 import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf, documentsOfTenant } from './documents.ts';
 import { isFirstOfKind, makeEquipment } from './equipment.ts';
@@ -31,6 +32,8 @@ export interface Size {
   readonly own: number;
   /** The technician's tasks of preventive maintenance; the other accounts have a few. */
   readonly pmTasks: number;
+  /** The technician's inspections; the organization's other people have a few. */
+  readonly inspections: number;
   readonly unassigned: number;
   /** The technician's impairments. */
   readonly impairments: number;
@@ -45,6 +48,7 @@ export const DEMO: Size = {
   tenants: 96,
   own: 25,
   pmTasks: 14,
+  inspections: 6,
   unassigned: 20,
   impairments: 6,
   equipment: 12,
@@ -55,6 +59,7 @@ export const LARGE: Size = {
   tenants: 9000,
   own: 500,
   pmTasks: 200,
+  inspections: 60,
   unassigned: 2000,
   impairments: 200,
   equipment: 40,
@@ -65,6 +70,7 @@ const FIRST_WORK_ORDER = 48_201;
 const OWN_OF_OTHER_ACCOUNTS = 10;
 const OWN_OF_COLLEAGUES = 3;
 const PM_TASKS_OF_OTHERS = 4;
+const INSPECTIONS_OF_OTHERS = 2;
 
 export interface Upgrade {
   readonly message: string;
@@ -77,6 +83,7 @@ export interface Data {
   readonly buildings: Map<number, Building>;
   readonly workOrders: Map<number, WorkOrder>;
   readonly pmTasks: Map<number, PMTask>;
+  readonly inspections: Map<number, Inspection>;
   readonly impairments: Map<number, Impairment>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
@@ -143,8 +150,21 @@ export function createData(seed: number, size: Size, now: number): Data {
     return { to, count, about };
   });
   const pmTasks = makePMTasks(firstPMTask, given, manager.party, now);
+  const inspectionTemplates = makeInspectionTemplates(now);
+  const firstInspection = firstPMTask + pmTasks.length;
+  const inspectors = assignees.filter(({ vendor }) => vendor === undefined);
+  const inspections = makeInspections(
+    firstInspection,
+    inspectors.map((to) => ({
+      to,
+      count: to === technician.party ? size.inspections : INSPECTIONS_OF_OTHERS,
+      where: buildings,
+    })),
+    { templates: inspectionTemplates, equipment, pmTasks, by: manager.party, now },
+  );
+  const firstImpairment = firstInspection + inspections.length;
   const impairments = makeImpairments(
-    firstPMTask + pmTasks.length,
+    firstImpairment,
     size.impairments,
     buildings,
     technician.party,
@@ -160,16 +180,17 @@ export function createData(seed: number, size: Size, now: number): Data {
     buildings: new Map(buildings.map((building) => [building.id, building])),
     workOrders: new Map(workOrders.map((order) => [order.id, order])),
     pmTasks: new Map(pmTasks.map((task) => [task.id, task])),
+    inspections: new Map(inspections.map((one) => [one.id, one])),
     impairments: new Map(impairments.map((one) => [one.id, one])),
     placeholders: new Map(),
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
-    inspectionTemplates: makeInspectionTemplates(now),
+    inspectionTemplates,
     upgrade: undefined,
     timeCardMonths: size.timeCardMonths,
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
     documents,
     latestCode: now,
-    lastId: firstPMTask + pmTasks.length + impairments.length - 1,
+    lastId: firstImpairment + impairments.length - 1,
   };
 }
 
