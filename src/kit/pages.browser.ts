@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../device/bridge.ts';
+import { holdBack } from './leaving.ts';
 import {
   ask,
   currentPage,
   goBackOne,
-  holdBack,
   jumpTo,
   pagesBelow,
   registerPages,
@@ -20,6 +20,7 @@ declare module './pages.ts' {
     pageEdit: { readonly id: number };
     pageQuestion: { readonly question: string };
     pageSlow: void;
+    pageLate: void;
     pageGone: void;
   }
   interface Answers {
@@ -29,6 +30,7 @@ declare module './pages.ts' {
 
 const visits: { page: PageId; visit: Visit }[] = [];
 const slow = Promise.withResolvers<void>();
+const late = Promise.withResolvers<void>();
 
 function page(id: PageId, load = Promise.resolve()) {
   return async (): Promise<{ markup: string }> => {
@@ -47,6 +49,7 @@ registerPages({
   pageEdit: page('pageEdit'),
   pageQuestion: page('pageQuestion'),
   pageSlow: page('pageSlow', slow.promise),
+  pageLate: page('pageLate', late.promise),
   pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
 });
 
@@ -206,6 +209,60 @@ test.each([
   await vi.waitFor(() => expect(currentPage()).toBe('pageQuestion'));
   await leave(visits.at(-1)!.visit as Visit<'pageQuestion'>);
   expect(await answer).toBe(expected);
+});
+
+test.each<[string, (leave: Visit['leave']) => unknown, PageId[]]>([
+  ['from the top', (leave) => leave(), ['pageMenu', 'pageList']],
+  ['with the record that it has ended', (leave) => leave({ withOpener: true }), ['pageMenu']],
+  [
+    'for another page in its place',
+    (leave) => leave({ to: 'pageLogin' }),
+    ['pageMenu', 'pageList', 'pageLogin'],
+  ],
+  [
+    'from below the page that the user has gone on to',
+    async (leave) => {
+      await transition('pageLogin');
+      await leave({ withOpener: true });
+    },
+    ['pageMenu', 'pageLogin'],
+  ],
+  [
+    'while the user is on the way to another page',
+    async (leave) => {
+      const going = transition('pageLate');
+      await leave({ withOpener: true });
+      late.resolve();
+      await going;
+    },
+    ['pageMenu', 'pageLate'],
+  ],
+  [
+    'no second time, when the user has gone back already',
+    async (leave) => {
+      await goBackOne();
+      await leave({ withOpener: true });
+    },
+    ['pageMenu', 'pageList'],
+  ],
+])('A page that is done leaves the way back %s', async (_case, leave, expected) => {
+  await jumpTo('pageMenu', 'pageList', ['pageEdit', { id: 1 }]);
+  const { visit } = visits.at(-1)!;
+  await leave(visit.leave);
+  expect([...pagesBelow(), currentPage()]).toEqual(expected);
+  expect(onScreen()).toEqual([currentPage()]);
+  await standsAt(expected.length - 1);
+});
+
+test('Who asks a page hears of an answer that comes after the user has gone on', async () => {
+  await jumpTo('pageMenu', 'pageList');
+  const answer = ask('pageQuestion', { question: 'Sure?' });
+  await vi.waitFor(() => expect(currentPage()).toBe('pageQuestion'));
+  const { visit } = visits.at(-1)! as { visit: Visit<'pageQuestion'> };
+  await transition('pageLogin');
+  await visit.answer('yes');
+  expect(await answer).toBe('yes');
+  expect([...pagesBelow(), currentPage()]).toEqual(['pageMenu', 'pageList', 'pageLogin']);
 });
 
 test('A double tap that opened a page presses nothing there', async () => {

@@ -19,6 +19,7 @@ import { exec } from '../device/bridge.ts';
 import { bindEvent } from './controls/binding.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
+import { isHeld, mayLeave } from './leaving.ts';
 import { say } from './news.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
@@ -38,8 +39,20 @@ export interface Place<Id extends PageId = PageId> {
   readonly args: Pages[Id];
   /** Ends when the page is dropped. */
   readonly signal: AbortSignal;
-  /** Goes back to who has asked, with what the user has entered here. */
-  readonly answer: (answer: Answer<Id>) => Promise<boolean>;
+  /** Leaves the page, and tells who has asked what the user has entered here. */
+  readonly answer: (answer: Answer<Id>) => Promise<void>;
+  /**
+   * For a page that is done: it leaves the way back wherever it lies by now, and nobody comes upon it
+   * again. Who has gone elsewhere meanwhile stays there.
+   */
+  readonly leave: (how?: Leaving) => Promise<void>;
+}
+
+interface Leaving {
+  /** With the page that it was opened from, when that is over too: a record's, once it has ended. */
+  readonly withOpener?: boolean;
+  /** What takes its place. */
+  readonly to?: Stop;
 }
 
 /** One stay on a page. */
@@ -83,7 +96,7 @@ interface OnTheWay {
 }
 
 interface Built {
-  readonly place: Omit<Place, 'answer'>;
+  readonly place: Place;
   readonly shown: ((visit: Visit) => void | Promise<void>) | undefined;
   readonly drop: () => void;
   /** Where the user left it, and by which control. */
@@ -94,7 +107,8 @@ interface Built {
 type AnyModule = { readonly markup: string } & Readonly<
   Record<string, ((place: object) => void | Promise<void>) | string | undefined>
 >;
-type Question = () => boolean | Promise<boolean>;
+/** Worked out when the step is made: pages may have left the way since the user has set out. */
+type Change = (way: readonly OnTheWay[]) => readonly OnTheWay[];
 
 const known = new Map<PageId, () => Promise<AnyModule>>();
 const fetched = new Map<PageId, AnyModule>();
@@ -103,10 +117,7 @@ const moves = new Listeners<PageId>();
 /** The page on screen is the last one. */
 let way: readonly OnTheWay[] = [];
 let visit = new AbortController();
-let questions: readonly Question[] = [];
-let questionsElsewhere: readonly Question[] = [];
-let asking = false;
-let latestMove = 0;
+let latestStep = 0;
 
 /** Makes pages known; each is fetched when it is first shown. */
 export function registerPages<Modules extends Partial<Record<PageId, object>>>(pages: {
@@ -143,15 +154,14 @@ export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>):
 /** The same for a page that was chosen elsewhere. */
 export function stepTo(stop: Stop): Promise<boolean> {
   const next = toPlace(stop);
-  const current = way.at(-1);
-  if (!current || !isSame(current, next)) return move([...way, next]);
-  latestMove += 1;
-  return Promise.resolve(true);
+  return step((now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
 }
 
 /** The same in the place of the page on screen, which is dropped. */
 export function turnTo<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
-  return move([...way.slice(0, -1), { id, args }]);
+  const left = way.at(-1);
+  const next = { id, args };
+  return step((now) => [...now.filter((stop) => stop !== left), next]);
 }
 
 /** Shows a page and answers with what the user enters there; undefined when they leave it without. */
@@ -160,8 +170,8 @@ export function ask<Id extends PageId & keyof Answers>(
   ...[args]: Arguments<Id>
 ): Promise<Answers[Id] | undefined> {
   return new Promise((resolve, reject) => {
-    const answered = resolve as (answer: unknown) => void;
-    move([...way, { id, args, answered }]).then((isThere) => {
+    const next = { id, args, answered: resolve as (answer: unknown) => void };
+    step((now) => [...now, next]).then((isThere) => {
       if (!isThere) resolve(undefined);
     }, reject);
   });
@@ -170,19 +180,18 @@ export function ask<Id extends PageId & keyof Answers>(
 /** Goes back to a page and drops what lay above it; false when it doesn't lie on the way. */
 export async function backTo(id: PageId): Promise<boolean> {
   const place = way.findLastIndex((stop) => stop.id === id);
-  return place >= 0 && move(way.slice(0, place + 1), true);
-}
-
-/** Goes back several pages at once, when what was done on them is over. */
-export async function goBackBy(steps: number): Promise<boolean> {
-  return move(way.slice(0, Math.max(1, way.length - steps)), true);
+  const above = way.slice(place + 1);
+  return place >= 0 && step((now) => now.filter((stop) => !above.includes(stop)), true);
 }
 
 /** Sets the whole way at once and shows its last page, anew even when that is on screen. */
 export function jumpTo(...stops: readonly [...Stop[], Stop]): Promise<boolean> {
   const next = stops.map(toPlace);
-  const below = next.slice(0, -1).map((stop) => way.find((one) => isSame(one, stop)) ?? stop);
-  return move([...below, next.at(-1)!]);
+  const below = next.slice(0, -1);
+  return step((now) => [
+    ...below.map((stop) => now.find((one) => isSame(one, stop)) ?? stop),
+    next.at(-1)!,
+  ]);
 }
 
 /** Shows a page from which Back leads to no other: after log-in and after log-out. */
@@ -201,55 +210,14 @@ export async function goBackOne(): Promise<boolean> {
     if (!(await exec('Dialogs', 'dismiss', []))) dialog.close();
     return true;
   }
-  if (asking) return true;
-  if (questions.length > 0 && !(await mayLeave(questions))) return true;
-  return way.length > 1 && move(way.slice(0, -1), true);
-}
-
-/**
- * Lets a page hold Back, the phone's too, until its question is answered: with false the user stays.
- * Of several the latest is asked first.
- */
-export function holdBack(question: Question, signal: AbortSignal): void {
-  if (signal.aborted) return;
-  questions = [question, ...questions];
-  offerSteps();
-  signal.addEventListener('abort', () => {
-    questions = questions.filter((other) => other !== question);
-    offerSteps();
-  });
-}
-
-/** The same for the ways that lead elsewhere, such as the tabs; pages that lie above are held, too. */
-export function holdElsewhere(question: Question, signal: AbortSignal): void {
-  if (signal.aborted) return;
-  questionsElsewhere = [question, ...questionsElsewhere];
-  signal.addEventListener('abort', () => {
-    questionsElsewhere = questionsElsewhere.filter((other) => other !== question);
-  });
+  if (isHeld() && !(await mayLeave('back', visit.signal))) return true;
+  const left = way.at(-1);
+  return way.length > 1 && step((now) => now.filter((stop) => stop !== left), true);
 }
 
 /** To be asked by whoever leads the user elsewhere than back; with false they stay. */
-export async function mayGoElsewhere(): Promise<boolean> {
-  return !asking && mayLeave(questionsElsewhere);
-}
-
-async function mayLeave(all: readonly Question[]): Promise<boolean> {
-  const { signal } = visit;
-  asking = true;
-  try {
-    for (const question of all) {
-      if (!(await question())) return false;
-    }
-    return !signal.aborted;
-  } finally {
-    asking = false;
-  }
-}
-
-/** A page that holds Back is asked even when no page lies below it. */
-function offerSteps(): void {
-  offerBack(Math.max(way.length - 1, Math.min(questions.length, 1)));
+export function mayGoElsewhere(): Promise<boolean> {
+  return mayLeave('elsewhere', visit.signal);
 }
 
 function toPlace(stop: Stop): OnTheWay {
@@ -261,31 +229,48 @@ function isSame(one: OnTheWay, other: OnTheWay): boolean {
   return one.id === other.id && JSON.stringify(one.args) === JSON.stringify(other.args);
 }
 
-/** Changes everything in one step, at once where the page's module is there already. */
-async function move(next: readonly OnTheWay[], backwards = false): Promise<boolean> {
-  latestMove += 1;
-  const thisMove = latestMove;
-  const to = next.at(-1)!;
-  const module = fetched.get(to.id) ?? (await fetchModule(to.id));
-  if (thisMove !== latestMove) return false;
+/** A step of the user's. It gives way to their next one. */
+function step(change: Change, backwards = false): Promise<boolean> {
+  latestStep += 1;
+  const thisStep = latestStep;
+  return move(change, backwards, () => thisStep === latestStep);
+}
 
-  const from = way.at(-1)?.built;
-  // Two pages of a kind have the same ids: only the one on screen is in the document.
-  if (from) takeAway(from);
-  try {
-    to.built ??= build(to, module);
-  } catch (error) {
-    if (from) putBack(from, true);
-    throw error;
+/** Changes everything at once, in the same moment where the page's module is there already. */
+async function move(
+  change: Change,
+  backwards: boolean,
+  isStillMeant: () => boolean = () => true,
+): Promise<boolean> {
+  const next = change(way);
+  const to = next.at(-1)!;
+  const module = fetched.get(to.id);
+  if (!module) {
+    await fetchModule(to.id);
+    return isStillMeant() && move(change, backwards, isStillMeant);
   }
+
+  const from = way.at(-1);
   const dropped = way.filter((stop) => !next.includes(stop));
+  if (to !== from) {
+    // Two pages of a kind have the same ids: only the one on screen is in the document.
+    if (from?.built) takeAway(from.built);
+    try {
+      to.built ??= build(to, module);
+    } catch (error) {
+      if (from?.built) putBack(from.built, true);
+      throw error;
+    }
+  }
   way = next;
-  visit.abort();
-  visit = new AbortController();
-  putBack(to.built, backwards);
-  offerSteps();
-  moves.tell(to.id);
-  void show(to, to.built, backwards);
+  offerBack(way.length - 1);
+  if (to !== from) {
+    visit.abort();
+    visit = new AbortController();
+    putBack(to.built!, backwards);
+    moves.tell(to.id);
+    void show(to.built!, backwards);
+  }
   for (const { built, answered, answer } of dropped) {
     built?.drop();
     answered?.(answer);
@@ -317,9 +302,19 @@ function build(stop: OnTheWay, module: AnyModule): Built {
     bindEvent(button, 'click', goBackOne);
   }
   const over = new AbortController();
-  const place = { page, args: args as Pages[PageId], signal: over.signal };
+  const place: Place = {
+    page,
+    args: args as Pages[PageId],
+    signal: over.signal,
+    leave: (how) => leave(stop, how),
+    async answer(answer: unknown) {
+      stop.answer = answer;
+      // Who has asked hears of it once this page is gone.
+      await leave(stop);
+    },
+  };
   try {
-    void hook(module, `${id}Loaded`)?.({ ...place, answer: answerOf(stop) });
+    void hook(module, `${id}Loaded`)?.(place);
   } catch (error) {
     page.remove();
     throw error;
@@ -337,12 +332,15 @@ function hook(module: AnyModule, name: string) {
   return module[name] as ((place: object) => void | Promise<void>) | undefined;
 }
 
-function answerOf(stop: OnTheWay) {
-  return async (answer: unknown): Promise<boolean> => {
-    stop.answer = answer;
-    // Who has asked hears of it once this page is gone.
-    return way.at(-1) === stop && move(way.slice(0, -1), true);
+async function leave(stop: OnTheWay, { withOpener = false, to }: Leaving = {}): Promise<void> {
+  const instead = to ? [toPlace(to)] : [];
+  const without: Change = (now) => {
+    const opener = withOpener ? now[now.indexOf(stop) - 1] : undefined;
+    const next = now.flatMap((one) => (one === stop ? instead : one === opener ? [] : one));
+    return next.length > 0 ? next : now;
   };
+  // No step, so that one which the user has begun goes on.
+  await move(without, !to);
 }
 
 function takeAway(left: Built): void {
@@ -361,8 +359,8 @@ function putBack({ place: { page }, scrolled, leftBy }: Built, backwards: boolea
 }
 
 /** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
-async function show(stop: OnTheWay, { place, shown }: Built, backwards: boolean): Promise<void> {
-  await shown?.({ ...place, answer: answerOf(stop), backwards, signal: visit.signal });
+async function show({ place, shown }: Built, backwards: boolean): Promise<void> {
+  await shown?.({ ...place, backwards, signal: visit.signal });
 }
 
 onPhoneBack(() => void goBackOne());

@@ -8,16 +8,25 @@
 let place = placeOf(history.state);
 /** The entries up to here exist and can be gone to again. */
 let top = place;
-let offered = 0;
+let below = 0;
+let isHeld = false;
 /** Where our own way through the history leads while it lasts. */
 let heading: number | undefined;
 let pressed = (): void => {};
 
 /** Says how many steps back there are now. */
 export function offerBack(steps: number): void {
-  offered = steps;
+  below = steps;
   settle();
 }
+
+/** Offers a step even where no page lies below: the one on screen has something to ask first. */
+export function holdPhone(isOn: boolean): void {
+  isHeld = isOn;
+  settle();
+}
+
+const offered = () => Math.max(below, isHeld ? 1 : 0);
 
 /** Sets what a press does. Where it can't go back at once, the step is offered again meanwhile. */
 export function onPhoneBack(handler: () => void): void {
@@ -26,13 +35,13 @@ export function onPhoneBack(handler: () => void): void {
 
 function settle(): void {
   if (heading !== undefined) return;
-  while (offered > place && place === top) {
+  while (offered() > place && place === top) {
     place += 1;
     top = place;
     history.pushState({ place }, '');
   }
-  if (offered === place) return;
-  heading = Math.min(offered, top);
+  if (offered() === place) return;
+  heading = Math.min(offered(), top);
   history.go(heading - place);
 }
 
@@ -45,6 +54,6 @@ addEventListener('popstate', ({ state }) => {
   place = placeOf(state);
   const byUser = place !== heading;
   heading = undefined;
-  if (byUser && place < offered) pressed();
+  if (byUser && place < offered()) pressed();
   settle();
 });

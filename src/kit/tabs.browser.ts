@@ -1,13 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import {
-  currentPage,
-  holdElsewhere,
-  jumpTo,
-  pagesBelow,
-  registerPages,
-  resetTo,
-  type PageId,
-} from './pages.ts';
+import { holdElsewhere } from './leaving.ts';
+import { currentPage, jumpTo, pagesBelow, registerPages, resetTo, type PageId } from './pages.ts';
 import { registerTabs } from './tabs.ts';
 
 declare module './pages.ts' {

@@ -10,7 +10,7 @@ import { formatDtOnly } from '../../core/text/dates.ts';
 import { exec } from '../../device/bridge.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
-import { goBackBy, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty } from '../../kit/views/states.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
@@ -40,6 +40,7 @@ declare module '../../kit/pages.ts' {
 export async function pageEquipmentQrCodesShown({
   args: { id, mayAdd },
   answer,
+  leave,
   signal,
 }: Visit<'pageEquipmentQrCodes'>): Promise<void> {
   const [content, actions] = [getDOM('equipment-qr-codes-container'), getDOM('eqCodesActions')];
@@ -54,8 +55,8 @@ export async function pageEquipmentQrCodesShown({
     await deleteCodes(equipment!, chosen);
     chosen = [];
     say(STRINGS.QR_DELETED);
-    if (!isLast) draw();
-    else if (!signal.aborted) await goBackBy(1);
+    if (isLast) await leave();
+    else draw();
   }
 
   async function add(): Promise<void> {

@@ -10,7 +10,7 @@ import type { Named } from '../../core/text/decode.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
-import { goBackBy, type Place } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
 import { buildingChoice, type Chosen } from '../building-choice.ts';
 import { tieCode, wordFor, type Level } from './changes.ts';
 import markup from './add-qr-to-location-page.html?raw';
@@ -32,18 +32,17 @@ const LEVELS: readonly { readonly level: Level | undefined; readonly name: strin
   { level: 'place', name: 'In-Office Location' },
 ];
 
-export function pageAddQRtoLocationLoaded({ args, signal }: Place<'pageAddQRtoLocation'>): void {
+export function pageAddQRtoLocationLoaded(place: Place<'pageAddQRtoLocation'>): void {
   const places = {
     content: getDOM('qrLocationSearchAccordion'),
     actions: getDOM('qrLocationActions'),
   };
-  void attempt(() => offerPlaces(places, args.code, signal));
+  void attempt(() => offerPlaces(places, place));
 }
 
 async function offerPlaces(
   { content, actions }: Readonly<Record<'content' | 'actions', HTMLElement>>,
-  code: string,
-  signal: AbortSignal,
+  { args: { code }, leave, signal }: Place<'pageAddQRtoLocation'>,
 ): Promise<void> {
   const buildings = await buildingChoice('ddBuildingQRLocation');
   let chosen = buildings.first;
@@ -77,7 +76,7 @@ async function offerPlaces(
     if ((await confirm(question, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
     await tieCode(code, chosen.buildingId, location);
     void nalert(current ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
-    if (!signal.aborted) await goBackBy(1);
+    await leave();
   }
 
   function select(id: string, label: string, rows: readonly Named[], node: keyof Location) {

@@ -10,7 +10,7 @@ import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { say } from '../../kit/news.ts';
-import { goBackBy, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { createWorkOrder } from '../../records/new-work-order.ts';
 import { wayTo } from '../../records/ways.ts';
@@ -27,6 +27,7 @@ declare module '../../kit/pages.ts' {
 
 export async function pageLocationRecordShown({
   args: entry,
+  leave,
   signal,
 }: Visit<'pageLocationRecord'>): Promise<void> {
   const content = getDOM('locationRecord');
@@ -40,7 +41,7 @@ export async function pageLocationRecordShown({
     if ((await confirm(STRINGS.WOULD_YOU_DELETE_CODE, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
     await untieCode(entry);
     say(STRINGS.CODE_DELETED_CONFIRMATION);
-    if (!signal.aborted) await goBackBy(1);
+    await leave();
   }
 
   const create = () =>

@@ -16,7 +16,6 @@ import { choice } from '../../kit/controls/choice.ts';
 import { dateField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import { goBackBy, turnTo } from '../../kit/pages.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
 import { lastingId, newPlaceholder } from '../../records/reference.ts';
 import { addEquipment, saveEquipment } from '../changes.ts';
@@ -53,7 +52,7 @@ export async function showForm(
   if (!equipment) {
     // In another window.
     say(STRINGS.EQ_DELETED);
-    await goBackBy(1);
+    await host.leave();
     return;
   }
   const [building, allLayouts] = await Promise.all([
@@ -104,8 +103,7 @@ export async function showForm(
     }
     await typed.discard();
     say(isNew ? STRINGS.RECORD_ADDED : STRINGS.CHANGES_SAVED);
-    if (signal.aborted) return;
-    await (isNew ? turnTo('pageEqRecord', { id: placeholder, code }) : goBackBy(1));
+    await host.leave(isNew ? { to: ['pageEqRecord', { id: placeholder, code }] } : {});
   }
 
   async function keep(taken: Typed): Promise<void> {
@@ -126,7 +124,7 @@ export async function showForm(
 
   async function cancel(): Promise<void> {
     await typed.discard();
-    await goBackBy(1);
+    await host.leave();
   }
 
   const text = (field: 'name' | 'where' | UsualName, id: string, label: string, longest?: number) =>

@@ -1,7 +1,7 @@
 /** One piece of equipment: its record, or the form that makes or changes one. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
-import { goBackBy, type Place, type Visit } from '../../kit/pages.ts';
+import type { Place, Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { showForm } from '../form/form.ts';
@@ -24,12 +24,13 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): void {
+export function pageEqRecordLoaded({ args, leave, signal }: Place<'pageEqRecord'>): void {
   const host = {
     title: getDOM('EqRecordTitle'),
     signs: getDOM('eqSigns'),
     content: getDOM('eqRecordContent'),
     actions: getDOM('eqActions'),
+    leave,
   };
   if ('buildingId' in args || args.isEdited) void attempt(() => showForm(host, args, signal));
   else void editRecord(recordScreen(args), host, args.id, signal);
@@ -38,6 +39,7 @@ export function pageEqRecordLoaded({ args, signal }: Place<'pageEqRecord'>): voi
 export async function pageEqRecordShown({
   args,
   backwards,
+  leave,
   signal,
 }: Visit<'pageEqRecord'>): Promise<void> {
   refreshIndicator('refreshIndicatorEqRecord', 'pms', signal, async () => {
@@ -47,5 +49,5 @@ export async function pageEqRecordShown({
   });
   // Back leads past what was deleted meanwhile.
   if (!backwards || !('id' in args) || args.isEdited) return;
-  if (!(await allEquipment.read(args.id)) && !signal.aborted) await goBackBy(1);
+  if (!(await allEquipment.read(args.id))) await leave();
 }

@@ -7,7 +7,7 @@ import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
-import { goBackBy, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { watch } from '../../records/watch.ts';
@@ -26,6 +26,7 @@ declare module '../../kit/pages.ts' {
 
 export async function pageFireTaskEditShown({
   args,
+  leave,
   signal,
 }: Visit<'pageFireTaskEdit'>): Promise<void> {
   const { taskId, ...equipment } = args;
@@ -49,7 +50,7 @@ export async function pageFireTaskEditShown({
     await sent(signal);
     if (signal.aborted) return;
     // Back leads from the open tasks to the equipment.
-    await goBackBy(2);
+    await leave({ withOpener: true });
     await openTasks(equipment);
   }
 

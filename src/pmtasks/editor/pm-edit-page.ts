@@ -23,7 +23,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pagePMEditLoaded({ args, answer, signal }: Place<'pagePMEdit'>): void {
+export function pagePMEditLoaded({ args, answer, leave, signal }: Place<'pagePMEdit'>): void {
   const { id, isPicked = false } = args;
   show('divLinkTaskPM', isPicked);
   bindEvent('btnLinkTaskPM', 'click', async () => {
@@ -35,6 +35,7 @@ export function pagePMEditLoaded({ args, answer, signal }: Place<'pagePMEdit'>):
     signs: getDOM('pmSigns'),
     content: getDOM('pagePMEditContent'),
     actions: getDOM('pmActions'),
+    leave,
   };
   void editRecord(PM_TASK, host, id, signal);
 }

@@ -43,11 +43,11 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pagePMListLoaded({ args, signal }: Place<'pagePMList'>): void {
-  const { list, equipment } = args;
+export function pagePMListLoaded(place: Place<'pagePMList'>): void {
+  const { list, equipment } = place.args;
   getDOM('PMListTitle').textContent = LISTS[list].title(getPMO());
   show('eqAccordian2', equipment !== undefined);
-  if (equipment) void offerUnscheduled(getDOM('eqAccordian2'), equipment, signal);
+  if (equipment) void offerUnscheduled(getDOM('eqAccordian2'), equipment, place);
 }
 
 export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void> {

@@ -10,7 +10,7 @@ import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import { goBackBy } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 
@@ -18,9 +18,9 @@ const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
 type Field = keyof typeof NOTHING;
 
 export async function offerUnscheduled(
-  place: HTMLElement,
+  content: HTMLElement,
   { id, buildingId }: MachineOfBuilding,
-  signal: AbortSignal,
+  { leave, signal }: Place<'pagePMList'>,
 ): Promise<void> {
   const typed = await draft(`unscheduled_${id}`, NOTHING, signal);
   const startsOpen = typed.isUnsaved;
@@ -47,7 +47,7 @@ export async function offerUnscheduled(
     await makeCall(getPropsReq(parameters, { module_name: 'pms' }), [typed.removal]);
     await typed.discard(taken);
     say('Unscheduled task added');
-    if (!signal.aborted) await goBackBy(1);
+    await leave();
   }
 
   const text = (field: Field, label: string, elementId: string, longest: number) =>
@@ -85,7 +85,7 @@ export async function offerUnscheduled(
           <button id="btnAddTaskEQ2" @click=${tap(add)}>Add Unscheduled Task</button>
         </div>
       </details>`,
-      place,
+      content,
     );
   }
   draw();

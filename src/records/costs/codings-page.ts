@@ -3,7 +3,8 @@ import { html, render } from 'lit-html';
 import { nalert } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import { goBackOne, holdBack, type Visit } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './codings-page.html?raw';
 import { codingFields } from './cost-fields.ts';
 import {

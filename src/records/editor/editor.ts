@@ -9,7 +9,7 @@ import type { QueuedWrite } from '../../core/queue/write.ts';
 import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
-import { goBackBy } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
@@ -31,6 +31,8 @@ export interface RecordHost {
   readonly content: HTMLElement;
   /** Takes what is to be done next, within reach of the thumb. */
   readonly actions: HTMLElement;
+  /** For a record that is over: nobody comes upon it by going back. */
+  readonly leave: Place['leave'];
 }
 
 export interface RecordScreen<T extends Editable, Known> {
@@ -75,7 +77,7 @@ export async function editRecord<T extends Editable, Known>(
       save: saveShown,
       saveTyped: savingTyped(saveShown, redraw),
       redraw,
-      leave: async () => !signal.aborted && goBackBy(1),
+      leave: host.leave,
     };
     return Promise.all(
       screen.sections.map(async (section) => {

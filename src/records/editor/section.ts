@@ -49,8 +49,8 @@ export interface Editor<T extends Editable> {
   readonly saveTyped: SaveTyped<T>;
   /** For a section whose own state has changed. */
   readonly redraw: () => void;
-  /** Goes back to where the record was opened from; who has left already stays where they are. */
-  readonly leave: () => Promise<unknown>;
+  /** Goes back to where the record was opened from; who has gone elsewhere already stays there. */
+  readonly leave: () => Promise<void>;
 }
 
 export type MakeSection<T extends Editable, Known> = (

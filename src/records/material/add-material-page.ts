@@ -10,7 +10,8 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import { goBackOne, holdBack, type Visit } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './add-material-page.html?raw';
 import {
   createMaterial,

@@ -10,7 +10,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import type { Step } from '../../core/store/store.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import { goBackBy, goBackOne } from '../../kit/pages.ts';
+import { goBackOne, type Place } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Action } from '../../kit/views/states.ts';
 import { watch, type Watched } from '../watch.ts';
@@ -65,7 +65,7 @@ const offersBill = (building: Building | undefined) => !building?.isBillableNote
 export async function summarize<T extends Known>(
   ids: Ids,
   { title, draftKey, saved, source, faultsIn, remedies = {}, end }: Ending<T>,
-  signal: AbortSignal,
+  { leave, signal }: Pick<Place, 'leave' | 'signal'>,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
   getDOM(ids.actionLabel).textContent = title;
@@ -144,8 +144,7 @@ export async function summarize<T extends Known>(
     };
     if (!(await end(record, summary, typed.removal))) return;
     await typed.discard(taken);
-    // Who has gone back meanwhile is where they want to be.
-    if (!signal.aborted) await goBackBy(2);
+    await leave({ withOpener: true });
   });
   await watch(source, draw, signal);
 }

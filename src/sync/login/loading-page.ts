@@ -2,7 +2,8 @@
 import { html, render, type TemplateResult } from 'lit-html';
 import { VERSION } from '../../core/constants.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
-import { holdBack, type Visit } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import { type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { loadEverything, type View, type WatchedKind } from './load-everything.ts';

@@ -8,7 +8,8 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { duration } from '../../kit/controls/duration.ts';
 import { draft } from '../../kit/drafts.ts';
-import { goBackOne, holdBack, type Visit } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import { goBackOne, type Visit } from '../../kit/pages.ts';
 import { A_DAY, LONGEST_NOTE, type Entered } from '../day.ts';
 import markup from './add-other-time-page.html?raw';
 

@@ -2,7 +2,8 @@
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import { currentPage, holdBack, holdElsewhere, type Place } from '../../kit/pages.ts';
+import { holdBack, holdElsewhere } from '../../kit/leaving.ts';
+import { currentPage, type Place } from '../../kit/pages.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { onUnsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';

@@ -5,7 +5,15 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
-import { currentPage, goBackOne, jumpTo, registerPages, resetTo } from '../../kit/pages.ts';
+import {
+  currentPage,
+  goBackOne,
+  jumpTo,
+  pagesBelow,
+  registerPages,
+  resetTo,
+  transition,
+} from '../../kit/pages.ts';
 import {
   createWorkOrder,
   keepAlong,
@@ -165,6 +173,22 @@ test('An order that another window has created from the same draft is not create
   await press('btnCreateNewWO');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(await getCalls()).toEqual([]);
+});
+
+test('Who goes elsewhere right after Create finds an empty form for the next order', async () => {
+  for (const details of ['Dark', 'Cold']) {
+    void createWorkOrder();
+    await choose('ddNewWOBuilding', 'Tower 41');
+    await choose('ddNewWOIssueType', 'Lamp out');
+    await choose('ddNewWOSuite', 'Tower 41');
+    expect((await field('txtNewWODetails')).value).toBe('');
+    await type('txtNewWODetails', details);
+    document.getElementById('btnCreateNewWO')!.click();
+    await transition('pageWorkOrders');
+    await vi.waitFor(() => expect(pagesBelow()).toEqual(['pageMenu']));
+    await goBackOne();
+  }
+  expect(await myWorkOrders.read()).toHaveLength(2);
 });
 
 test('A full disk takes nothing from the form, and nothing is sent of it', async () => {

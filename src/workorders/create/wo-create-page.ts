@@ -1,6 +1,7 @@
 /** The form of a new work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import { currentPage, holdBack, type Place } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import { currentPage, type Place } from '../../kit/pages.ts';
 import '../../records/new-work-order.ts';
 import { newWorkOrderForm } from './new-work-order-form.ts';
 import markup from './wo-create-page.html?raw';

@@ -89,7 +89,8 @@ function edit(id = '17'): Promise<void> {
   ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement];
   title.tabIndex = -1;
   document.body.replaceChildren(title, signs, content, actions);
-  return editRecord(WORK_ORDER, { title, signs, content, actions }, id, leave.signal);
+  const host = { title, signs, content, actions, leave: async () => {} };
+  return editRecord(WORK_ORDER, host, id, leave.signal);
 }
 
 const isTold = (words: string) => vi.waitFor(() => expect(said.at(-1)).toContain(words));

@@ -14,12 +14,13 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageWOEditLoaded({ args, signal }: Place<'pageWOEdit'>): void {
+export function pageWOEditLoaded({ args, leave, signal }: Place<'pageWOEdit'>): void {
   const host = {
     title: getDOM('WOEditTitle'),
     signs: getDOM('woSigns'),
     content: getDOM('pageWOEditContent'),
     actions: getDOM('woActions'),
+    leave,
   };
   void editRecord(WORK_ORDER, host, args.id, signal);
 }

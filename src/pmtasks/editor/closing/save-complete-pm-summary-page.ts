@@ -24,9 +24,6 @@ const IDS = {
   actionLabel: 'lblSaveCompletePMSummary',
 };
 
-export function pageSaveCompletePMSummaryLoaded({
-  args,
-  signal,
-}: Place<'pageSaveCompletePMSummary'>): void {
-  void summarize(IDS, endingOf(args), signal);
+export function pageSaveCompletePMSummaryLoaded(place: Place<'pageSaveCompletePMSummary'>): void {
+  void summarize(IDS, endingOf(place.args), place);
 }

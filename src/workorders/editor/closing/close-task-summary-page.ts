@@ -25,6 +25,6 @@ const IDS = {
   actionLabel: 'lblAddSummaryForCloseTaskAction',
 };
 
-export function pageCloseTaskSummaryLoaded({ args, signal }: Place<'pageCloseTaskSummary'>): void {
-  void summarize(IDS, endingOf(args, 'closeTask'), signal);
+export function pageCloseTaskSummaryLoaded(place: Place<'pageCloseTaskSummary'>): void {
+  void summarize(IDS, endingOf(place.args, 'closeTask'), place);
 }

@@ -29,10 +29,7 @@ const IDS = {
   actionLabel: 'lblSaveCompleteWOSummary',
 };
 
-export function pageSaveCompleteWOSummaryLoaded({
-  args,
-  signal,
-}: Place<'pageSaveCompleteWOSummary'>): void {
+export function pageSaveCompleteWOSummaryLoaded(place: Place<'pageSaveCompleteWOSummary'>): void {
   const way = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
-  void summarize(IDS, endingOf(args, way, args.hours), signal);
+  void summarize(IDS, endingOf(place.args, way, place.args.hours), place);
 }

@@ -2,7 +2,8 @@
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { goBackOne, holdBack, type Visit } from '../../../kit/pages.ts';
+import { holdBack } from '../../../kit/leaving.ts';
+import { goBackOne, type Visit } from '../../../kit/pages.ts';
 import {
   commentFields,
   NO_COMMENT,

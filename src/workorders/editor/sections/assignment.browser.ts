@@ -3,7 +3,7 @@ import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
-import { currentPage, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
 import { enter, find, press } from '../../../testing/section.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
@@ -86,6 +86,16 @@ test('who gives a work order to another chooses them, and it is off every list o
   });
   expect(call).not.toHaveProperty('email');
   expect(others).toEqual([]);
+});
+
+test('who goes elsewhere while they give a work order away stays there, and Back leads past it', async () => {
+  await open({ canAssign: true }, { assignToSelected: ME });
+  enter('ddAssignTo', '3');
+  find('btnAssign')!.click();
+  await transition('pageWorkOrders');
+  await vi.waitFor(() => expect(pagesBelow()).toEqual(['pageMenu']));
+  expect(currentPage()).toBe('pageWorkOrders');
+  expect(await told()).toMatchObject([{ prm_assign_to: '7601' }]);
 });
 
 test.each([
