@@ -7,7 +7,7 @@ import { getCalls, getRefusedCalls, onQueue } from '../core/queue/queue.ts';
 import { photoOf } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
-import type { Step } from '../core/store/store.ts';
+import { commit, type Step, type Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
@@ -93,13 +93,16 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
   );
   return [
     ...listed,
-    ...pending
-      .filter(({ uniqueDocumentId }) => !byId.has(uniqueDocumentId))
-      .map((photo) => ({
-        ...decodeAttachment(photo),
-        ...(photo.sentAt === undefined && { unsent: 'waiting' as const }),
-      })),
+    ...pending.filter(({ uniqueDocumentId }) => !byId.has(uniqueDocumentId)).map(fileOf),
   ];
+}
+
+/** A photo as it stands among the files. */
+export function fileOf(photo: PendingPhoto): RecordFile {
+  return {
+    ...decodeAttachment(photo),
+    ...(photo.sentAt === undefined && { unsent: 'waiting' as const }),
+  };
 }
 
 export async function photosOf({
@@ -125,12 +128,26 @@ async function letGo(
   await drop(({ link }) => photos.some((photo) => photo.link === link));
 }
 
+/**
+ * For photos that the server lists under ids of its own: those that it had when the list was read are in
+ * it. Answers the steps for the transaction that stores the list.
+ */
+export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<Steps> {
+  const all = (await Promise.all(of.map(photosOf))).flat();
+  const listed = new Set(
+    all.flatMap(({ link, sentAt = Infinity }) => (sentAt < readAt ? link : [])),
+  );
+  if (listed.size === 0) return [];
+  for (const link of listed) await exec('Files', 'remove', [link]);
+  return [change((photos) => photos.filter(({ link }) => !listed.has(link)))];
+}
+
 /** Follows the uploads, in every window. */
 export function followUploads(): void {
   onQueue((news) => {
     if (!('photo' in news) || !news.photo) return;
     const { photo } = news;
-    if (news.type === 'sent') void letSentGo(photo);
+    if (news.type === 'sent') void letSentGo(photo, Date.now());
     if (news.type === 'deleted') void drop(({ link }) => link === photo);
   });
 }
@@ -143,24 +160,24 @@ export async function tidyPendingPhotos(): Promise<void> {
   const calls = await Promise.all([getCalls(), getRefusedCalls()]);
   const needed = new Set(calls.flat().map(({ call }) => photoOf(call)));
   const done = new Set([...known].flatMap(({ link }) => (needed.has(link) ? [] : link)));
-  await markSent(({ link }) => done.has(link));
+  await markSent(({ link }) => done.has(link), Date.now());
   await drop(({ link, sentAt }) => done.has(link) && Date.now() - (sentAt ?? Infinity) > A_DAY);
 }
 
 /** Whoever keeps no copy of a photo needs it no more. */
-async function letSentGo(photo: string): Promise<void> {
+async function letSentGo(photo: string, at: number): Promise<void> {
   const isKept = Object.values(await pendingPhotos.read())
     .flat()
     .some(({ link }) => link === photo);
-  await (isKept ? markSent(({ link }) => link === photo) : exec('Files', 'remove', [photo]));
+  await (isKept ? markSent(({ link }) => link === photo, at) : exec('Files', 'remove', [photo]));
 }
 
 type Picks = (photo: PendingPhoto) => boolean;
 
-async function markSent(picks: Picks): Promise<void> {
+async function markSent(picks: Picks, sentAt: number): Promise<void> {
   const mark = (photo: PendingPhoto) =>
-    picks(photo) && !photo.sentAt ? { ...photo, sentAt: Date.now() } : photo;
-  await ifRoom(change((photos) => photos.map(mark)));
+    picks(photo) && !photo.sentAt ? { ...photo, sentAt } : photo;
+  await ifRoom(commit([change((photos) => photos.map(mark))]));
 }
 
 /** The bytes go first: on a full disk nothing else could be stored, and the list stays for another time. */
@@ -170,13 +187,12 @@ async function drop(picks: Picks): Promise<void> {
     .filter(picks);
   if (photos.length === 0) return;
   for (const { link } of photos) await exec('Files', 'remove', [link]);
-  await ifRoom(change((all) => all.filter((photo) => !picks(photo))));
+  await ifRoom(commit([change((all) => all.filter((photo) => !picks(photo)))]));
 }
 
-async function change(
-  change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[],
-): Promise<void> {
-  await pendingPhotos.update((photos) =>
+/** The step that changes the photos of every record. */
+function change(change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[]): Step {
+  return pendingPhotos.step((photos) =>
     Object.fromEntries(
       Object.entries(photos)
         .map(([id, list]) => [id, change(list)] as const)

@@ -1,8 +1,23 @@
-/** Where the tenant center is kept. */
+/** Where the tenant center is kept: a roster for each building, and beside it what there is of each tenant. */
 import { getPMO } from '../core/session/session.ts';
-import { getKV, remove, type Steps } from '../core/store/store.ts';
-import { decodeJSON } from '../core/store/stored.ts';
+import { getKV, getKVs, remove, type Step, type Steps } from '../core/store/store.ts';
+import { decodeJSON, storedByKey } from '../core/store/stored.ts';
 import { list, named, record, type Named } from '../core/text/decode.ts';
+import { pendingPhotosKey } from '../photos/pending-photos.ts';
+import type { Watched } from '../records/watch.ts';
+import { newPhotos, type TenantFile } from './photos.ts';
+import {
+  decodeCertificate,
+  decodeContact,
+  decodeDocument,
+  decodeLease,
+  decodeNote,
+  decodeOrder,
+  decodeTenant,
+  type Note,
+  type Tenant,
+  type TenantOrder,
+} from './tenant.ts';
 
 const PARTS = ['tenantWO', 'tenantContacts', 'tenantNotes', 'tenantDocuments'] as const;
 export type TenantPart = (typeof PARTS)[number];
@@ -40,4 +55,60 @@ export async function readRoster(buildingId: string): Promise<readonly Named[]> 
 export async function rosterKeys(buildingId: string): Promise<readonly string[]> {
   const tenants = await readRoster(buildingId);
   return [rosterKey(buildingId), ...tenants.flatMap(({ id }) => tenantKeys(id, buildingId))];
+}
+
+const readTenants = storedByKey((json): readonly Tenant[] | undefined =>
+  Array.isArray(json) ? list(json, decodeTenant) : undefined,
+);
+
+/** In the server's order; undefined while it has never been loaded. */
+export function roster(buildingId: string): Watched<readonly Tenant[] | undefined> {
+  const key = rosterKey(buildingId);
+  return { keys: [key], read: () => readTenants(key) };
+}
+
+/** What there is of a tenant. */
+export type Tenancy = Awaited<ReturnType<typeof readTenancy>>;
+
+export function tenancy(tenantId: string, buildingId: string): Watched<Tenancy> {
+  return {
+    keys: [...tenantKeys(tenantId, buildingId), pendingPhotosKey()],
+    read: () => readTenancy(tenantId, buildingId),
+  };
+}
+
+async function readTenancy(tenantId: string, buildingId: string) {
+  const [stored, taken] = await Promise.all([
+    getKVs(tenantKeys(tenantId, buildingId)),
+    newPhotos(tenantId, buildingId),
+  ]);
+  const [orders, contacts, notes, papers] = stored.map(decodeJSON);
+  const { leases, cois, documents } = record(papers);
+  return {
+    /** Whether the server was ever asked: even a tenant without people has a list of them then. */
+    isRead: contacts !== undefined,
+    workOrders: list(record(orders)['data'], decodeOrder),
+    contacts: list(contacts, decodeContact),
+    notes: list(notes, decodeNote),
+    leases: list(leases, decodeLease),
+    certificates: list(cois, decodeCertificate),
+    documents: [...taken, ...list(documents, decodeDocument)] as readonly TenantFile[],
+  } as const;
+}
+
+/** The step that puts a new note on top of the others. */
+export function addNote(note: Note, tenantId: string, buildingId: string): Step {
+  return [
+    tenantKey('tenantNotes', tenantId, buildingId),
+    (notes) => JSON.stringify([note, ...list(decodeJSON(notes), record)]),
+  ];
+}
+
+/** The same for a work order. */
+export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): Step {
+  return [
+    tenantKey('tenantWO', tenantId, buildingId),
+    (orders) =>
+      JSON.stringify({ data: [order, ...list(record(decodeJSON(orders))['data'], record)] }),
+  ];
 }

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import {
   dateToQor,
+  formatDate,
   formatDt,
   formatDtOnly,
   formatDtShort,
   formatTime,
   getDisplayDate,
+  parseDate,
   parseQorDate,
   parseQorDateOnly,
 } from './dates.ts';
@@ -66,4 +68,15 @@ test.each([
   // In many countries the clocks change on one of these days.
   const now = new Date(2026, 2, 30, 0, 10);
   expect(getDisplayDate(now, new Date(2026, 2, 30 - days))).toBe(words);
+});
+
+test.each([
+  ['08/15/2016', '08/15/2016'],
+  ['8/5/2016', '08/05/2016'],
+  ['2016-08-15 13:05:00', '08/15/2016'],
+  ['02/30/2016', undefined],
+  ['spring 2016', undefined],
+])('%s is read as %s', (text, date) => {
+  const parsed = parseDate(text);
+  expect(parsed && formatDate(parsed)).toBe(date);
 });

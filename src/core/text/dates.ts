@@ -31,6 +31,12 @@ export function parseQorDateOnly(text: string): Date | undefined {
   return parseQorDate(text.slice(0, 10));
 }
 
+/** A day as people write it, such as 08/15/2016, or as the server does. */
+export function parseDate(text: string): Date | undefined {
+  const [, month, day, year] = (/^(\d{1,2})\/(\d{1,2})\/(\d{4})\b/.exec(text) ?? []).map(Number);
+  return year ? calendarDay(year, month, day) : parseQorDateOnly(text);
+}
+
 /** Midnight of a day that the calendar has; there is no 30 February. */
 export function calendarDay(year = 0, month = 0, day = 0): Date | undefined {
   const date = new Date(year, month - 1, day);

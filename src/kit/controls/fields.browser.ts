@@ -1,8 +1,7 @@
 import { render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { formatDate } from '../../core/text/dates.ts';
-import { dateField, parseDate, textField, type TextField } from './fields.ts';
+import { dateField, textField, type TextField } from './fields.ts';
 
 const place = document.body.appendChild(document.createElement('div'));
 
@@ -55,15 +54,4 @@ test('A date that can’t be read stands beside its field until another is chose
   // Given up, it is gone from the field too.
   draw('');
   expect(field.value).toBe('');
-});
-
-test.each([
-  ['08/15/2016', '08/15/2016'],
-  ['8/5/2016', '08/05/2016'],
-  ['2016-08-15 13:05:00', '08/15/2016'],
-  ['02/30/2016', undefined],
-  ['spring 2016', undefined],
-])('%s is read as %s', (text, date) => {
-  const parsed = parseDate(text);
-  expect(parsed && formatDate(parsed)).toBe(date);
 });

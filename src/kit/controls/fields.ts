@@ -5,7 +5,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { calendarDay, formatDate, parseQorDateOnly } from '../../core/text/dates.ts';
+import { formatDate, parseDate } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
 import { localText, momentIn } from './moments.ts';
 import { selectWhole } from './select-whole.ts';
@@ -110,9 +110,4 @@ export function dateField(field: Field): TemplateResult {
     />
     ${value && !date ? html`<span>${value}</span>` : nothing}
   </label>`;
-}
-
-export function parseDate(text: string): Date | undefined {
-  const [, month, day, year] = (/^(\d{1,2})\/(\d{1,2})\/(\d{4})\b/.exec(text) ?? []).map(Number);
-  return year ? calendarDay(year, month, day) : parseQorDateOnly(text);
 }

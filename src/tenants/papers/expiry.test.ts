@@ -25,7 +25,7 @@ test.each([
   }
 });
 
-test.each(['', '2016-08-31', '02/30/2016', 'soon'])('%j is no day', (day) => {
+test.each(['', '02/30/2016', 'soon'])('%j is no day', (day) => {
   expect(getExpireDate(day, 0)).toBeUndefined();
 });
 

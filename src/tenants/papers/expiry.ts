@@ -1,14 +1,12 @@
 /** How long a lease or a certificate still holds, and what is money in it, in few characters. */
-import { calendarDay } from '../../core/text/dates.ts';
+import { parseDate } from '../../core/text/dates.ts';
 import type { Certificate } from '../tenant.ts';
 
 const A_DAY = 24 * 60 * 60 * 1000;
-const DAY = /^\s*(\d{1,2})\/(\d{1,2})\/(\d{4})\s*$/;
 
 /** In whole days from now until a day such as 08/31/2016; undefined when it is none. */
 export function daysUntil(day: string, now: number): number | undefined {
-  const [, month, date, year] = (DAY.exec(day) ?? []).map(Number);
-  const at = calendarDay(year, month, date);
+  const at = parseDate(day);
   // A day may have 23 or 25 hours.
   return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / A_DAY);
 }

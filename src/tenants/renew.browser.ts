@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getCalls, hasCalls } from '../core/queue/queue.ts';
+import { exec } from '../device/bridge.ts';
+import { followUploads } from '../photos/pending-photos.ts';
+import { startClient, type Asked } from '../testing/client.ts';
+import { saveNote } from './notes.ts';
+import { savePhoto } from './photos.ts';
+import { renewRoster, renewTenant } from './renew.ts';
+import { roster, tenancy } from './repository.ts';
+import { decodeTenant } from './tenant.ts';
+
+followUploads();
+
+const ACME = decodeTenant({ id: 7, partyId: 907, name: 'Acme' });
+const NOTE = { text: 'Call on Monday', isMeeting: true };
+
+/** The server's own, as a phone's writes change it. */
+let notes: object[];
+let documents: object[];
+let tenants: object[];
+let isDown: boolean;
+beforeEach(() => {
+  [notes, documents, tenants, isDown] = [
+    [{ details: 'Renewal' }],
+    [],
+    [{ id: 7 }, { id: 8 }],
+    false,
+  ];
+});
+
+function server(asked: Asked): unknown {
+  if (asked['fsbmt'] && isDown) return undefined;
+  if (asked['fsbmt'] === 'doAddTenantNote') {
+    notes = [{ details: asked['histnote'] }, ...notes];
+    return {};
+  }
+  if (asked['fsbmt'] === 'doAddTenantDocument') {
+    documents = [{ isPhoto: true, notes: asked['usrcmt'], link: '/1.jpg' }];
+    return {};
+  }
+  const told = asked['tnt'] ? [{ id: 7, contacts: [], notes, documents }] : tenants;
+  return { contactManager: { buildings: [{ id: 11, tenants: told }] } };
+}
+
+const seen = async () => {
+  const { notes, documents } = await tenancy('7', '11').read();
+  return [notes.map(({ details }) => details), documents.map((file) => [file.notes, file.unsent])];
+};
+
+test('a note and a photo stand with the tenant once, from the moment they are saved', async () => {
+  await startClient({ server, session: { manualSyncEnabled: true } });
+  await renewTenant('7', '11', false);
+  expect(await seen()).toEqual([['Renewal'], []]);
+
+  isDown = true;
+  await saveNote(ACME, '11', NOTE, []);
+  const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
+  await savePhoto(ACME, '11', { address, comment: 'Stain' }, []);
+  const [note, photo] = (await getCalls()).map(({ call }) => call!.parameters);
+  expect(note).toMatchObject({ pid: '907', histnote: NOTE.text, meetingNote: 1 });
+  expect(photo).toMatchObject({ doid: '907', usrcmt: 'Stain' });
+  expect(photo!['dtitle']).toMatch(/^Photo_from_mobile_.+a\.jpg$/);
+  const waiting = [[NOTE.text, 'Renewal'], [['Stain', 'waiting']]];
+  expect(await seen()).toEqual(waiting);
+  await renewTenant('7', '11', true);
+  expect(await seen()).toEqual(waiting);
+
+  isDown = false;
+  await hasCalls(true);
+  await vi.waitFor(async () => expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]));
+  const here = async () => (await exec('Files', 'have', [[address]]))[0];
+  expect(await here()).toBe(true);
+  await renewTenant('7', '11', true);
+  expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]);
+  expect(await here()).toBe(false);
+});
+
+test('who has left the building leaves its roster with all that is kept of them', async () => {
+  await startClient({ server });
+  await renewRoster('11');
+  await renewTenant('7', '11', false);
+  expect((await tenancy('7', '11').read()).isRead).toBe(true);
+  tenants = [{ id: 8 }];
+  await renewRoster('11');
+  expect((await roster('11').read())!.map(({ id }) => id)).toEqual(['8']);
+  expect(await tenancy('7', '11').read()).toMatchObject({ isRead: false, notes: [] });
+});
+
+test.each([[{}], [{ id: 12, tenants: [] }], [{ id: 11 }]])(
+  'an answer with %j in the place of the building takes nothing away',
+  async (building) => {
+    let buildings: object[] = [{ id: 11, tenants: [{ id: 7 }] }];
+    await startClient({ server: () => ({ contactManager: { buildings } }) });
+    await renewRoster('11');
+    buildings = [building];
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const failed = vi.fn();
+    renewRoster('11').catch(failed);
+    await vi.waitFor(() => expect(failed).toHaveBeenCalled(), { interval: 1000, timeout: 30_000 });
+    vi.useRealTimers();
+    expect(await roster('11').read()).toHaveLength(1);
+  },
+);

@@ -1,0 +1,82 @@
+/**
+ * Keeps what the user sees of tenants as new as the server has it. Besides a first load nothing else
+ * brings it, so it is read in ON-DEMAND mode and while changes wait, too.
+ */
+import { eachUnlessWritten } from '../core/reads/reads.ts';
+import { remove } from '../core/store/store.ts';
+import { id } from '../core/text/decode.ts';
+import { letGoOfListed } from '../photos/pending-photos.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import { filed } from './photos.ts';
+import { ask, keepPart, PARTS, rostersIn } from './reply.ts';
+import { readRoster, rosterKey, tenantKey, tenantKeys } from './repository.ts';
+
+const SUBJECT = 'Tenants Center';
+
+export function renewRoster(buildingId: string): Promise<void> {
+  const key = rosterKey(buildingId);
+  return renewList(
+    key,
+    async (run) => {
+      const { value: tenants } = await run.read(
+        ask({
+          countsOnly: 1,
+          showContacts: 0,
+          showDocs: 0,
+          showQuickAlerts: 0,
+          id_site: buildingId,
+        }),
+        SUBJECT,
+        (fields) => rostersIn(fields)?.find((one) => one.id === buildingId)?.tenants,
+      );
+      const here = new Set(tenants.map((tenant) => id(tenant['id'])));
+      const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
+      await run.store(
+        eachUnlessWritten([
+          [key, JSON.stringify(tenants)],
+          ...remove(gone.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
+        ]),
+      );
+    },
+    { always: true },
+  );
+}
+
+/** `hasChanged` after something new has reached the server: it is read then however recent it is. */
+export function renewTenant(
+  tenantId: string,
+  buildingId: string,
+  hasChanged: boolean,
+): Promise<void> {
+  return renewList(
+    tenantKey('tenantContacts', tenantId, buildingId),
+    async (run) => {
+      const readAt = Date.now();
+      const { value: tenants } = await run.read(
+        ask({
+          id_site: buildingId,
+          tnt: tenantId,
+          showAlerts: 1,
+          showContacts: 1,
+          showWorkOrders: 1,
+          showCois: 1,
+          showLeases: 1,
+          showDocs: 1,
+        }),
+        SUBJECT,
+        (fields) => rostersIn(fields)?.flatMap((building) => building.tenants),
+      );
+      const tenant = tenants.find((one) => id(one['id']) === tenantId);
+      if (!tenant) return;
+      // What the reply leaves out stays as it was.
+      const told = PARTS.filter(({ lists }) => lists.some((name) => tenant[name] !== undefined));
+      const hasPhotos = tenant['documents'] !== undefined;
+      const listed = hasPhotos ? await letGoOfListed([filed(tenantId, buildingId)], readAt) : [];
+      await run.store(
+        eachUnlessWritten(told.map((part) => keepPart(part, tenant, buildingId))),
+        () => listed,
+      );
+    },
+    { always: true, isAskedFor: hasChanged },
+  );
+}

@@ -1,0 +1,59 @@
+/** How the server is asked about the tenants of its buildings, and what is kept of the answer. */
+import { getReadReq, type Parameters } from '../core/requests/builders.ts';
+import type { Step } from '../core/store/store.ts';
+import { id, list, record, type Fields } from '../core/text/decode.ts';
+import { tenantKey, type TenantPart } from './repository.ts';
+
+export const ask = (parameters: Parameters) =>
+  getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetTenantCenter', ...parameters }, 'OBMBPM');
+
+interface Roster {
+  readonly id: string;
+  readonly tenants: readonly Fields[];
+}
+
+export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
+  const { buildings } = record(contactManager);
+  if (!Array.isArray(buildings)) return undefined;
+  // One without such a list says nothing of its tenants.
+  return list(buildings, record)
+    .filter(({ tenants }) => tenants !== undefined)
+    .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
+}
+
+interface Part {
+  readonly part: TenantPart;
+  /** What the server has to show for it. */
+  readonly shows: readonly string[];
+  /** The tenant's lists, and how they are kept. */
+  readonly lists: readonly string[];
+  readonly keep: (lists: readonly (readonly Fields[])[]) => unknown;
+}
+
+/** What is kept of a tenant beside the row in the roster. */
+export const PARTS: readonly Part[] = [
+  {
+    part: 'tenantWO',
+    shows: ['Alerts', 'WorkOrders'],
+    lists: ['workOrders'],
+    keep: ([data]) => ({ data }),
+  },
+  {
+    part: 'tenantContacts',
+    shows: ['Contacts'],
+    lists: ['contacts'],
+    keep: ([contacts]) => contacts,
+  },
+  { part: 'tenantNotes', shows: ['Notes'], lists: ['notes'], keep: ([notes]) => notes },
+  {
+    part: 'tenantDocuments',
+    shows: ['Cois', 'Leases', 'Docs'],
+    lists: ['cois', 'leases', 'documents'],
+    keep: ([cois, leases, documents]) => ({ cois, leases, documents }),
+  },
+];
+
+export function keepPart({ part, lists, keep }: Part, tenant: Fields, buildingId: string): Step {
+  const rows = lists.map((name) => list(tenant[name], record));
+  return [tenantKey(part, id(tenant['id']), buildingId), JSON.stringify(keep(rows))];
+}
