@@ -18,6 +18,8 @@ export default defineConfig({
             'barcode-detector/ponyfill',
             'idb',
             'lit-html',
+            'lit-html/async-directive.js',
+            'lit-html/directive.js',
             'lit-html/directives/*.js',
             'qrcode',
           ],

@@ -3,12 +3,26 @@
  * who may only read them. What the user enters is a draft, by the question's id.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../core/strings/alerts.ts';
+import { caption } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
+import { dateField, textField, tick } from '../kit/controls/fields.ts';
 import { fact } from '../kit/views/facts.ts';
+import { gradually } from '../kit/views/gradually.ts';
 import './answers.css';
-import { answersTo, answerTo, sayAnswer, type Answers, type Question } from './question.ts';
+import {
+  answersTo,
+  answerTo,
+  isEmpty,
+  openedBy,
+  sayAnswer,
+  TICKED,
+  type Answer,
+  type Answers,
+  type Question,
+} from './question.ts';
 
 /** A draft, or the part of one. */
 interface Entered {
@@ -16,80 +30,104 @@ interface Entered {
   change(answers: Answers): void;
 }
 
-export function answerFields(questions: readonly Question[], entered: Entered): readonly unknown[] {
-  return questions.map((question) => field(question, entered));
+/** A question with all that is known of it. */
+interface Asked {
+  readonly question: Question;
+  readonly answers: Answers;
+  readonly entered: Entered;
+  readonly beside: ((question: Question) => unknown) | undefined;
 }
 
-function field(question: Question, entered: Entered): unknown {
-  const { id, field, kind, label, isRequired, longest, choices } = question;
-  const answer = answerTo(question, entered.value);
+/** `beside` draws what else belongs to a question: photos, buttons. */
+export function answerFields(
+  questions: readonly Question[],
+  entered: Entered,
+  beside?: Asked['beside'],
+): unknown {
+  // A draft puts its value together each time.
+  const answers = entered.value;
+  const draw = (question: Question) => answerField({ question, answers, entered, beside });
+  return gradually(questions, draw);
+}
+
+/** Draws itself anew once the user has answered, so that nobody else has to. */
+const answerField = directive(
+  class extends AsyncDirective {
+    #asked!: Asked;
+
+    render(asked: Asked): unknown {
+      this.#asked = asked;
+      const { question, beside } = asked;
+      const field = this.#fieldFor(question);
+      return beside ? html`<div class="answer">${field}${beside(question)}</div>` : field;
+    }
+
+    /** The field, and those that the answer opens. */
+    #fieldFor(question: Question): unknown {
+      const answer = answerTo(question, this.#asked.answers);
+      return [
+        fieldFor(question, answer, (now) => this.#enter({ [question.id]: now })),
+        openedBy(question, answer).map((opened) => this.#fieldFor(opened)),
+      ];
+    }
+
+    #enter(now: Answers): void {
+      this.#asked = { ...this.#asked, answers: { ...this.#asked.answers, ...now } };
+      this.#asked.entered.change(now);
+      if (this.isConnected) this.setValue(this.render(this.#asked));
+    }
+  },
+);
+
+function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) => void): unknown {
+  const { field, kind, label, isRequired, longest, lowest, choices } = question;
   const [value = ''] = answer;
-  const enter = (...values: readonly string[]) => entered.change({ [id]: values });
-  const type = ({ target }: Event) => enter((target as HTMLInputElement).value);
-  const caption = html`<span>
-    ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
-  </span>`;
+  const change = (text: string) => enter([text]);
+  const shared = { id: field, label, isRequired };
 
   switch (kind) {
     case 'hidden':
       return nothing;
     case 'caption':
       return html`<p>${label}</p>`;
+    case 'line':
+      return textField({ ...shared, value, change, longest });
+    case 'text':
+      return textField({ ...shared, value, change, longest, lines: 3 });
+    case 'number': {
+      const keyboard = lowest !== undefined && lowest >= 0 ? 'decimal' : 'signed';
+      return textField({ ...shared, value, change, longest, keyboard });
+    }
+    case 'date':
+      return dateField({ ...shared, value, change });
+    case 'tick':
+      return tick({
+        ...shared,
+        isTicked: !isEmpty(answer),
+        change: (isTicked) => enter(isTicked ? TICKED : []),
+      });
     case 'list':
       return choice({
-        id: field,
-        label,
+        ...shared,
         rows: choices,
         chosen: choices.find((one) => one.id === value),
-        choose: (one) => enter(one.id),
-        isRequired,
+        choose: (one) => change(one.id),
       });
     case 'radio':
     case 'boxes':
-      return choicesOf(question, caption, answer, enter);
-    case 'text':
-      return html`<label class="field">
-        ${caption}
-        <textarea
-          id=${field}
-          rows="3"
-          maxlength=${longest ?? nothing}
-          aria-required=${isRequired}
-          .value=${live(value)}
-          @input=${type}
-        ></textarea>
-      </label>`;
-    case 'line':
-    case 'number':
-      return html`<label class="field">
-        ${caption}
-        <input
-          id=${field}
-          type=${kind === 'number' ? 'number' : 'text'}
-          step="any"
-          autocomplete="off"
-          maxlength=${longest ?? nothing}
-          aria-required=${isRequired}
-          .value=${live(value)}
-          @input=${type}
-        />
-      </label>`;
+      return choicesOf(question, answer, enter);
   }
 }
 
-function choicesOf(
-  { field, kind, choices }: Question,
-  caption: TemplateResult,
-  answer: readonly string[],
-  enter: (...ids: readonly string[]) => void,
-) {
+function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) => void) {
+  const { field, kind, choices, label, isRequired } = question;
   function choose({ target }: Event): void {
     const fieldset = (target as HTMLElement).closest('fieldset')!;
     const ticked = [...fieldset.querySelectorAll('input')].filter(({ checked }) => checked);
-    enter(...ticked.map(({ value }) => value));
+    enter(ticked.map(({ value }) => value));
   }
   return html`<fieldset class="choices" id=${field} tabindex="-1" @change=${choose}>
-    <legend>${caption}</legend>
+    <legend>${caption({ id: field, label, isRequired })}</legend>
     ${choices.map(
       ({ id, name }) =>
         html`<label>
@@ -122,7 +160,8 @@ export async function takeAnswers(
   entered: Answers,
 ): Promise<Answers | undefined> {
   const answers = answersTo(questions, entered);
-  for (const { id, field, faultIn } of questions) {
+  const asked = questions.flatMap((one) => [one, ...openedBy(one, answers[one.id])]);
+  for (const { id, field, faultIn } of asked) {
     const fault = faultIn(answers[id]!);
     if (fault) {
       await nalert(fault);

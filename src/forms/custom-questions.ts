@@ -82,6 +82,7 @@ export function questionsOf(questions: readonly CustomQuestion[]): readonly Ques
       label: `${place + 1}. ${question.text}`,
       isRequired: question.isRequired,
       longest: question.enforceMaxChars ? question.maxChars : undefined,
+      lowest: question.enforceMinNum ? decimal(question.minNum, -Infinity) : undefined,
       choices: kind === 'list' ? [NOT_CHOSEN, ...choices] : choices,
       answer: savedAnswer(question),
       faultIn: (answer) => faultIn(question, STRINGS.QUESTION + (place + 1), answer),

@@ -4,22 +4,44 @@
  */
 import type { Named } from '../core/text/decode.ts';
 
-/** What was typed, or the ids of the choices; nothing while it is unanswered. */
+/** What was typed, or the ids of the choices; nothing while it is unanswered. A tick is TICKED. */
 export type Answer = readonly string[];
+export const TICKED: Answer = ['true'];
 /** By the question's id. */
 export type Answers = Readonly<Record<string, Answer>>;
+
+/** A date is a text, such as 08/15/2016. */
+export type Kind =
+  | 'line'
+  | 'text'
+  | 'number'
+  | 'date'
+  | 'tick'
+  | 'list'
+  | 'radio'
+  | 'boxes'
+  | 'hidden'
+  | 'caption';
+
+/** One to choose from. */
+export interface Choice extends Named {
+  /** What is asked once it is chosen: an answer of its own, told whether or not it is shown. */
+  readonly opens?: Question | undefined;
+}
 
 export interface Question {
   readonly id: string;
   /** The id of its field on the page. */
   readonly field: string;
-  readonly kind: 'line' | 'text' | 'number' | 'list' | 'radio' | 'boxes' | 'hidden' | 'caption';
+  readonly kind: Kind;
   readonly label: string;
   readonly isRequired: boolean;
   /** In characters; undefined for any length. */
-  readonly longest: number | undefined;
+  readonly longest?: number | undefined;
+  /** Of a number; undefined where it may be below zero. */
+  readonly lowest?: number | undefined;
   /** Those of a list begin with the row for no choice. */
-  readonly choices: readonly Named[];
+  readonly choices: readonly Choice[];
   /** As it was saved, or as it is proposed. */
   readonly answer: Answer;
   /** What the user has to mend in an answer, in words. */
@@ -38,11 +60,20 @@ export function answerTo({ id, choices, answer }: Question, entered: Answers): A
 }
 
 export function answersTo(questions: readonly Question[], entered: Answers): Answers {
-  return Object.fromEntries(questions.map((one) => [one.id, answerTo(one, entered)]));
+  const all = questions.flatMap((question) => [question, ...openedBy(question)]);
+  return Object.fromEntries(all.map((one) => [one.id, answerTo(one, entered)]));
+}
+
+/** What is asked besides, once one of these choices is made; without any, what each of them asks. */
+export function openedBy({ choices }: Question, chosen?: Answer): readonly Question[] {
+  return choices.flatMap(({ id, opens }) =>
+    opens && (!chosen || chosen.includes(id)) ? [opens] : [],
+  );
 }
 
 /** The saved answer in words, for those who may only read it. */
 export function sayAnswer(question: Question): string {
+  if (question.kind === 'tick') return isEmpty(question.answer) ? 'No' : 'Yes';
   const names = new Map(question.choices.map(({ id, name }) => [id, name]));
   return answerTo(question, {})
     .filter((one) => one !== '')

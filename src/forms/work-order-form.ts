@@ -49,6 +49,7 @@ export function questionsOf({ questions }: WorkOrderForm): readonly Question[] {
     label: field.label,
     isRequired: field.isRequired,
     longest: field.maxLength || LONGEST,
+    lowest: rangeOf(field)[0],
     choices:
       field.inputType === 'Select List'
         ? [NOT_CHOSEN, ...field.listValues.map((name) => ({ id: name, name }))]
@@ -88,13 +89,16 @@ function faultIn(field: Field, answer: Answer): string | undefined {
   if (kind !== 'number') return undefined;
   const number = Number(answer[0]);
   if (Number.isNaN(number)) return label + STRINGS.MUST_BE_NUMBER;
-  const [low = Number.NaN, high = Number.NaN, ...more] = field.rangeValues
-    .split(' to ')
-    .map(Number.parseFloat);
-  const isOutside = more.length === 0 && (number < low || number > high);
-  return isOutside
+  const [low = Number.NaN, high = Number.NaN] = rangeOf(field);
+  return number < low || number > high
     ? STRINGS.YOUR_INPUT + label + STRINGS.OOO_PROVIDE_NUM + low + STRINGS.TO + high
     : undefined;
+}
+
+/** The lowest and the highest number, where there are both. */
+function rangeOf({ rangeValues }: Field): readonly number[] {
+  const range = rangeValues.split(' to ').map(Number.parseFloat);
+  return range.length === 2 ? range : [];
 }
 
 /** Each answer under its field's name. */

@@ -1,0 +1,87 @@
+import { html, render } from 'lit-html';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { answerFields } from './answer-fields.ts';
+import { answersTo, type Answers, type Kind, type Question } from './question.ts';
+
+const place = document.body.appendChild(document.createElement('div'));
+beforeEach(() => render(html``, place));
+
+function ask(id: string, kind: Kind, more: Partial<Question> = {}): Question {
+  const label = `What of ${id}?`;
+  const none = { isRequired: false, choices: [], answer: [], faultIn: () => undefined };
+  return { id, field: id, kind, label, ...none, ...more };
+}
+
+/** Nobody but the engine draws. */
+function show(questions: readonly Question[], beside?: (question: Question) => unknown) {
+  let value: Answers = {};
+  const change = (answers: Answers) => {
+    value = { ...value, ...answers };
+  };
+  const entered = {
+    get value() {
+      return value;
+    },
+    change,
+  };
+  render(answerFields(questions, entered, beside), place);
+  return { answers: () => answersTo(questions, value) };
+}
+
+const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
+const box = (value: string) => place.querySelector<HTMLInputElement>(`[value="${value}"]`)!;
+function type(id: string, text: string): void {
+  find(id)!.value = text;
+  find(id)!.dispatchEvent(new Event('input'));
+}
+
+test('A choice opens a question, whose answer is one of its own', () => {
+  const why = ask('why', 'line', { answer: ['Rust'] });
+  const choices = [
+    { id: 'ok', name: 'Pass' },
+    { id: 'bad', name: 'Fail', opens: why },
+  ];
+  for (const kind of ['radio', 'list'] as const) {
+    render(html``, place);
+    const { answers } = show([ask('state', kind, { choices }), ask('note', 'line')]);
+    const choose = (chosen: number) => {
+      if (kind === 'radio') return box(choices[chosen]!.id).click();
+      const list = find('state') as unknown as HTMLSelectElement;
+      list.selectedIndex = chosen;
+      list.dispatchEvent(new Event('change'));
+    };
+    type('note', 'Ladder');
+    expect(find('why'), kind).toBeNull();
+    choose(1);
+    expect(find('why')!.value).toBe('Rust');
+    type('why', 'Worn out');
+    expect(answers()).toEqual({ state: ['bad'], why: ['Worn out'], note: ['Ladder'] });
+    choose(0);
+    expect(find('why')).toBeNull();
+    choose(1);
+    expect(find('why')!.value).toBe('Worn out');
+  }
+});
+
+test('A tick and a date are answers, too', () => {
+  const { answers } = show([
+    ask('seen', 'tick', { answer: ['true'] }),
+    ask('due', 'date', { answer: ['08/15/2016'] }),
+  ]);
+  expect([find('seen')!.checked, find('due')!.value]).toEqual([true, '2016-08-15']);
+  find('seen')!.click();
+  find('due')!.value = '2016-09-01';
+  find('due')!.dispatchEvent(new Event('change'));
+  expect(answers()).toEqual({ seen: [], due: ['09/01/2016'] });
+});
+
+test('Of many questions the first are there at once, and the last soon, as they were answered', async () => {
+  const questions = Array.from({ length: 500 }, (_, place) => ask(`q${place}`, 'line'));
+  const { answers } = show(questions, ({ id }) => html`<button id="photo_${id}">Photo</button>`);
+  expect([find('photo_q5'), find('q499')]).toEqual([expect.anything(), null]);
+  type('q5', 'Dust');
+  await vi.waitFor(() => expect(find('photo_q499')).not.toBeNull());
+  type('q499', 'Rain');
+  expect(find('q5')!.value).toBe('Dust');
+  expect(answers()).toMatchObject({ q5: ['Dust'], q499: ['Rain'] });
+});
