@@ -37,6 +37,8 @@ export interface RecordSource<R extends Row> {
   readonly load: (row: R, run: Run) => Group | Promise<Group>;
   /** Said with the count of the records that have arrived: "Loading your work order". */
   readonly doing: string;
+  /** Reads first what belongs to the records that are due. */
+  readonly prepare?: (due: readonly R[], run: Run) => Promise<unknown>;
 }
 
 export interface ListSource<R extends Row> extends RecordSource<R> {
@@ -117,13 +119,14 @@ export async function loadChanged<R extends Row>(
 export async function loadRecords<R extends Row>(
   run: Run,
   rows: readonly R[],
-  { recordKey, load, doing }: RecordSource<R>,
+  { recordKey, load, doing, prepare }: RecordSource<R>,
 ): Promise<number> {
   const notStored = async (some: readonly R[]) => {
     const codes = await getCodes(some.map(({ id }) => recordKey(id)));
     return some.filter(({ code }, place) => code === '' || code !== codes[place]);
   };
   const due = run.anew ? rows : await notStored(rows);
+  await prepare?.(due, run);
   const writer = writeTogether(run);
   await run
     .each(doing, due, async (row) => writer.write(await load(row, run)))

@@ -1,0 +1,144 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { save } from '../records/save.ts';
+import { startRun } from '../sync/engine/run.ts';
+import { startClient, type Asked } from '../testing/client.ts';
+import { arrivingIn } from './arriving.ts';
+import {
+  findInspection,
+  loadInspections,
+  renewAllInspections,
+  updateSingleInspection,
+} from './loaders.ts';
+import { allInspections, inspections, myInspections, sectionQuestions } from './repository.ts';
+
+interface Sent {
+  readonly serviceRequestId: number;
+  fcode: number;
+  readonly isMine: boolean;
+  /** Change codes by the section's id. */
+  readonly sections?: Record<string, number>;
+}
+
+const ME = 70;
+
+let sent: Sent[];
+/** What can't be had: "3", or "2 b" for a section. */
+let broken: Set<string>;
+/** In the place of the next section. */
+let held: Promise<void> | undefined;
+let asked: string[];
+
+beforeEach(async () => {
+  sent = [
+    { serviceRequestId: 1, fcode: 1, isMine: true },
+    { serviceRequestId: 2, fcode: 1, isMine: true, sections: { a: 1, b: 1 } },
+    { serviceRequestId: 3, fcode: 1, isMine: true },
+    { serviceRequestId: 4, fcode: 1, isMine: false, sections: { a: 1 } },
+  ];
+  broken = new Set();
+  held = undefined;
+  asked = [];
+  await startClient({
+    session: { partyId: ME, showInspections: true, intervalAutoSync: 0 },
+    server: answer,
+  });
+});
+
+async function answer(call: Asked): Promise<object | undefined> {
+  const { subTT, sr, qsid, iv, utoken } = call;
+  if (utoken) return undefined;
+  // Whether the session lives.
+  if (subTT === 'WOList') return { data: [] };
+  const name = [sr, qsid].filter(Boolean).join(' ');
+  if (name) asked.push(name);
+  if (broken.has(name)) return { success: false };
+  if (qsid) {
+    await held;
+    const documents = [{ link: `${name}.jpg` }];
+    return { sectionQuestions: [{ inputId: 'q_1' }, { inputId: 'q_2', documents }] };
+  }
+  const data = sent
+    .filter((one) => (sr ? one.serviceRequestId === Number(sr) : one.isMine || iv !== 'mi'))
+    .map(({ sections, isMine, ...one }) => ({
+      ...one,
+      assignedTo: isMine ? ME : 71,
+      isDynamicInspection: String(sections !== undefined),
+      sections: Object.entries(sections ?? {}).map(([sectionId, fcode]) => ({ sectionId, fcode })),
+      documents: [{ link: `${one.serviceRequestId}.jpg` }],
+    }));
+  return { hashcode: JSON.stringify(data), timestamp: 1700, data };
+}
+
+const load = () => startRun('record', loadInspections);
+
+test('only what has changed is read again, by section', async () => {
+  await load();
+  expect(asked.toSorted()).toEqual(['1', '2', '2 a', '2 b', '3']);
+  asked = [];
+  sent[1]!.fcode = 2;
+  sent[1]!.sections!['b'] = 2;
+  await load();
+  expect(asked.toSorted()).toEqual(['2', '2 b']);
+  const files: unknown[] = [];
+  for await (const some of inspections.files([myInspections])) files.push(...some!);
+  expect(files).toHaveLength(5);
+});
+
+test('what can’t be had is passed over, and asked for again', async () => {
+  broken = new Set(['1', '2 b']);
+  await load();
+  expect(await myInspections.ids()).toEqual(['1', '2', '3']);
+  expect(await inspections.read('1')).toBeUndefined();
+  expect(await inspections.read('2')).toBeDefined();
+  expect(await inspections.read('3')).toBeDefined();
+  broken.clear();
+  asked = [];
+  await load();
+  expect(asked.toSorted()).toEqual(['1', '2', '2 b']);
+  expect(await sectionQuestions.read('2', 'b')).toBeDefined();
+});
+
+test('an inspection stays for as long as a list names it, and takes its sections along', async () => {
+  await load();
+  await renewAllInspections();
+  sent = sent.map((one) => ({ ...one, isMine: one.isMine && one.serviceRequestId !== 2 }));
+  await load();
+  expect(await myInspections.ids()).toEqual(['1', '3']);
+  expect(await sectionQuestions.read('2', 'a')).toBeDefined();
+  sent = sent.filter(({ serviceRequestId }) => serviceRequestId !== 2);
+  await renewAllInspections();
+  expect(await allInspections.ids()).toEqual(['1', '3', '4']);
+  expect(await inspections.read('2')).toBeUndefined();
+  expect(await sectionQuestions.read('2', 'a')).toBeUndefined();
+});
+
+test('new ones are seen while they arrive, and an answer given meanwhile stays', async () => {
+  await load();
+  sent[1]!.sections!['a'] = 2;
+  sent[1]!.fcode = 2;
+  sent.push({ serviceRequestId: 5, fcode: 1, isMine: true, sections: { a: 1, b: 1 } });
+  let arrive!: () => void;
+  held = new Promise((resolve) => (arrive = resolve));
+  const loading = load();
+  await vi.waitFor(() => expect(asked).toContain('5 a'));
+  expect(arrivingIn(myInspections.key)).toMatchObject([{ serviceRequestId: '5', sections: 2 }]);
+  await save(
+    inspections,
+    (await inspections.read('2'))!,
+    { parameters: { fsbmt: 'submitAnswers' } },
+    sectionQuestions.change('2', 'a', (section) => ({ ...section, isAnswered: true })),
+  );
+  arrive();
+  await loading;
+  expect(arrivingIn(myInspections.key)).toEqual([]);
+  expect(await sectionQuestions.read('2', 'a')).toMatchObject({ isAnswered: true });
+  expect(await sectionQuestions.read('5', 'b')).toBeDefined();
+});
+
+test('one that no list names is read by itself, with its sections', async () => {
+  expect(await findInspection('4', new AbortController().signal)).toBe(true);
+  expect(await sectionQuestions.read('4', 'a')).toBeDefined();
+  asked = [];
+  await updateSingleInspection('4');
+  expect(asked).toEqual(['4']);
+});

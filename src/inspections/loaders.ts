@@ -1,0 +1,186 @@
+/**
+ * Brings inspections to the device, for the loads and for the screens alike: a list, the sections of
+ * those that have changed, and the records themselves. A record gets its change code only once all its
+ * sections are there: what was cut off goes on where it stopped.
+ */
+import { CONST } from '../core/constants.ts';
+import { getReadReq } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import { getCodes } from '../core/store/codes.ts';
+import { list, record } from '../core/text/decode.ts';
+import { readRecord, singleRecords } from '../records/cache/single-record.ts';
+import type { StoredList } from '../records/cache/stored-list.ts';
+import { refer, serviceRequest } from '../records/reference.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import {
+  loadChanged,
+  loadRecords,
+  readList,
+  type ListSource,
+  type Outcome,
+  type RecordSource,
+  type Row,
+} from '../sync/engine/lists.ts';
+import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
+import { upToDate } from '../sync/on-demand/stamps.ts';
+import { sectionArrived, whileArriving } from './arriving.ts';
+import {
+  decodeInspection,
+  decodeRow,
+  decodeSection,
+  type Inspection,
+  type InspectionRow,
+  type Section,
+} from './inspection.ts';
+import { allInspections, inspections, myInspections, sectionQuestions } from './repository.ts';
+
+const READ = { qorBT: 'OB', json: 'T' };
+const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
+const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
+
+interface SectionRow extends Row {
+  readonly inspectionId: string;
+  readonly sectionId: string;
+}
+
+const SECTIONS: RecordSource<SectionRow> = {
+  // A section's key begins with that of its inspection, and so does its id here.
+  recordKey: inspections.key,
+  doing: 'Loading inspection section',
+  async load({ inspectionId, sectionId, code }, run) {
+    const request = getReadReq({
+      ...READ,
+      subTT: 'GetSectionQuestions',
+      ...refer(serviceRequest(inspectionId)),
+      qsid: sectionId,
+    });
+    const { text } = await run.read(
+      { ...request, timeout: CONST.HALF_MINUTE },
+      `Inspection ${inspectionId} section ${sectionId}`,
+      ({ sectionQuestions: questions }) => (Array.isArray(questions) ? questions : undefined),
+    );
+    sectionArrived(inspectionId);
+    return sectionQuestions.keep(inspectionId, sectionId, text, code);
+  },
+};
+
+function sectionRows(inspectionId: string, sections: readonly Section[]): readonly SectionRow[] {
+  return sections.map(({ sectionId, fcode }) => ({
+    id: `${inspectionId}_${sectionId}`,
+    code: fcode,
+    inspectionId,
+    sectionId,
+  }));
+}
+
+async function areStored(sections: readonly SectionRow[]): Promise<boolean> {
+  const codes = await getCodes(sections.map(({ id }) => inspections.key(id)));
+  return sections.every(({ code }, place) => code === '' || code === codes[place]);
+}
+
+function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: number) {
+  return readRecord(run, id, {
+    parameters: { ...INSPECTIONS, ...(isDynamic && WITH_SECTIONS) },
+    decode: decodeInspection,
+    subject: 'Inspection',
+    ...(timeout && { timeout }),
+  });
+}
+
+interface ListedInspection extends Row {
+  readonly row: InspectionRow;
+  readonly sections: readonly SectionRow[];
+}
+
+interface InspectionList extends ListSource<ListedInspection> {
+  readonly rows: StoredList<Inspection, InspectionRow>;
+}
+
+const SOURCE = {
+  subject: 'Inspections.',
+  doing: 'Loading your inspection',
+  decodeRow(sent: unknown) {
+    const row = decodeRow(sent);
+    const { serviceRequestId: id, fcode: code } = row;
+    return {
+      id,
+      code,
+      row,
+      sections: sectionRows(id, list(record(sent)['sections'], decodeSection)),
+    };
+  },
+  recordKey: inspections.key,
+  prepare: (due: readonly ListedInspection[], run: Run) =>
+    loadRecords(
+      run,
+      due.flatMap(({ sections }) => sections),
+      SECTIONS,
+    ),
+  async load({ id, code, row, sections }: ListedInspection, run: Run) {
+    const isDynamic = row.isDynamicInspection;
+    const [inspection, reply] = await readInspection(run, id, isDynamic, CONST.HALF_MINUTE);
+    // One that is gone since the list was made is asked for again.
+    if (!inspection) return [];
+    return inspections.keep(inspection, reply, (await areStored(sections)) ? code : '');
+  },
+};
+
+const MINE: InspectionList = {
+  ...SOURCE,
+  rows: myInspections,
+  request: () => getReadReq({ ...INSPECTIONS, iv: 'mi', ids_only: 1, sections_only: 1 }),
+  code: () => myInspections.code(),
+  keep: (fresh) => inspections.keepList(myInspections, fresh),
+  seen: ({ timestamp }, missing) => upToDate('inspections', timestamp, missing),
+};
+
+const ALL: InspectionList = {
+  ...SOURCE,
+  rows: allInspections,
+  request: () => getReadReq({ ...INSPECTIONS, ids_only: 1, sections_only: 1 }),
+  code: () => allInspections.code(),
+  keep: (fresh) => inspections.keepList(allInspections, fresh),
+};
+
+async function load(run: Run, source: InspectionList): Promise<Outcome> {
+  run.progress(`${source.doing}s`);
+  const fresh = await readList(run, source);
+  const known = new Set(await source.rows.ids());
+  const arriving = fresh.rows
+    .filter(({ id }) => !known.has(id))
+    .map(({ row, sections }) => ({ ...row, sections: sections.length, arrived: 0 }));
+  return whileArriving(source.rows.key, arriving, () => loadChanged(run, fresh, source));
+}
+
+export const loadInspections = (run: Run) => load(run, MINE);
+
+/** Renews the user's own inspections while they look at them, where that is due. */
+export function renewMyInspections(isAskedFor = false): Promise<void> {
+  return renewList(myInspections.key, loadInspections, { isAskedFor });
+}
+
+/** The same for all that they may see; in ON-DEMAND mode whoever opens them has asked for them. */
+export function renewAllInspections(): Promise<void> {
+  const isAskedFor = getPMO().syncMode === 'ON-DEMAND';
+  return renewList(allInspections.key, (run) => load(run, ALL), { isAskedFor });
+}
+
+/** Reads all of the user's own inspections anew, whatever is stored of them. */
+export async function reloadInspections(signal: AbortSignal, watcher: Watcher): Promise<void> {
+  await startRun('reload', loadInspections, { signal, watcher });
+}
+
+export const { renew: updateSingleInspection, find: findInspection } = singleRecords(
+  inspections,
+  async (run, id) => {
+    const stored = await inspections.read(id);
+    let [inspection, reply] = await readInspection(run, id, stored?.isDynamicInspection ?? false);
+    if (inspection?.isDynamicInspection && !stored) {
+      [inspection, reply] = await readInspection(run, id, true);
+    }
+    if (!inspection) return [undefined];
+    const sections = sectionRows(inspection.serviceRequestId, inspection.sections);
+    const missing = await loadRecords(run, sections, SECTIONS);
+    return [missing > 0 ? { ...inspection, fcode: '' } : inspection, reply];
+  },
+);
