@@ -93,3 +93,15 @@ test('A control shows its field and follows the user', async () => {
   tick.click();
   await vi.waitFor(() => expect(typed.value).toEqual({ comment: 'After', tenantSees: true }));
 });
+
+test('What a draft has begun with stays as it was at the first word, and is no input by itself', async () => {
+  const begin = (at: number) => draft('newInc', { floor: '', at }, visit.signal, ['at']);
+  const first = await begin(1);
+  first.change({ floor: '3' });
+  visit.abort();
+  visit = new AbortController();
+  const later = await begin(2);
+  expect(later.value).toEqual({ floor: '3', at: 1 });
+  later.change({ floor: '' });
+  expect(later.isUnsaved).toBe(false);
+});

@@ -22,17 +22,21 @@ export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => tru
 
 /**
  * The draft of these fields, `saved` being what the record holds. The key names the record and the
- * form (`wo_17_comment`); the user is added here. It stays open until the signal ends.
+ * form (`wo_17_comment`); the user is added here. It stays open until the signal ends. What it has
+ * `begun` with stays as it was at the first word, and is no input by itself: when that was, or for whom.
  */
 export async function draft<T extends object>(
   key: string,
   saved: T,
   signal: AbortSignal,
+  begun: readonly (keyof T)[] = [],
 ): Promise<Draft<T>> {
   const storeKey = storeKeyOf(key);
   const kept = await getKV(storeKey);
   const typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
-  return new Draft(storeKey, saved, typed, signal);
+  const then = begun.map((name) => [name, typed[name] ?? saved[name]]);
+  const began = Object.fromEntries(then) as Partial<T>;
+  return new Draft(storeKey, { ...saved, ...began }, typed, signal, began);
 }
 
 /** For whoever has saved what was typed on a page that is closed. */
@@ -48,13 +52,15 @@ export class Draft<T extends object> {
   readonly #key: string;
   readonly #saved: T;
   readonly #signal: AbortSignal;
+  readonly #begun: Partial<T>;
   #typed: Partial<T> = {};
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal) {
+  constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, begun: Partial<T>) {
     this.#key = key;
     this.#saved = saved;
     this.#signal = signal;
+    this.#begun = begun;
     this.#typed = this.#changed(typed);
     if (signal.aborted) return;
     open.add(this);
@@ -132,7 +138,8 @@ export class Draft<T extends object> {
     const changed = names.filter(
       (name) => JSON.stringify(fields[name]) !== JSON.stringify(saved[name]),
     );
-    return Object.fromEntries(changed.map((name) => [name, fields[name]])) as Partial<T>;
+    if (changed.length === 0) return {};
+    return { ...this.#begun, ...Object.fromEntries(changed.map((name) => [name, fields[name]])) };
   }
 
   /** Writes at once what waits to be written. */

@@ -29,7 +29,7 @@ export interface NewPhoto {
   readonly position?: Coordinates | undefined;
 }
 
-interface Upload<T extends Editable> {
+export interface Upload<T extends Editable> {
   /** In the order of the photos. */
   readonly writes: readonly Write<T>[];
   readonly alongside: Steps;

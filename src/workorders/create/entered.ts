@@ -1,21 +1,14 @@
 /** What the user has entered for a new work order: one draft, from which all else on the form follows. */
 import type { Coordinates } from '../../device/services.ts';
 import type { Answers } from '../../forms/question.ts';
-import type { NewPhoto } from '../../photos/upload.ts';
+import type { EnteredPhoto } from '../../photos/new-photos.ts';
 import type { Coding, Costs } from '../../records/costs/job-cost.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 
-export interface EnteredPhoto extends NewPhoto {
-  /** As the server writes it. */
-  readonly dateAdded: string;
-}
-
 /** Null for what the user hasn't touched: ids, and texts. */
 export interface Entered {
-  /** Names the order from the first word on: the same draft in two windows makes one order. */
-  readonly placeholder: string | null;
-  /** What the order began with, kept with the rest. */
-  readonly seed: WorkOrderSeed | null;
+  /** What the order began with. */
+  readonly seed: WorkOrderSeed;
   readonly building: string | null;
   readonly tenant: string | null;
   readonly contact: string | null;
@@ -38,8 +31,7 @@ export interface Entered {
 }
 
 export const UNTOUCHED: Entered = {
-  placeholder: null,
-  seed: null,
+  seed: {},
   building: null,
   tenant: null,
   contact: null,

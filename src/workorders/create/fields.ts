@@ -11,7 +11,6 @@ import { choice } from '../../kit/controls/choice.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { codingLists } from '../../records/costs/job-cost.ts';
-import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';
 import { costsSection } from './costs-section.ts';
 import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
@@ -23,7 +22,6 @@ const LONGEST = { floor: 4, location: 30, details: 4000 };
 export interface Entering {
   readonly entered: Entered;
   readonly known: Known;
-  readonly seed: WorkOrderSeed;
   readonly enter: (fields: Partial<Entered>) => unknown;
 }
 
@@ -33,9 +31,10 @@ const ISSUE = { category: 'ddNewWOIssueTypeCategory', type: 'ddNewWOIssueType' }
 
 /** `photos` stand beside the words about the trouble. */
 export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateResult) {
-  const { entered, known, seed, enter } = entering;
+  const { entered, known, enter } = entering;
+  const { seed } = entered;
   const { session } = known;
-  const buildingId = buildingIdOf(entered, seed, known.buildings);
+  const buildingId = buildingIdOf(entered, known.buildings);
   const offered = seed.buildingId
     ? known.buildings.filter((one) => one.buildingId === seed.buildingId)
     : [

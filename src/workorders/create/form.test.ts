@@ -62,7 +62,7 @@ function fill(
     tenants: [ACME, BOLT, GUEST],
     template: undefined,
   };
-  return formOf({ ...UNTOUCHED, ...FILLED, ...entered }, known, seed);
+  return formOf({ ...UNTOUCHED, ...FILLED, ...entered, seed }, known);
 }
 
 test.each([
@@ -71,7 +71,7 @@ test.each([
   ['3', ['1'], '1'],
 ])('building %s, once chosen, is with buildings %j now %s', (building, ids, expected) => {
   const buildings = ids.map((buildingId) => ({ buildingId, buildingName: '' }));
-  expect(buildingIdOf({ ...UNTOUCHED, building }, {}, buildings)).toBe(expected);
+  expect(buildingIdOf({ ...UNTOUCHED, building }, buildings)).toBe(expected);
 });
 
 const FLOORS = { showSuites: false };

@@ -10,7 +10,6 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
-import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
@@ -37,18 +36,18 @@ const find = <T extends { readonly id: string }>(rows: readonly T[], id: string 
 /** The only building that there is to choose is chosen; one that the user no longer has is not. */
 export function buildingIdOf(
   entered: Entered,
-  seed: WorkOrderSeed,
   buildings: readonly Summary<'names'>[],
 ): string | undefined {
   const [first, second] = buildings;
   const only = second ? undefined : first;
   const chosen = buildings.find(({ buildingId }) => buildingId === entered.building) ?? only;
-  return seed.buildingId ?? chosen?.buildingId;
+  return entered.seed.buildingId ?? chosen?.buildingId;
 }
 
-export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
+export function formOf(entered: Entered, known: Known) {
+  const { seed } = entered;
   const { session, building, tenants, template } = known;
-  const reporter = reporterOf(entered, known, seed);
+  const reporter = reporterOf(entered, known);
   const { tenant, contact } = reporter;
 
   const issueTypes: readonly IssueType[] = building?.issueTypes ?? [];
@@ -80,7 +79,7 @@ export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
     isStrict,
     /** A place that the suite doesn't have is none in a strict building. */
     location: isStrict && !locations.some(({ name }) => name === location) ? '' : location,
-    ...assignment(entered, known, seed),
+    ...assignment(entered, known),
     /** Undefined where jobs aren't booked. */
     jobCost: jobCostOf(entered, building, issueType?.id ?? '', session),
     details: entered.details ?? seed.details ?? '',
@@ -89,7 +88,8 @@ export function formOf(entered: Entered, known: Known, seed: WorkOrderSeed) {
 }
 
 /** For whom it is. */
-function reporterOf(entered: Entered, { session, building, tenants }: Known, seed: WorkOrderSeed) {
+function reporterOf(entered: Entered, { session, building, tenants }: Known) {
+  const { seed } = entered;
   const { pmoId, lprty, username, pmoName, vendorEmployee } = session;
   const reportsItself = building === undefined || building.showSelfReportedWO;
   const first =
@@ -121,7 +121,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known, see
 }
 
 /** Who may not assign it gets it, unless the building says otherwise. */
-function assignment(entered: Entered, { session, building }: Known, seed: WorkOrderSeed) {
+function assignment(entered: Entered, { session, building }: Known) {
   const { vendorEmployee, canAssign, lprty, username } = session;
   const me = { id: lprty, name: username };
   const offered = building?.assignees ?? [];
@@ -129,7 +129,7 @@ function assignment(entered: Entered, { session, building }: Known, seed: WorkOr
   const none = { assignees, canAssign: canAssign && !vendorEmployee };
   if (vendorEmployee) return { ...none, assignee: NOBODY };
   if (!canAssign) return { ...none, assignee: building?.noMobileAutoAssign ? NOBODY : me };
-  const first = (seed.isForMe && find(assignees, lprty)) || assignees[0]!;
+  const first = (entered.seed.isForMe && find(assignees, lprty)) || assignees[0]!;
   return { ...none, assignee: find(assignees, entered.assignee) ?? first };
 }
 

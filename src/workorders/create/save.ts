@@ -1,19 +1,15 @@
-/**
- * Saves a new work order: its creation, and whatever follows on it, enter the queue in one transaction
- * with the record and all that others keep of it.
- */
+/** What a new work order is made of: the record, what the server is told, and what others keep of it. */
 import { attach } from '../../forms/templates.ts';
 import type { Answers } from '../../forms/question.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Session } from '../../core/session/session.ts';
-import type { Steps } from '../../core/store/store.ts';
-import { uploadPhotos } from '../../photos/upload.ts';
+import type { Upload } from '../../photos/upload.ts';
 import { addMyTasksItem } from '../../records/my-tasks.ts';
+import type { New } from '../../records/new-record.ts';
 import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { Reference } from '../../records/reference.ts';
-import { create, type Write } from '../../records/save.ts';
+import type { Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
-import { workOrders } from '../repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import { costParameters, taken } from './costs.ts';
 import type { Entered } from './entered.ts';
@@ -22,31 +18,28 @@ import { floorAndSuite } from './places.ts';
 
 /** What was checked. */
 export interface Filled {
-  /** Names the order until the server has given it a number. */
-  readonly placeholder: string;
   readonly form: Form;
-  readonly entered: Entered;
-  readonly seed: WorkOrderSeed;
+  readonly entered: Entered & { readonly placeholder: string };
   /** To the organization's questions, and in the form of the type. */
   readonly answers: Answers;
   readonly formAnswers: Answers;
 }
 
-/** Answers the work order as it is stored. */
-export async function saveNewWorkOrder(
+export async function newOrderOf(
   filled: Filled,
   session: Session,
-  alongside: Steps,
-): Promise<WorkOrder> {
-  const { form, entered, seed, answers, formAnswers } = filled;
+  upload: (order: WorkOrder) => Promise<Upload<WorkOrder>>,
+): Promise<New<WorkOrder>> {
+  const { form, answers, formAnswers } = filled;
+  const { seed } = filled.entered;
   const { template, issueType } = form;
   const asked = template && attach(template, issueType!.id, answers, 'WOF');
-  const order = provisional(filled, session, asked?.questions ?? []);
+  const record = provisional(filled, session, asked?.questions ?? []);
   const isMine = form.assignee.id === session.lprty;
-  const typeForm = answerForm(order, formAnswers);
+  const typeForm = answerForm(record, formAnswers);
   const answered = answerOf(seed);
 
-  const photos = await uploadPhotos<WorkOrder>(order, entered.photos);
+  const photos = await upload(record);
   const writes: Write<WorkOrder>[] = [
     ...(isMine && session.mustAcknowledge ? [acknowledge(session)] : []),
     ...photos.writes,
@@ -61,15 +54,18 @@ export async function saveNewWorkOrder(
       : []),
   ];
   const creation = {
-    parameters: { ...parametersOf(filled, session), ...positionsOf(order), ...asked?.parameters },
+    parameters: { ...parametersOf(filled, session), ...positionsOf(record), ...asked?.parameters },
     references: answered ? [answered] : [],
   };
-  return create(workOrders, order, [creation, ...writes], async (created) => [
-    ...photos.alongside,
-    ...alongside,
-    ...(isMine ? [taskOf(created)] : []),
-    ...(await keptAlong(created, seed)),
-  ]);
+  return {
+    record,
+    writes: [creation, ...writes],
+    alongside: async (created) => [
+      ...photos.alongside,
+      ...(isMine ? [taskOf(created)] : []),
+      ...(await keptAlong(created, seed)),
+    ],
+  };
 }
 
 /** Which answer asks for it: an answer that was given here may be unknown to the server. */
@@ -79,7 +75,7 @@ function answerOf({ answer }: WorkOrderSeed): Reference | undefined {
 
 const kindOfAnswer = ({ answer }: WorkOrderSeed) => (answer ? { srrobjtype: answer.type } : {});
 
-function parametersOf({ form, entered, seed }: Filled, session: Session) {
+function parametersOf({ form, entered }: Filled, session: Session) {
   const { tenant, reporter, assignee, suite } = form;
   return {
     newSubmit: '1',
@@ -99,7 +95,7 @@ function parametersOf({ form, entered, seed }: Filled, session: Session) {
     templateJSON: '',
     ...(form.isProactive && { prpt: 1 }),
     ...(form.jobCost && costParameters(form.jobCost)),
-    ...kindOfAnswer(seed),
+    ...kindOfAnswer(entered.seed),
   };
 }
 
@@ -113,11 +109,12 @@ function positionsOf({ explLatitude, explLongetude, implLatitude, implLongetude 
 
 /** The record as it stands until the server has its own. */
 function provisional(
-  { placeholder, form, entered, seed }: Filled,
+  { form, entered }: Filled,
   session: Session,
   questions: WorkOrder['questions'],
 ): WorkOrder {
   const { building, issueType, reporter, assignee, suite } = form;
+  const { placeholder, seed } = entered;
   const [floor, suiteName] = (suite && floorAndSuite(suite.name)) ?? [form.floor, ''];
   const stamped = entered.position;
   const located = entered.photos.find(({ position }) => position)?.position;

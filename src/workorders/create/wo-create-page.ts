@@ -1,7 +1,6 @@
 /** The form of a new work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import { holdBack } from '../../kit/leaving.ts';
-import { currentPage, type Place } from '../../kit/pages.ts';
+import type { Place } from '../../kit/pages.ts';
 import '../../records/new-work-order.ts';
 import { newWorkOrderForm } from './new-work-order-form.ts';
 import markup from './wo-create-page.html?raw';
@@ -14,7 +13,5 @@ export async function pageWOCreateLoaded({
   signal,
 }: Place<'pageWOCreate'>): Promise<void> {
   const host = { content: getDOM('pageWOCreateContent'), create: getDOM('btnCreateNewWO') };
-  const { giveUp } = await newWorkOrderForm(host, seed, answer, signal);
-  // Pages that lie above this one, such as the camera's, go back by themselves.
-  holdBack(() => currentPage() !== 'pageWOCreate' || giveUp(), signal);
+  await newWorkOrderForm(host, seed, answer, signal);
 }

@@ -1,0 +1,104 @@
+/**
+ * Photos of a record that is new: they stay on this device until it is created, and go when it is given
+ * up.
+ *
+ *     const photos = await newPhotos(incident, { suffix: 'IncCrt', screen: 'inc' }, draw);
+ *     html`${photos.draw()}`;
+ *     const { writes, alongside } = await photos.upload(record);
+ */
+import { html, nothing } from 'lit-html';
+import type { Steps } from '../core/store/store.ts';
+import { dateToQor } from '../core/text/dates.ts';
+import { exec } from '../device/bridge.ts';
+import { tap } from '../kit/controls/binding.ts';
+import { draft, storeKeyOf } from '../kit/drafts.ts';
+import { ask } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import type { NewRecord } from '../records/new-record.ts';
+import { lastPosition } from '../records/position/position.ts';
+import type { Editable } from '../records/save.ts';
+import { decodeAttachment } from './attachment.ts';
+import { gallery, shelfFor } from './gallery/gallery.ts';
+import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
+import { uploadPhotos, type NewPhoto, type Upload } from './upload.ts';
+
+export interface EnteredPhoto extends NewPhoto {
+  /** As the server writes it. */
+  readonly dateAdded: string;
+}
+
+interface Entered {
+  readonly photos: readonly EnteredPhoto[];
+}
+
+interface Place {
+  /** Ends the ids: `WOCreate`. */
+  readonly suffix: string;
+  /** Begins the names of drafts on the record's own screen: `wo`. */
+  readonly screen: string;
+  /** Files that the record takes over from elsewhere. */
+  readonly given?: readonly unknown[];
+}
+
+export async function newPhotos<T extends Editable & RecordWithFiles>(
+  { draftKey, typed, onGivenUp }: NewRecord<T, Entered>,
+  { suffix, screen, given = [] }: Place,
+  redraw: () => void,
+) {
+  const photoKey = `${draftKey}_photo`;
+  const others = given.map(decodeAttachment);
+  const shelf = await shelfFor(others);
+
+  async function add(): Promise<void> {
+    await ask('pagePhotoOverlay', {
+      draftKey: photoKey,
+      async keep({ isFromCamera, ...photo }, alongside) {
+        // One from the library may have been taken anywhere.
+        const position = isFromCamera ? lastPosition() : undefined;
+        const added = { ...photo, position, dateAdded: dateToQor(new Date()) };
+        await typed.keepWith(alongside, { photos: [...typed.value.photos, added] });
+        redraw();
+      },
+    });
+  }
+
+  onGivenUp(async ({ photos }) => {
+    const unsaved = await draft(photoKey, { address: '' }, AbortSignal.abort());
+    const taken = [...photos, unsaved.value];
+    await unsaved.discard();
+    for (const { address } of taken) await exec('Files', 'remove', [address]);
+  });
+
+  return {
+    draw() {
+      const files = [...others, ...typed.value.photos.map(toFile)];
+      return html`${files.length > 0 ? gallery(suffix, files, shelf) : nothing}
+        <button id="btnAddPhoto${suffix}" @click=${tap(add)}>${icon('camera')}Add Photo</button>`;
+    },
+    /** What sends them once the record was created, for the same transaction. */
+    upload: async (record: T): Promise<Upload<T>> => {
+      const { writes, alongside } = await uploadPhotos<T>(record, typed.value.photos);
+      const photoKeyThen = `${screen}_${record.serviceRequestId}_photo`;
+      return { writes, alongside: [...alongside, ...moveDraft(photoKey, photoKeyThen)] };
+    },
+  };
+}
+
+/** A photo that was taken and not saved yet goes on with the record, where the next one is added. */
+function moveDraft(from: string, to: string): Steps {
+  let photo: string | undefined;
+  return [
+    [
+      storeKeyOf(from),
+      (stored) => {
+        photo = stored;
+        return undefined;
+      },
+    ],
+    [storeKeyOf(to), () => photo],
+  ];
+}
+
+function toFile({ address, comment, dateAdded }: EnteredPhoto): RecordFile {
+  return decodeAttachment({ isPhoto: true, link: address, notes: comment, dateAdded });
+}
