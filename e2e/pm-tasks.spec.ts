@@ -169,3 +169,29 @@ test('who has looked for some of their tasks finds all of them in the basement',
   await expect(screens.rows).toHaveCount(own.length);
   await context.setOffline(false);
 });
+
+test('a task whose building could not be had waits with its end until the network is back', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { organization } = site;
+  const task = boiler(organization, false);
+  const restore = organization.fail(
+    ({ name, parameters }) =>
+      name === 'GetBuildingList' && parameters.get('id_site') === String(task.building.id),
+    'no connection',
+  );
+  const screens = await logIn(page);
+  await screens.openList('My Tasks');
+  await context.setOffline(true);
+  await screens.open(task);
+  await screens.tick('Done', 'Done', 'Done');
+  await screens.saveSteps();
+  await screens.addLabor('1');
+  await expect(page.locator('#pmEnd')).toContainText('as soon as there is a network');
+  restore();
+  await context.setOffline(false);
+  await screens.complete('All in order');
+  await expect.poll(() => task.status).toBe('Completed');
+});

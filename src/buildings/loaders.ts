@@ -9,14 +9,8 @@ import { getCodes } from '../core/store/codes.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { keptList, type KeysOf } from '../sync/engine/kept-list.ts';
-import {
-  loadChanged,
-  readList,
-  type Fresh,
-  type ListSource,
-  type Row,
-} from '../sync/engine/lists.ts';
+import { keptList, type KeptSource, type KeysOf } from '../sync/engine/kept-list.ts';
+import { loadChanged, readList, type Fresh, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { getBuildingTag, getSummaryTag, SUMMARIES, type SummaryType } from './buildings.ts';
 
@@ -27,7 +21,7 @@ function pick(building: Fields, fields: readonly string[]): Fields {
 }
 
 /** Where the fields are kept a second time, so that no summary needs the whole record. */
-const partsKey = (buildingId: string) => getBuildingTag(buildingId, 'summary');
+export const partsKey = (buildingId: string) => getBuildingTag(buildingId, 'summary');
 
 const belongings: KeysOf[] = [];
 
@@ -48,7 +42,7 @@ const kept = keptList(listKey, decodeBuildingCode, async (buildingId) => {
   return [getBuildingTag(buildingId), partsKey(buildingId), ...others.flat()];
 });
 
-const BUILDINGS: ListSource<Row> = {
+export const BUILDINGS: KeptSource<Row> = {
   ...kept,
   request: () =>
     getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),

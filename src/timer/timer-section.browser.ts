@@ -11,27 +11,27 @@ const BUILDING = decodeBuilding({
   defaultLaborRate: 31,
 });
 
+const INSPECTIONS = {
+  module: 'inspections',
+  name: 'Insp',
+  words: { record: 'the Inspection', timer: 'Inspection', short: 'task' },
+  mayStart: () => true,
+  isHeld: () => false,
+  begin: () => undefined,
+} as const;
+const CLOCK = {
+  id: '17',
+  module: 'inspections',
+  status: 'stopped',
+  ticks: 4800,
+  since: 0,
+} as const;
+
 test('Time that is never billed goes as it was recorded, without a rate', async () => {
   await startClient({ session: { partyId: 7501 } });
-  const clock = {
-    id: '17',
-    module: 'inspections',
-    status: 'stopped',
-    ticks: 4800,
-    since: 0,
-  } as const;
-  const section = timerSection({
-    module: 'inspections',
-    name: 'Insp',
-    words: { record: 'the Inspection', timer: 'Inspection', short: 'task' },
-    isOffered: () => true,
-    isHeld: () => false,
-    begin: () => undefined,
-    isNeverBilled: true,
-  });
-  const { saved } = await showSection(section, {
+  const { saved } = await showSection(timerSection({ ...INSPECTIONS, isNeverBilled: true }), {
     building: BUILDING,
-    timer: { clock, other: undefined },
+    timer: { clock: CLOCK, other: undefined },
   });
   expect(find('divStoppedStateInsp')!.textContent).not.toMatch(/billable|rate/i);
   await press('btnInspCommitTimer');
@@ -49,3 +49,22 @@ test('Time that is never billed goes as it was recorded, without a rate', async 
     },
   ]);
 });
+
+test.each([
+  ['no longer has time tracked', decodeBuilding({})],
+  ['is not on the device', undefined],
+])(
+  'A started clock stays until its time is committed, also where the building %s',
+  async (_, building) => {
+    await startClient();
+    const section = timerSection({ ...INSPECTIONS, mayStart: () => false });
+    const show = (clock: object | undefined) =>
+      showSection(section, { building, timer: { clock: clock as typeof CLOCK, other: undefined } });
+    await show(CLOCK);
+    expect(find('btnInspCommitTimer')).not.toBeNull();
+    for (const over of [undefined, { ...CLOCK, status: 'commited' }]) {
+      await show(over);
+      expect(find('liInspTimeTracking')).toBeNull();
+    }
+  },
+);

@@ -4,7 +4,6 @@
  */
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import type { Building } from '../buildings/building.ts';
 import { commit, type Steps } from '../core/store/store.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -17,25 +16,20 @@ import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { secondsOf, type Clock } from './clock.ts';
-import { ClockMoved, discard, turn, type Timer } from './clocks.ts';
+import { ClockMoved, discard, turn } from './clocks.ts';
 import { onTick } from './keep-time.ts';
 import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts';
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
+import { clockStatus, type Clocked } from './tracked.ts';
 import { AS_COUNTED, billedTime, recordedTime, timeOf, UNBILLED } from './worked-time.ts';
-
-/** What the section has to know besides the record. */
-export interface Clocked {
-  /** Undefined while the device doesn't have it. */
-  readonly building: Building | undefined;
-  readonly timer: Timer;
-}
 
 interface Timed<T extends Editable, K> {
   readonly module: ModuleName;
   readonly name: Name;
   readonly words: Words;
-  readonly isOffered: (scene: Scene<T, K>) => boolean;
+  /** Whether the record asks for its clock now; one that was started stays until its time is committed. */
+  readonly mayStart: (scene: Scene<T, K>) => boolean;
   readonly isHeld: (record: T) => boolean;
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
@@ -52,10 +46,10 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
   const { module, name, words } = timed;
 
   function view(scene: Scene<T, K>): View | undefined {
-    if (!timed.isOffered(scene)) return undefined;
-    const { clock, other } = scene.timer;
-    const status = clock?.status ?? 'start';
-    return viewOf({ status, hasOther: !!other, isHeld: timed.isHeld(scene.record) }, words);
+    const status = clockStatus(scene);
+    if (!status || (status === 'start' && !timed.mayStart(scene))) return undefined;
+    const hasOther = scene.timer.other !== undefined;
+    return viewOf({ status, hasOther, isHeld: timed.isHeld(scene.record) }, words);
   }
 
   return async ({ draftKey, signal, save, redraw }: Editor<T>): Promise<Places<T, K>> => {

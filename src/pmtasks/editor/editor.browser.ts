@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { commit, setKV } from '../../core/store/store.ts';
+import { setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
@@ -38,7 +38,11 @@ let pressed: number;
 beforeEach(() => resetTo('pageMenu'));
 
 /** Opens the task on a phone without a network. */
-async function open({ session = {}, building = {}, task = {} } = {}): Promise<void> {
+async function open({
+  session = {},
+  building = {},
+  task = {},
+}: { session?: object; building?: object | null; task?: object } = {}): Promise<void> {
   pressed = 2;
   ({ said } = await startClient({
     session: { partyId: ME, showPM: true, canAssign: true, ...session },
@@ -48,15 +52,17 @@ async function open({ session = {}, building = {}, task = {} } = {}): Promise<vo
     await resetTo('pageMenu');
   });
   await keep(task);
-  const here = { buildingId: 40, billable: 'N', assignees: [{ id: 9, name: 'Ann' }], ...building };
-  await commit([
-    [getBuildingTag('40'), JSON.stringify({ data: [here] })],
-    [myPMTasks.key, JSON.stringify({ data: [TASK] })],
-  ]);
+  if (building) await keepBuilding(building);
+  await setKV(myPMTasks.key, JSON.stringify({ data: [TASK] }));
   const item = { serviceRequestId: 17, objectType: 'PM' };
   await setKV(`myTasks${getPMO().id}`, JSON.stringify({ data: [item] }));
   await transition('pagePMEdit', { id: '17' });
   await vi.waitFor(() => expect(find('pmTop')).not.toBeNull());
+}
+
+function keepBuilding(rules: object): Promise<void> {
+  const here = { buildingId: 40, billable: 'N', assignees: [{ id: 9, name: 'Ann' }], ...rules };
+  return setKV(getBuildingTag('40'), JSON.stringify({ data: [here] }));
 }
 
 const keep = (changes: object) =>
@@ -197,6 +203,16 @@ test('a task lacks what its organization asks for until that is saved', async ()
     'submitSaveSteps',
     'submitCommentandComplete',
   ]);
+});
+
+test('a task whose building is not on the device is worked on, and ends once that is there', async () => {
+  await open({ building: null });
+  expect(find('pmEnd')!.innerText).toContain('as soon as there is a network');
+  find('steps_d0')!.click();
+  await press('btnSaveStepsPM');
+  expect(await told()).toMatchObject([{ steps_1: 'qorrqstcheckbox' }]);
+  await keepBuilding({ hasPMMobileComplete: true });
+  await vi.waitFor(() => expect(find('pmEnd')!.innerText).toBe('Save & Complete'));
 });
 
 test('labor is billed as the building says, in the server’s own word', async () => {

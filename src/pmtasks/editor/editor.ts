@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
+import { isAwaited } from '../../buildings/missing.ts';
 import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
@@ -35,8 +36,9 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
       readTimer(task),
       filesOfRecord(task),
     ]);
+    const isBuildingAwaited = !building && (await isAwaited(task.buildingId));
     // Nobody is billed for maintenance by name.
-    return { building, timer, files, payers: [] };
+    return { building, isBuildingAwaited, timer, files, payers: [] };
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ taskName, buildingName }) => html`${taskName}<small>${buildingName}</small>`,

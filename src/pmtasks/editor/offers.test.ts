@@ -13,6 +13,7 @@ function offers(status: Status | undefined, task: object = { status: 'Open' }): 
     record: decodePMTask(task),
     session: decodeSession({ canAssign: true }, server, ''),
     building: decodeBuilding({ hasMobileTimeTracking: status !== undefined }),
+    isBuildingAwaited: false,
     timer: {
       clock: status && status !== 'start' ? { ...clock, status } : undefined,
       other: undefined,
@@ -20,12 +21,12 @@ function offers(status: Status | undefined, task: object = { status: 'Open' }): 
   });
 }
 
-const all = { timer: false, work: true, assign: true, labor: true, hours: true, end: 'open' };
-const timed = { timer: true, work: true, assign: false, labor: false, hours: true, end: 'closed' };
+const all = { start: false, work: true, assign: true, labor: true, hours: true, end: 'open' };
+const timed = { ...all, assign: false, labor: false, end: 'closed' };
 
 test.each<[Status | undefined, object]>([
   [undefined, all],
-  ['start', { ...timed, work: false, assign: true }],
+  ['start', { ...timed, start: true, work: false, assign: true }],
   ['running', timed],
   ['paused', timed],
   ['stopped', timed],
@@ -34,9 +35,8 @@ test.each<[Status | undefined, object]>([
   expect(offers(status)).toEqual(expected);
 });
 
-test('a closed task ends no second time, but its time can still be committed', () => {
+test('a closed task ends no second time, and its clock is not started any more', () => {
   const closed = { status: 'Closed' };
   expect(offers(undefined, closed)).toMatchObject({ end: undefined, hours: false, assign: false });
-  expect(offers('start', closed).timer).toBe(false);
-  expect(offers('stopped', closed).timer).toBe(true);
+  expect(offers('start', closed).start).toBe(false);
 });

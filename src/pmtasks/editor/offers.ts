@@ -1,13 +1,14 @@
 /**
- * What a PM task offers to its reader. Where the building has time tracked, the work clock decides it:
- * work begins with its start, and ends once its time is committed.
+ * What a PM task offers to its reader. Where it has a work clock, that decides it: work begins with its
+ * start, and ends once its time is committed.
  */
+import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../pm-task.ts';
 import type { Scene } from './section.ts';
 
 export interface Offers {
-  /** The work clock. */
-  readonly timer: boolean;
+  /** Starting the work clock. */
+  readonly start: boolean;
   /** Ticking steps and entering readings. */
   readonly work: boolean;
   /** Giving it to somebody else. */
@@ -16,25 +17,33 @@ export interface Offers {
   readonly labor: boolean;
   /** Hours beside the way to its end. */
   readonly hours: boolean;
-  /** The way to its end: there, but still closed while time is to be committed. */
-  readonly end: 'open' | 'closed' | undefined;
+  /**
+   * The way to its end: there, but still closed while time is to be committed, or while nobody knows
+   * how its building wants it to end.
+   */
+  readonly end: 'open' | 'closed' | 'unknown' | undefined;
 }
 
-export function offersOf({
-  record,
-  session,
-  building,
-  timer: { clock },
-}: Pick<Scene, 'record' | 'session' | 'building' | 'timer'>): Offers {
-  const tracksTime = building?.hasMobileTimeTracking ?? false;
-  const status = tracksTime ? (clock?.status ?? 'start') : 'commited';
+export function offersOf(
+  scene: Pick<Scene, 'record' | 'session' | 'building' | 'isBuildingAwaited' | 'timer'>,
+): Offers {
+  const { record, session, isBuildingAwaited } = scene;
+  const isTimed = awaitsTime(scene);
+  const isClockNew = clockStatus(scene) === 'start';
   const isUnderWay = isOpen(record);
+
+  function end(): Offers['end'] {
+    if (!isUnderWay) return undefined;
+    if (isTimed) return 'closed';
+    return isBuildingAwaited ? 'unknown' : 'open';
+  }
+
   return {
-    timer: status !== 'commited' && (isUnderWay || clock !== undefined),
-    work: status !== 'start',
-    assign: session.canAssign && isUnderWay && ['start', 'commited'].includes(status),
-    labor: status === 'commited',
+    start: isClockNew && isUnderWay,
+    work: !isClockNew,
+    assign: session.canAssign && isUnderWay && (isClockNew || !isTimed),
+    labor: !isTimed,
     hours: isUnderWay,
-    end: isUnderWay ? (status === 'commited' ? 'open' : 'closed') : undefined,
+    end: end(),
   };
 }

@@ -2,10 +2,13 @@
 import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';
-import type { Clocked } from '../../timer/timer-section.ts';
+import type { Clocked } from '../../timer/tracked.ts';
 import type { PMTask } from '../pm-task.ts';
 
-export interface Known extends Files, Billed, Clocked {}
+export interface Known extends Files, Billed, Clocked {
+  /** Whether the server has still to be asked for the building. */
+  readonly isBuildingAwaited: boolean;
+}
 
 export type Scene = records.Scene<PMTask, Known>;
 export type Editor = records.Editor<PMTask>;

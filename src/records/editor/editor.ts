@@ -5,6 +5,7 @@
  */
 import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { bringBuilding } from '../../buildings/missing.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { logError } from '../../core/errors.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -97,7 +98,11 @@ export async function editRecord<T extends Editable, Known>(
       render(html`<div id="${name}Loading">${loading(`Loading the ${noun}`)}</div>`, host.content);
       return;
     }
-    if (record.buildingId !== latest?.buildingId) void setLastAccessedBuilding(record.buildingId);
+    const { buildingId } = record;
+    if (buildingId !== latest?.buildingId) {
+      void setLastAccessedBuilding(buildingId);
+      void bringBuilding(buildingId, signal);
+    }
     latest = record;
     making ??= make(record);
     const [known, made] = await Promise.all([screen.know(record), making]);

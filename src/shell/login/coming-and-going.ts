@@ -2,6 +2,7 @@
  * How a user's stay begins and ends. Whoever has logged in on this device before is inside at once;
  * the server's word follows when it can be reached, and until then nothing of theirs is sent.
  */
+import { bringBuildings } from '../../buildings/missing.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
 import { identifyUser } from '../analytics.ts';
@@ -98,6 +99,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   keepSubscribed(askForAcceptance, signal);
   await resetTo('pageMenu');
   void keepFilesAtHand(signal);
+  void bringBuildings(signal);
   void identifyUser(signal);
 }
 

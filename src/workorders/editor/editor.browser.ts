@@ -305,13 +305,20 @@ test('The clock of one that the office has removed can be stopped, and its time 
   expect(await getCalls()).toEqual([]);
 });
 
-test('Without its building a work order is shown, less what needs it', async () => {
+test('Without its building a work order is shown, less what needs it, and can end', async () => {
   await delKV(getBuildingTag('40'));
   await edit();
   await shows('liMainInfoTop', 'Leak');
   expect(find('ddFlag')).toBeNull();
   find('btnStatusSave')!.click();
   await shows('historyList', 'SET FLAG TO');
+  for (const id of ['txtHours', 'btnAddWOSignature', 'btnSaveCommentAndComplete']) {
+    expect(find(id), id).not.toBeNull();
+  }
+  // Time that was counted is committed first.
+  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await shows('liWoTimeTracking', 'Logging time');
+  expect(find('btnSaveCommentAndComplete')).toBeNull();
 });
 
 test('Only a work order that neither the device nor the server has is missing', async () => {

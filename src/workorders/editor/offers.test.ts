@@ -147,53 +147,53 @@ test.each<[string, Status, boolean]>([
   expect(offers(arrived, {}, { hasWOMobileClose: true }, status).close).toBe(isOffered);
 });
 
-test.each<[string, object, Status, { timer: boolean; nextStep: NextStep; labor: boolean }]>([
-  ['new', fresh, 'start', { timer: false, nextStep: 'acknowledge', labor: false }],
+test.each<[string, object, Status, { start: boolean; nextStep: NextStep; labor: boolean }]>([
+  ['new', fresh, 'start', { start: false, nextStep: 'acknowledge', labor: false }],
   // Start Work is the arrival.
-  ['acknowledged', acknowledged, 'start', { timer: true, nextStep: undefined, labor: false }],
+  ['acknowledged', acknowledged, 'start', { start: true, nextStep: undefined, labor: false }],
   [
     'held before the arrival',
     { ...acknowledged, isHeld: true },
     'start',
-    { timer: true, nextStep: 'resolveToArrive', labor: false },
+    { start: true, nextStep: 'resolveToArrive', labor: false },
   ],
-  ['under way', arrived, 'running', { timer: true, nextStep: undefined, labor: false }],
-  ['done', arrived, 'commited', { timer: false, nextStep: undefined, labor: true }],
+  ['under way', arrived, 'running', { start: false, nextStep: undefined, labor: false }],
+  ['done', arrived, 'commited', { start: false, nextStep: undefined, labor: true }],
   [
     'given away and back while the clock runs',
     acknowledged,
     'running',
-    { timer: true, nextStep: 'arrive', labor: false },
+    { start: false, nextStep: 'arrive', labor: false },
   ],
   [
     'given to another while the clock runs',
     { ...arrived, assignToSelected: 9 },
     'running',
-    { timer: true, nextStep: undefined, labor: false },
+    { start: false, nextStep: undefined, labor: false },
   ],
   [
     'closed before the time is committed',
     { ...arrived, status: 'Closed' },
     'stopped',
-    { timer: true, nextStep: undefined, labor: false },
+    { start: false, nextStep: undefined, labor: false },
   ],
   [
     'another’s',
     { ...arrived, assignToSelected: 9 },
     'start',
-    { timer: false, nextStep: undefined, labor: false },
+    { start: false, nextStep: undefined, labor: false },
   ],
   [
     'closed',
     { ...arrived, status: 'Closed' },
     'start',
-    { timer: false, nextStep: undefined, labor: false },
+    { start: false, nextStep: undefined, labor: false },
   ],
   [
     'an open estimate',
     { ...arrived, estimateIssue: true, estimateOpen: true },
     'start',
-    { timer: false, nextStep: undefined, labor: false },
+    { start: false, nextStep: undefined, labor: false },
   ],
 ])('Where time is tracked, a work order that is %s', (_state, order, status, expected) => {
   expect(offers(order, {}, {}, status)).toMatchObject(expected);

@@ -5,6 +5,7 @@
 import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { CommentRules } from '../../records/comments/comment-fields.ts';
+import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen, type WorkOrder } from '../work-order.ts';
 import type { Scene } from './section.ts';
 
@@ -20,8 +21,8 @@ export type NextStep =
 
 export interface Offers {
   readonly nextStep: NextStep;
-  /** The work clock. */
-  readonly timer: boolean;
+  /** Starting the work clock. */
+  readonly start: boolean;
   readonly comment: boolean;
   readonly labor: boolean;
   readonly material: boolean;
@@ -45,12 +46,8 @@ export interface Offers {
   readonly close: boolean;
 }
 
-export function offersOf({
-  record: order,
-  session,
-  building,
-  timer: { clock },
-}: Pick<Scene, 'record' | 'session' | 'building' | 'timer'>): Offers {
+export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 'timer'>): Offers {
+  const { record: order, session, building } = scene;
   const isMine = order.assignToSelected === session.lprty;
   const isOpenEstimate = order.estimateIssue && order.estimateOpen;
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
@@ -58,10 +55,10 @@ export function offersOf({
   const isWorkable = isMine && !isOpenEstimate;
   const isScheduled = order.status === 'Scheduled';
   const hasEnded = !isOpen(order);
-  const tracksTime = building?.hasMobileTimeTracking ?? false;
+  const isClockNew = clockStatus(scene) === 'start';
+  const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !hasEnded;
   /** Hours come from the clock first, then by hand. */
-  const awaitsTime = tracksTime && clock?.status !== 'commited';
-  const offersClock = !clock && tracksTime && isWorkable && !awaitsAcknowledgement && !hasEnded;
+  const isTimed = awaitsTime(scene);
   /** Others than the assignee may help, too. */
   const isShared =
     !awaitsAcknowledgement &&
@@ -70,7 +67,7 @@ export function offersOf({
 
   function mayClose(): boolean {
     if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
-    if (!session.vendorEmployee) return !awaitsTime && (building?.hasWOMobileClose ?? false);
+    if (!session.vendorEmployee) return !isTimed && (building?.hasWOMobileClose ?? false);
     // Where work is completed, a vendor leaves closing it to the organization.
     return session.superVendor || !session.isShowComplete;
   }
@@ -89,13 +86,12 @@ export function offersOf({
 
   return {
     nextStep: nextStep(),
-    // One that was started stays until its time is committed, whatever becomes of the order.
-    timer: clock ? clock.status !== 'commited' : offersClock,
+    start: offersClock,
     comment: isUnderWay,
-    labor: isShared && !awaitsArrival && !awaitsTime,
+    labor: isShared && !awaitsArrival && !isTimed,
     material: isShared && !awaitsArrival,
     // Whoever has counted time on it commits that first.
-    assign: session.canAssign && !isScheduled && !(isMine && clock && awaitsTime),
+    assign: session.canAssign && !isScheduled && !(isMine && isTimed && !isClockNew),
     take: !session.canAssign && !isScheduled && !isMine,
     photos: isShared && !awaitsArrival,
     status: isShared,
@@ -103,7 +99,7 @@ export function offersOf({
     form: order.formData.onStatus === 'new' && !isOpenEstimate,
     answers: isMine && !awaitsAcknowledgement,
     hours: isUnderWay && !hasEnded,
-    end: isUnderWay && !hasEnded && !order.isHeld && !awaitsTime,
+    end: isUnderWay && !hasEnded && !order.isHeld && !isTimed,
     close: mayClose(),
   };
 }

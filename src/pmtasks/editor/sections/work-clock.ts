@@ -6,7 +6,7 @@ export const workClock: MakeSection = timerSection({
   module: 'pms',
   name: 'PM',
   words: { record: 'the PM', timer: 'Work Order', short: 'WO' },
-  isOffered: (scene) => offersOf(scene).timer,
+  mayStart: (scene) => offersOf(scene).start,
   isHeld: () => false,
   begin: () => undefined,
 });

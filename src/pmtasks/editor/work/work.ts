@@ -6,6 +6,7 @@ import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { transition } from '../../../kit/pages.ts';
+import { icon } from '../../../kit/views/icons.ts';
 import { hoursField } from '../../../records/labor/hours.ts';
 import { endOf } from '../changes.ts';
 import { workDrafts } from '../closing/drafts.ts';
@@ -17,6 +18,9 @@ import { stepsSection, type TickDraft } from './steps.ts';
 import './work.css';
 
 const IDS = { section: 'liPMCloseTask', hours: 'txtPMHours', save: 'btnPMSaveComment' };
+
+const AWAITS_BUILDING =
+  'You can end this task once the data of its building is here. It comes as soon as there is a network.';
 
 export async function work(editor: Editor) {
   const { draftKey, signal } = editor;
@@ -48,6 +52,12 @@ export async function work(editor: Editor) {
     next(scene: Scene) {
       const { end: way } = offersOf(scene);
       if (!way) return nothing;
+      if (way === 'unknown') {
+        return html`<p id="pmEnd">
+          ${icon('wait')}
+          <span>${AWAITS_BUILDING}</span>
+        </p>`;
+      }
       return html`<div id="pmEnd" tabindex="-1">
         <button
           id="btnPMSaveCommentAndClose"

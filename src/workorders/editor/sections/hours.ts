@@ -5,6 +5,7 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { transition } from '../../../kit/pages.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { hoursField } from '../../../records/labor/hours.ts';
+import { clockStatus } from '../../../timer/tracked.ts';
 import { endDrafts } from '../closing/drafts.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -16,17 +17,17 @@ export async function hoursSection(editor: Editor) {
   const { hours: hoursKey } = endDrafts(draftKey);
   const { field, take } = await hoursField(IDS, hoursKey, editor, () => STRINGS.SAVE_PENDING);
 
-  async function end({ record: order, building }: Scene): Promise<void> {
-    const isTracked = building?.hasMobileTimeTracking ?? false;
-    const hours = isTracked ? undefined : await take();
-    if (!isTracked && hours === undefined) return;
-    await transition('pageSaveCompleteWOSummary', { order, draftKey, hours });
+  async function end(scene: Scene): Promise<void> {
+    const isCounted = clockStatus(scene) !== undefined;
+    const hours = isCounted ? undefined : await take();
+    if (!isCounted && hours === undefined) return;
+    await transition('pageSaveCompleteWOSummary', { order: scene.record, draftKey, hours });
   }
 
   function content(scene: Scene) {
-    const { record, building } = scene;
+    const { record } = scene;
     if (!offersOf(scene).hours) return nothing;
-    if (!building?.hasMobileTimeTracking) return field(record);
+    if (!clockStatus(scene)) return field(record);
     const { timeTrackingOrigHours: recorded } = record;
     return recorded
       ? html`<dl class="facts" id="liComment">${fact(STRINGS.RECORDED_TIME, recorded)}</dl>`

@@ -9,7 +9,8 @@ import { sign } from '../signature/sign.ts';
 
 export function signature({ record: order, building }: Scene) {
   const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
-  if (!issueType?.mobileAllowSignature) return nothing;
+  // Who can't know yet whether it is wanted may have it signed.
+  if (building && !issueType?.mobileAllowSignature) return nothing;
   const isSigned = order.documents.some((document) => flag(document['isSignature']));
 
   return html`<div id="signatureColumnWOEdit">

@@ -7,7 +7,7 @@ export const workClock: MakeSection = timerSection({
   module: 'workorders',
   name: 'Wo',
   words: { record: 'the work order', timer: 'Work Order', short: 'WO' },
-  isOffered: (scene) => offersOf(scene).timer,
+  mayStart: (scene) => offersOf(scene).start,
   isHeld: ({ isHeld }) => isHeld,
   begin: ({ hasArrived }) => (hasArrived ? undefined : arrive()),
 });
