@@ -213,9 +213,13 @@ test('equipment that is entered in two windows is made once', async ({ page, con
     await expect(window.getByLabel('NAME', { exact: true })).toHaveValue('Sump Pump');
   }).toPass();
 
+  await window.getByLabel('MAKE', { exact: true }).fill('Wells');
   await one.tap('Save');
   await expect(one.name).toHaveText('Sump Pump');
-  await window.getByLabel('MAKE', { exact: true }).fill('Wells');
+  // What was typed in the other window isn't lost: it waits in the form of the record.
+  await expect(other.name).toHaveText('Sump Pump');
+  await other.tap('Edit');
+  await expect(window.getByLabel('MAKE', { exact: true })).toHaveValue('Wells');
   await other.tap('Save');
   await expect(other.name).toHaveText('Sump Pump');
   const made = () =>

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
 import { setKV } from '../core/store/store.ts';
+import { create } from '../records/save.ts';
 import { startClient } from '../testing/client.ts';
 import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
 import { decodeEquipment, type Equipment } from './equipment.ts';
@@ -49,6 +50,10 @@ beforeEach(async () => {
     JSON.stringify({ qrData: [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }] }),
   );
 });
+async function add(entered = NEW): Promise<void> {
+  const { record, writes } = addEquipment(ID, entered);
+  await create(allEquipment, record, writes);
+}
 const names = async () => (await equipmentIn('5').rows.read())?.map(({ name }) => name);
 const pump = async () => (await allEquipment.read('71'))!;
 
@@ -82,7 +87,7 @@ test('What the user has not touched is sent as it came, and stays', async () => 
 test('A refresh takes back nothing that is still to be sent, and an odd reply nothing at all', async () => {
   await downloadEquipment('5');
   await saveEquipment(await pump(), rename('Big Pump'), []);
-  await addEquipment(ID, NEW, []);
+  await add();
   await downloadEquipment('5');
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
   expect(await allEquipment.read(ID)).toMatchObject({ name: 'New' });
@@ -125,7 +130,7 @@ test('A deleted record is found no more, nor by its codes', async () => {
 });
 
 test('Equipment made here is named by its placeholder until the server has its own copy', async () => {
-  await addEquipment(ID, NEW, []);
+  await add();
   expect(await lastSent()).toMatchObject({ extMappings: 1, equip_id_externalKey: ID });
   await addCode((await allEquipment.read(ID))!, 'N1');
   const sent = await lastSent();
@@ -143,7 +148,7 @@ test("An organization's own fields take the place of the usual ones", async () =
   const [own] = (await layouts.read()) as [Layout];
   const blank = decodeEquipment({ categoryId: 7, location: { buildingId: 5 } });
   const entered = { ...enteredIn(blank), name: 'New', own: { udf_1: 'typed' } };
-  await addEquipment(ID, changed(blank, entered, own), []);
+  await add(changed(blank, entered, own));
   const sent = await lastSent();
   expect(sent).toMatchObject({ fcid: '4', udf_1: 'typed', eqnotes: '' });
   expect(sent).not.toHaveProperty('make');

@@ -5,8 +5,9 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
 import { formatDate } from '../core/text/dates.ts';
+import type { New } from '../records/new-record.ts';
 import { equipmentReference, lastingId, refer } from '../records/reference.ts';
-import { create, save } from '../records/save.ts';
+import { save } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
@@ -20,14 +21,9 @@ function write(subTT: string, equipment: Equipment, parameters: Parameters): Que
 }
 
 /** The new record is found under its placeholder from now on. */
-export async function addEquipment(
-  id: string,
-  entered: Equipment,
-  alongside: Steps,
-): Promise<void> {
-  const created = { ...entered, id, serviceRequestId: id, externalMapping: id };
-  const parameters = { fsbmt: 'submitEquip', ...toParameters(created) };
-  await create(allEquipment, created, { parameters }, () => alongside);
+export function addEquipment(id: string, entered: Equipment): New<Equipment> {
+  const record = { ...entered, id, serviceRequestId: id, externalMapping: id };
+  return { record, writes: { parameters: { fsbmt: 'submitEquip', ...toParameters(record) } } };
 }
 
 /** `change` lays over a record what was entered: over the one that is stored, too. */

@@ -18,6 +18,10 @@ import { holdBack } from '../kit/leaving.ts';
 import { newPlaceholder } from './reference.ts';
 import { create, type Editable, type EditableKind, type Write } from './save.ts';
 
+interface Named {
+  readonly placeholder: string;
+}
+
 interface Entering<T extends Editable, E extends object> {
   /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
   readonly draftKey: string;
@@ -30,8 +34,11 @@ interface Entering<T extends Editable, E extends object> {
   readonly begun?: readonly (keyof E)[];
   /** Holds the fields. */
   readonly content: HTMLElement;
-  /** Leads on from the form, once the record is there. */
-  readonly created: (record: T) => unknown;
+  /**
+   * Leads on from the form, once the record is there. When another window has created it, `more` is what
+   * stands in this one.
+   */
+  readonly created: (record: T, more?: E & Named) => unknown;
 }
 
 export interface New<T extends Editable> {
@@ -107,7 +114,7 @@ export async function newRecord<T extends Editable, E extends object>(
     const stored = await kind.read(placeholder);
     if (!stored) return false;
     say(`This ${noun} has been created in another window.`);
-    await created(stored);
+    await created(stored, typed.value);
     return true;
   }
   onChanged((keys, elsewhere) => {

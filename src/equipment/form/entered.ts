@@ -48,7 +48,7 @@ export function enteredIn(equipment: Equipment): Entered {
 }
 
 /** The organization's own sections for what is entered; undefined for the usual fields. */
-export function sectionsFor(
+function sectionsFor(
   equipment: Equipment,
   { category }: Pick<Entered, 'category'>,
   layout: Layout | undefined,
@@ -56,6 +56,16 @@ export function sectionsFor(
   const isOther = category.id !== equipment.categoryId || equipment.id === '';
   if (isOther) return layout?.sections;
   return equipment.isDefaultLayout ? undefined : equipment.layoutSections;
+}
+
+/** The same with what is typed there. */
+export function ownSections(
+  equipment: Equipment,
+  entered: Entered,
+  layout: Layout | undefined,
+): readonly Section[] | undefined {
+  const sections = sectionsFor(equipment, entered, layout);
+  return sections && filled(sections, entered.own);
 }
 
 /** The record with what is entered; `layout` is the one of its category. */

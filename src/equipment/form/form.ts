@@ -1,125 +1,58 @@
-/**
- * The form in which a piece of equipment is added or changed. What is typed stays until it is saved or
- * given up, wherever the user looks meanwhile and whatever the server says of the record.
- */
+/** The form in which a piece of equipment is added or changed. */
 import { html, nothing, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField } from '../../kit/controls/fields.ts';
-import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
-import { lastingId, newPlaceholder } from '../../records/reference.ts';
-import { addEquipment, saveEquipment } from '../changes.ts';
-import { decodeEquipment, type Equipment } from '../equipment.ts';
 import { layoutFor, layouts } from '../fields/layout.ts';
-import { faultOf, filled, filledSection } from '../fields/own-fields.ts';
+import { filledSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import { allEquipment } from '../repository.ts';
-import { changed, enteredIn, sectionsFor, type Chosen, type Entered } from './entered.ts';
+import { ownSections, type Chosen, type Entered } from './entered.ts';
+import { adding, blankIn, changing } from './entry.ts';
 
 type Opened =
   | { readonly id: string; readonly code: string }
   | { readonly buildingId: string; readonly code: string };
 
-interface Typed extends Entered {
-  /** Names a new record from the first word on: the same draft in two windows makes one record. */
-  readonly placeholder: string;
-}
-
 const NONE: Chosen = { id: '', name: '-- Select --' };
 const LONGEST_NAME = 100;
 const LONGEST_NOTES = 400;
-
-export const draftOf = (equipment: Equipment) => `eqRecord_${lastingId(equipment)}_edit`;
 
 export async function showForm(
   host: RecordHost,
   opened: Opened,
   signal: AbortSignal,
 ): Promise<void> {
-  const { code } = opened;
   const isNew = 'buildingId' in opened;
-  const equipment = isNew ? await blank(opened.buildingId) : await allEquipment.read(opened.id);
+  const equipment = isNew ? await blankIn(opened.buildingId) : await allEquipment.read(opened.id);
   if (!equipment) {
     // In another window.
     say(STRINGS.EQ_DELETED);
     await host.leave();
     return;
   }
+  const session = getPMO();
   const [building, allLayouts] = await Promise.all([
     getBuilding(equipment.buildingId),
     layouts.read(),
   ]);
-  const key = isNew ? `eqRecord_new_${equipment.buildingId}` : draftOf(equipment);
-  const before = { ...enteredIn(equipment), placeholder: '' };
-  const typed = await draft<Typed>(key, before, signal);
-  const { placeholder: begun } = typed.value;
-  // The client may have ended while it was being saved.
-  if (begun && (await allEquipment.read(begun))) await typed.discard();
-  const placeholder = typed.value.placeholder || newPlaceholder('VANTROEQID');
-  const session = getPMO();
-
-  const layout = () => layoutFor(allLayouts, typed.value.category.id);
-  const sections = () => {
-    const own = sectionsFor(equipment, typed.value, layout());
-    return own && filled(own, typed.value.own);
-  };
-
-  function type(changes: Partial<Entered>): void {
-    typed.change({ ...changes, ...(isNew && { placeholder }) });
-  }
+  const layoutOf = ({ category }: Entered) => layoutFor(allLayouts, category.id);
+  const { typed, save } = isNew
+    ? await adding(host, equipment, opened.code, layoutOf, signal)
+    : await changing(host, equipment, layoutOf, signal);
 
   function enter(changes: Partial<Entered>): void {
-    type(changes);
+    typed.change(changes);
     draw();
-  }
-
-  /** The first fault, in words. */
-  function fault({ name, floor, suite }: Entered): string | undefined {
-    if (!name.trim()) return STRINGS.NAME_REQUIRED;
-    if (floor.id && !suite.id) return STRINGS.SUITE_REQUIRED;
-    return faultOf(sections() ?? []);
-  }
-
-  async function save(): Promise<void> {
-    const taken = typed.value;
-    const wrong = fault(taken);
-    if (wrong) return nalert(wrong);
-    // What is typed from now on would be lost.
-    host.content.inert = true;
-    try {
-      await keep(taken);
-    } finally {
-      host.content.inert = false;
-    }
-    await typed.discard();
-    say(isNew ? STRINGS.RECORD_ADDED : STRINGS.CHANGES_SAVED);
-    await host.leave(isNew ? { to: ['pageEqRecord', { id: placeholder, code }] } : {});
-  }
-
-  async function keep(taken: Typed): Promise<void> {
-    const own = layout();
-    const stored = await allEquipment.read(isNew ? placeholder : equipment!.id);
-    if (isNew && !stored) {
-      await addEquipment(placeholder, changed(equipment!, taken, own), [typed.removal]);
-      return;
-    }
-    // It may have come anew, or from another window: only what was typed here is laid over it.
-    const names = Object.keys(taken) as (keyof Typed)[];
-    const changes = Object.fromEntries(
-      names.filter((name) => taken[name] !== before[name]).map((name) => [name, taken[name]]),
-    );
-    const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, own);
-    await saveEquipment(stored ?? equipment!, over, [typed.removal]);
   }
 
   async function cancel(): Promise<void> {
@@ -135,7 +68,7 @@ export async function showForm(
         autocomplete="off"
         maxlength=${longest ?? nothing}
         .value=${live(typed.value[field])}
-        @input=${({ target }: Event) => type({ [field]: (target as HTMLInputElement).value })}
+        @input=${({ target }: Event) => typed.change({ [field]: (target as HTMLInputElement).value })}
       />
     </label>`;
 
@@ -182,14 +115,14 @@ export async function showForm(
         id="editFieldNotes"
         maxlength=${LONGEST_NOTES}
         .value=${live(typed.value.notes)}
-        @input=${({ target }: Event) => type({ notes: (target as HTMLTextAreaElement).value })}
+        @input=${({ target }: Event) => typed.change({ notes: (target as HTMLTextAreaElement).value })}
       ></textarea>
     </label>`;
 
   function draw(): void {
     if (signal.aborted) return;
     const { floor, critical, status } = typed.value;
-    const own = sections();
+    const own = ownSections(equipment!, typed.value, layoutOf(typed.value));
     const { allFloors = [] } = building ?? {};
     const suites = allFloors.find(({ id }) => id === floor.id)?.suites ?? [];
     const isKnown = !status || session.equipmentStatusTypes.some(({ id }) => id === status);
@@ -282,16 +215,4 @@ function vendorsOf(building: Building | undefined): readonly Named[] {
   return (building?.assignees ?? []).filter(
     ({ type, isCompany }) => type === 'vendor' && isCompany,
   );
-}
-
-/** A new one begins as working, in the first category. */
-async function blank(buildingId: string): Promise<Equipment> {
-  const building = await getBuilding(buildingId);
-  const [category] = getPMO().equipmentCategoryTypes;
-  return decodeEquipment({
-    status: 'Operational',
-    categoryId: category?.id,
-    categoryName: category?.name,
-    location: { buildingId, building: building?.buildingName },
-  });
 }

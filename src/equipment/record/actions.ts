@@ -9,7 +9,7 @@ import { transition } from '../../kit/pages.ts';
 import type { Editor } from '../../records/editor/section.ts';
 import { deleteEquipment } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
-import { draftOf } from '../form/form.ts';
+import { draftOf } from '../form/entry.ts';
 import type { Scene } from './section.ts';
 
 export function actions({ leave }: Editor<Equipment>) {

@@ -6,7 +6,7 @@ import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import type { Equipment } from '../equipment.ts';
-import { draftOf } from '../form/form.ts';
+import { draftOf } from '../form/entry.ts';
 import { findEquipment, getEquipmentById } from '../loaders.ts';
 import { allEquipment } from '../repository.ts';
 import { actions } from './actions.ts';

@@ -1,0 +1,133 @@
+/**
+ * What is entered for a piece of equipment that is added or changed. It stays until it is saved or given
+ * up, wherever the user looks meanwhile and whatever the server says of the record.
+ */
+import { getBuilding } from '../../buildings/buildings.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { draft, type Draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import type { RecordHost } from '../../records/editor/editor.ts';
+import { newRecord } from '../../records/new-record.ts';
+import { lastingId } from '../../records/reference.ts';
+import { addEquipment, saveEquipment } from '../changes.ts';
+import { decodeEquipment, type Equipment } from '../equipment.ts';
+import type { Layout } from '../fields/layout.ts';
+import { faultOf } from '../fields/own-fields.ts';
+import { allEquipment } from '../repository.ts';
+import { changed, enteredIn, ownSections, type Entered } from './entered.ts';
+
+export interface Entry {
+  readonly typed: Draft<Entered>;
+  readonly save: () => Promise<void>;
+}
+
+/** The organization's own fields for what is entered. */
+type LayoutOf = (entered: Entered) => Layout | undefined;
+
+export const draftOf = (equipment: Equipment) => `eqRecord_${lastingId(equipment)}_edit`;
+
+/** `code` waits to be added to it, '' for none. */
+export async function adding(
+  host: RecordHost,
+  blank: Equipment,
+  code: string,
+  layoutOf: LayoutOf,
+  signal: AbortSignal,
+): Promise<Entry> {
+  const added = await newRecord(
+    allEquipment,
+    {
+      draftKey: `eqRecord_new_${blank.buildingId}`,
+      marker: 'VANTROEQID',
+      noun: 'equipment record',
+      untouched: enteredIn(blank),
+      content: host.content,
+      async created(equipment, more) {
+        const typed = await draft(draftOf(equipment), enteredIn(equipment), signal);
+        if (more) {
+          const { placeholder: _, ...entered } = more;
+          typed.change(entered);
+        }
+        await host.leave({ to: ['pageEqRecord', { id: equipment.id, code }] });
+      },
+    },
+    signal,
+  );
+  const { typed } = added;
+
+  async function make() {
+    const { placeholder, ...entered } = typed.value;
+    const layout = layoutOf(entered);
+    if (!(await isFaultless(blank, entered, layout))) return undefined;
+    return addEquipment(placeholder, changed(blank, entered, layout));
+  }
+  return { typed, save: () => added.create(make, STRINGS.RECORD_ADDED) };
+}
+
+export async function changing(
+  host: RecordHost,
+  equipment: Equipment,
+  layoutOf: LayoutOf,
+  signal: AbortSignal,
+): Promise<Entry> {
+  const before = enteredIn(equipment);
+  const typed = await draft(draftOf(equipment), before, signal);
+
+  async function keep(entered: Entered): Promise<void> {
+    const stored = await allEquipment.read(equipment.id);
+    // It may have come anew: only what was typed here is laid over it.
+    const names = Object.keys(before) as (keyof Entered)[];
+    const changes = Object.fromEntries(
+      names.filter((name) => entered[name] !== before[name]).map((name) => [name, entered[name]]),
+    );
+    const layout = layoutOf(entered);
+    const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, layout);
+    await saveEquipment(stored ?? equipment, over, [typed.removal]);
+  }
+
+  async function save(): Promise<void> {
+    const entered = typed.value;
+    if (!(await isFaultless(equipment, entered, layoutOf(entered)))) return;
+    // What is typed from now on would be lost.
+    host.content.inert = true;
+    try {
+      await keep(entered);
+    } finally {
+      host.content.inert = false;
+    }
+    await typed.discard();
+    say(STRINGS.CHANGES_SAVED);
+    await host.leave();
+  }
+  return { typed, save };
+}
+
+/** The user is told the first fault. */
+async function isFaultless(
+  equipment: Equipment,
+  entered: Entered,
+  layout: Layout | undefined,
+): Promise<boolean> {
+  const { name, floor, suite } = entered;
+  const isSuiteMissing = floor.id !== '' && suite.id === '';
+  const fault =
+    (!name.trim() && STRINGS.NAME_REQUIRED) ||
+    (isSuiteMissing && STRINGS.SUITE_REQUIRED) ||
+    faultOf(ownSections(equipment, entered, layout) ?? []);
+  if (fault) await nalert(fault);
+  return !fault;
+}
+
+/** A new one begins as working, in the first category. */
+export async function blankIn(buildingId: string): Promise<Equipment> {
+  const building = await getBuilding(buildingId);
+  const [category] = getPMO().equipmentCategoryTypes;
+  return decodeEquipment({
+    status: 'Operational',
+    categoryId: category?.id,
+    categoryName: category?.name,
+    location: { buildingId, building: building?.buildingName },
+  });
+}
