@@ -1,21 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setMode } from '../core/modes.ts';
-import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
-import { getPMO } from '../core/session/session.ts';
-import { getKV } from '../core/store/store.ts';
+import { getKV, setKV } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { addComment, reassign } from './editor/changes.ts';
-import { loadPMs, renewAnswer, updateSinglePM } from './loaders.ts';
-import { answers, extrasKey, leaveAnswers, myPMTasks, pmTasks } from './repository.ts';
+import { addComment, endWork, reassign } from './editor/changes.ts';
+import { loadPMs, lookUpPMTasks, updateSinglePM } from './loaders.ts';
+import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
 
 const [ME, ANN] = [70, 71];
-const critical = (site: number) =>
-  ({ list: 'critical', parameters: { subTT: 'TaskList', qt: 'qtc', id_site: site } }) as const;
-const answerIn = (site: number) =>
-  answers.critical.to(`subTT=TaskList&qt=qtc&id_site=${site}`).read();
+const criticalIn = (site: number) =>
+  lookUpPMTasks('critical', { subTT: 'TaskList', qt: 'qtc', id_site: site });
+const foundIn = async (site: number) =>
+  (await criticalIn(site).rows.read())?.map((task) => task.serviceRequestId);
 
 interface Task {
   readonly serviceRequestId: number;
@@ -76,77 +72,78 @@ test.each([
   expect(await pmTasks.read('1')).toBeUndefined();
 });
 
-test('an answer is shown for what was asked, and for nothing else', async () => {
+test('what was found is shown for what was looked up, and for nothing else', async () => {
   await load();
-  await renewAnswer(critical(40));
-  expect((await answerIn(40))!.map((task) => task.serviceRequestId)).toEqual(['1', '2']);
-  expect(await answerIn(41)).toBeUndefined();
-  await renewAnswer(critical(41));
-  expect(await answerIn(40)).toBeUndefined();
+  await criticalIn(40).renew();
+  expect(await foundIn(40)).toEqual(['1', '2']);
+  expect(await foundIn(41)).toBeUndefined();
+  await criticalIn(41).renew();
+  expect(await foundIn(40)).toBeUndefined();
   // Who looks for something else loses none of their own.
   expect(await myPMTasks.ids()).toEqual(['1']);
   expect([await pmTasks.read('1'), await pmTasks.read('2')]).toMatchObject([{}, undefined]);
   // What the phone lacks is asked for again, however soon.
-  await renewAnswer(critical(40));
-  expect(await answerIn(40)).toHaveLength(2);
+  await criticalIn(40).renew();
+  expect(await foundIn(40)).toHaveLength(2);
+  // There may be none.
+  odd = { data: [] };
+  await criticalIn(42).renew();
+  expect(await foundIn(42)).toEqual([]);
 });
 
-test('a late answer takes nothing from what the user has asked since', async () => {
+test('a late answer takes nothing from what the user has looked up since', async () => {
   let send!: (reply: object) => void;
   odd = new Promise<object>((resolve) => (send = resolve));
-  const early = renewAnswer(critical(40));
+  const early = criticalIn(40).renew();
   await vi.waitFor(() => expect(asked).toHaveLength(1));
   odd = undefined;
-  await renewAnswer(critical(41));
+  await criticalIn(41).renew();
   send({ data: tasks, timestamp: 1700 });
   await early;
-  expect(await answerIn(41)).toHaveLength(1);
+  expect(await foundIn(41)).toHaveLength(1);
 });
 
 test('a list on screen stays when another window looks for something else', async () => {
-  await renewAnswer(critical(40));
-  const shown = answers.critical.to('subTT=TaskList&qt=qtc&id_site=40');
-  await shown.read();
-  await renewAnswer(critical(41));
-  expect(await shown.read()).toHaveLength(2);
+  const shown = criticalIn(40);
+  await shown.renew();
+  await shown.rows.read();
+  await criticalIn(41).renew();
+  expect(await shown.rows.read()).toHaveLength(2);
 });
 
-test('before the user asks for a refresh, the server hears only of what the phone lacks', async () => {
-  setMode('chkSyncModeValue', 'ON-DEMAND');
-  setMode('stopSync', true);
-  try {
-    await renewAnswer(critical(40));
-    await renewAnswer(critical(40));
-    expect(asked).toHaveLength(1);
-    await renewAnswer(critical(40), true);
-    expect(asked).toHaveLength(2);
-    await makeCall(getPropsReq({}, { module_name: 'pms' }));
-    await expect(renewAnswer(critical(41))).rejects.toMatchObject({ reason: 'pending' });
-  } finally {
-    setMode('chkSyncModeValue', '');
-    setMode('stopSync', false);
-  }
+test('what an earlier version has found is there without a network', async () => {
+  const question = 'subTT=TaskList&qt=qtc&id_site=40';
+  await setKV(foundPMTasks.critical.key, JSON.stringify({ question, data: [tasks[1]] }));
+  expect(await foundIn(40)).toEqual(['2']);
 });
 
-test('a task that is handed over is in the lists of who has it now, once, and in no answer', async () => {
+const give = async (id: string, to: number) => {
+  const task = (await pmTasks.read(id))!;
+  const assignee = { id: String(to), name: 'Ann' };
+  const ways = { email: false, text: false, fax: false };
+  await save(pmTasks, task, reassign({ assignee, ways, comment: '', isInternal: false }));
+};
+
+test('a task that is handed over is in the lists of who has it now, once, and no longer where it was found', async () => {
   await load();
-  await renewAnswer(critical(40));
-  const give = async (id: string, to: number) => {
-    const task = (await pmTasks.read(id))!;
-    const assignee = { id: String(to), name: 'Ann' };
-    const ways = { email: false, text: false, fax: false };
-    const write = reassign({ assignee, ways, comment: '', isInternal: false });
-    await save(pmTasks, task, write, leaveAnswers(task, to === Number(getPMO().lprty)));
-  };
+  await criticalIn(40).renew();
   await give('2', ME);
   await give('2', ME);
   expect((await myPMTasks.ids()).toSorted()).toEqual(['1', '2']);
-  expect((await answerIn(40))!.map((task) => task.serviceRequestId)).toEqual(['1']);
+  expect(await foundIn(40)).toEqual(['1']);
   await give('1', ANN);
   await give('2', ANN);
   expect(await myPMTasks.ids()).toEqual([]);
   await give('1', ME);
   expect(await myPMTasks.ids()).toEqual(['1']);
+});
+
+test('a task that has ended here is not found again while the server doesn’t know of it', async () => {
+  await load();
+  const task = (await pmTasks.read('1'))!;
+  await save(pmTasks, task, endWork(undefined, 'Done'));
+  await criticalIn(40).renew();
+  expect(await foundIn(40)).toEqual(['2']);
 });
 
 test('what the user has changed meanwhile is not taken back by a list', async () => {

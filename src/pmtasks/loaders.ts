@@ -3,18 +3,14 @@ import { encode, getReadReq, type Parameters } from '../core/requests/builders.t
 import type { Steps } from '../core/store/store.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import type { Source } from '../records/list/filters.ts';
+import { lookUp } from '../records/list/look-up.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import {
-  loadChanged,
-  loadList,
-  readList,
-  type Fresh,
-  type ListSource,
-} from '../sync/engine/lists.ts';
+import { loadChanged, loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
-import { answers, extrasKey, myPMTasks, pmTasks } from './repository.ts';
+import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
 
 const WHOLE = {
   ...wholeRecords(pmTasks, { decode: decodePMTask, decodeRow }),
@@ -44,55 +40,33 @@ function extras(listKey: string, { extras: equipment }: Fresh<WholeRow<PMTaskRow
   return [[extrasKey(listKey), JSON.stringify(equipment)]];
 }
 
-export type AnswerName = keyof typeof answers;
-
-/** What the user wants to see: the kind of list, and the parameters that tell the server so. */
-export interface Question {
-  readonly list: AnswerName;
-  readonly parameters: Parameters;
-}
-
-/** As the answer is kept under. */
-export const questionText = ({ parameters }: Question) => encode(parameters);
-
-function answerTo(question: Question): ListSource<WholeRow<PMTaskRow>> {
-  const answer = answers[question.list];
-  const asked = questionText(question);
-  return {
+/** The tasks that the server finds by these parameters, for one of the lists that keep them. */
+export function lookUpPMTasks(
+  list: keyof typeof foundPMTasks,
+  parameters: Parameters,
+): Source<PMTaskRow> {
+  const found = foundPMTasks[list];
+  const lookup = encode(parameters);
+  const source: ListSource<WholeRow<PMTaskRow>> = {
     ...WHOLE,
-    request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...question.parameters }, 'OBMBPM'),
-    code: () => answer.code(asked),
+    request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...parameters }, 'OBMBPM'),
+    code: async () => undefined,
     async keep(fresh) {
       const rows = fresh.rows.map(({ row }) => row);
-      const kept = await pmTasks.keepAnswer(answer, asked, { rows, code: fresh.code });
-      return [...kept, extras(answer.key, fresh)];
+      return [...(await pmTasks.keepFound(found, lookup, rows)), extras(found.key, fresh)];
     },
   };
+  return lookUp({
+    ...source,
+    found,
+    lookup,
+    store: (run, fresh) => loadChanged(run, fresh, source),
+  });
 }
 
 /** Renews the user's own tasks while they look at them, where that is due. */
 export function renewMyPMTasks(): Promise<void> {
   return renewList(myPMTasks.key, loadPMs);
-}
-
-/** What was asked last, by the list that keeps the answer. */
-const latest = new Map<string, string>();
-
-/** The same for an answer; one that the device doesn't have is always due, unless the user has asked on. */
-export async function renewAnswer(question: Question, isAskedFor = false): Promise<void> {
-  const answer = answers[question.list];
-  const asked = questionText(question);
-  latest.set(answer.key, asked);
-  const isMissing = (await answer.to(asked).read()) === undefined;
-  async function read(run: Run): Promise<void> {
-    const source = answerTo(question);
-    const fresh = await readList(run, source);
-    if (latest.get(answer.key) === asked) await loadChanged(run, fresh, source);
-  }
-  await renewList(`${answer.key} ${asked}`, read, {
-    isStored: true,
-    isAskedFor: isMissing || isAskedFor,
-  });
 }
 
 /** Reads all of the user's own tasks anew, whatever is stored of them. */

@@ -1,34 +1,43 @@
 /**
- * The PM tasks on the device: whole records, the user's own list, and what the server has answered
- * when they looked for others. Nothing else writes them.
+ * The PM tasks on the device: whole records, the user's own list, and what the server has found when
+ * they looked for others. Nothing else writes them.
  */
 import { getPMO } from '../core/session/session.ts';
-import { getKVs, type Steps } from '../core/store/store.ts';
+import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { answeredList } from '../records/cache/answered-list.ts';
+import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
 
-const listOf = (name: string) => answeredList(() => `${name}${getPMO().id}`, decodeRow);
+const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
 /** All of the user's own, whatever they look for among them. */
 export const myPMTasks = storedList({
   key: () => `pmMyTasks${getPMO().id}`,
   decodeRow,
-  toRow: (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' }),
-  holds: (task) => isOpen(task) && task.assignedToId === getPMO().lprty,
+  toRow,
+  holds: (task: PMTask) => isOpen(task) && task.assignedToId === getPMO().lprty,
 });
 
-/** By kind of list. */
-export const answers = {
-  mine: listOf('pmMyTasksFiltered'),
-  critical: listOf('pmCritical'),
-  overdue: listOf('pmByOverdue'),
-  building: listOf('pmByBuilding'),
-  assignee: listOf('pmByAssignee'),
-  equipment: listOf('pmTasksByEquipment'),
+const found = (name: string) =>
+  foundRows({
+    key: () => `${name}${getPMO().id}`,
+    decodeRow,
+    toRow,
+    // Who has been given one finds it among their own.
+    stays: (after: PMTask, before) => isOpen(after) && after.assignedToId === before.assignedToId,
+  });
+
+/** What the user has looked up, by kind of list. */
+export const foundPMTasks = {
+  mine: found('pmMyTasksFiltered'),
+  critical: found('pmCritical'),
+  overdue: found('pmByOverdue'),
+  building: found('pmByBuilding'),
+  assignee: found('pmByAssignee'),
+  equipment: found('pmTasksByEquipment'),
 } as const;
 
 export const pmTasks = createRecordCache({
@@ -36,26 +45,17 @@ export const pmTasks = createRecordCache({
   decode: decodePMTask,
   documentsOf: ({ documents }: PMTask) => documents,
   lists: [myPMTasks],
-  answers: Object.values(answers),
+  found: Object.values(foundPMTasks),
   subTT: 'UpdatePM',
   bucket: () => 'pms',
 });
-
-/**
- * The steps that take a task off wherever somebody has looked for it: it has ended, or has been handed
- * on. Who has it now still finds it among their own.
- */
-export function leaveAnswers(task: PMTask, isMine = false): Steps {
-  const { mine, ...others } = answers;
-  return [...Object.values(others), ...(isMine ? [] : [mine])].map((one) => one.without(task));
-}
 
 /** The equipment that came with a list, for those of its tasks whose equipment the device lacks. */
 export const extrasKey = (listKey: string) => `extras-${listKey}`;
 
 /** What came of one machine, with whatever list; undefined for nothing. */
 export async function summaryOf(equipmentId: string): Promise<Fields | undefined> {
-  const lists = [myPMTasks, ...Object.values(answers)];
+  const lists = [myPMTasks, ...Object.values(foundPMTasks)];
   const kept = await getKVs(lists.map(({ key }) => extrasKey(key)));
   return kept
     .flatMap((extras) => list(record(decodeJSON(extras))['equipment'], record))

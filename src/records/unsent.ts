@@ -1,9 +1,12 @@
 /** Which changes the server doesn't have: they are marked on every screen. */
-import { getRefusedCalls, onQueue, unsentRecords } from '../core/queue/queue.ts';
+import { getRefusedCalls, hasCallsInstant, onQueue, unsentRecords } from '../core/queue/queue.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
 
 /** Tells where the records are stored whose changes wait. */
 export const onUnsent = tells(unsentRecords);
+
+/** Tells whether any change waits. */
+export const onWaiting = tells(() => hasCallsInstant());
 
 /** Tells which changes the server has refused for good. */
 export const onRefused = tells(async (): Promise<readonly QueuedWrite[]> => {

@@ -3,17 +3,24 @@
  * that changed.
  */
 import { CONST } from '../core/constants.ts';
-import { getMyWorkOrders, getUnassignedWorkOrders } from '../core/requests/builders.ts';
+import {
+  getMyWorkOrders,
+  getUnassignedWorkOrders,
+  getUrlBase,
+  type RequestProps,
+} from '../core/requests/builders.ts';
 import { id, record } from '../core/text/decode.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
+import type { Source } from '../records/list/filters.ts';
+import { lookUp } from '../records/list/look-up.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import type { ListName } from '../sync/on-demand/lists.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
-import { decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';
+import { foundWorkOrders, myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
+import { decodeRow, decodeWorkOrder, type WorkOrder, type WorkOrderRow } from './work-order.ts';
 
 export interface WorkOrderList extends ListSource<Row> {
   readonly rows: StoredList<WorkOrder, WorkOrderRow>;
@@ -70,6 +77,34 @@ function readOrder(run: Run, id: string, timeout: number = CONST.HALF_MINUTE) {
 /** Renews a list that the user is looking at, where that is due. */
 export function updateViaReqWithOffline(source: WorkOrderList): Promise<void> {
   return renewList(source.rows.key, (run) => loadList(run, source));
+}
+
+/** The work orders that the server finds by the request; their records are read when they are opened. */
+export function lookUpWorkOrders(
+  list: keyof typeof foundWorkOrders,
+  request: RequestProps,
+): Source<WorkOrderRow> {
+  const found = foundWorkOrders[list];
+  // The same on another server.
+  const lookup = request.url.slice(getUrlBase().length);
+  return lookUp({
+    found,
+    lookup,
+    request: () => request,
+    subject: 'Work Orders.',
+    decodeRow(sent) {
+      const row = decodeRow(sent);
+      return { id: row.serviceRequestId, code: row.fcode, row };
+    },
+    async store(run, { rows }) {
+      const steps = await workOrders.keepFound(
+        found,
+        lookup,
+        rows.map(({ row }) => row),
+      );
+      await run.store(...steps);
+    },
+  });
 }
 
 /** Reads all work orders of the user's lists anew, whatever is stored of them. */

@@ -1,12 +1,14 @@
 /**
- * The work orders on the device: whole records, the user's own list and the unassigned one. Nothing
- * else writes them. A screen draws what is stored, asks for news, and draws again when there were any.
+ * The work orders on the device: whole records, the user's own list, the unassigned one, and what they
+ * have looked up. Nothing else writes them. A screen draws what is stored, asks for news, and draws
+ * again when there were any.
  *
  *     const order = await workOrders.read(id);
  *     await save(workOrders, order, resolveHold());
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
+import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import {
@@ -35,12 +37,31 @@ export const unassignedWorkOrders = storedList({
   holds: (order: WorkOrder) => isOpen(order) && order.assignToSelected === '0',
 });
 
+const found = (name: string) =>
+  foundRows({
+    key: () => `workOrders${name}${getPMO().id}`,
+    decodeRow,
+    toRow: prepareWOforList,
+    // Who has been given one finds it among their own.
+    stays: (after: WorkOrder, before) =>
+      isOpen(after) && after.assignToSelected === before.assignToSelected,
+  });
+
+/** What the user has looked up, by kind of list. */
+export const foundWorkOrders = {
+  byTenant: found('ByTenant'),
+  byLocation: found('ByLocation'),
+  byIssueType: found('ByIssueType'),
+  byAssignee: found('ByAssignee'),
+} as const;
+
 export const workOrders = createRecordCache({
   key: (id) => `wo_${getPMO().id}_${id}`,
   decode: decodeWorkOrder,
   documentsOf: ({ documents, photoUrl, photoUrlFcode }: WorkOrder) =>
     photoUrl ? [...documents, { isPhoto: false, link: photoUrl, photoUrlFcode }] : documents,
   lists: [myWorkOrders, unassignedWorkOrders],
+  found: Object.values(foundWorkOrders),
   subTT: 'UpdateWO',
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',

@@ -1,83 +1,74 @@
 /** The lists that a user can open, and how the server is asked for each. */
 import type { Parameters } from '../../core/requests/builders.ts';
 import type { Session } from '../../core/session/session.ts';
+import type { Named } from '../../core/text/decode.ts';
+import type { Filters } from '../../records/list/filters.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
-
-/** Ids; '0' for all. */
-export interface Filters {
-  readonly buildingId: string;
-  readonly suiteId: string;
-  readonly equipmentCategoryTypesId: string;
-  readonly assigneeId: string;
-}
-
-export const ALL: Filters = {
-  buildingId: '0',
-  suiteId: '0',
-  equipmentCategoryTypesId: '0',
-  assigneeId: '0',
-};
+import { FILTERS, type Chosen, type FilterName } from './filters.ts';
 
 interface ShownList {
   readonly title: (session: Session) => string;
-  /** In their order. */
-  readonly filters: readonly (keyof Filters)[];
+  readonly filters: Filters<FilterName>;
   /** `equipmentId` names the machine that the list is about. */
-  readonly parameters: (filters: Filters, equipmentId: string) => Parameters;
+  readonly parameters: (chosen: Chosen, equipmentId: string) => Parameters;
 }
 
+const { buildingId, suiteId, equipmentCategoryTypesId, assigneeId } = FILTERS;
 const TASK_LIST = { subTT: 'TaskList' };
 
-/** Parameters for those filters that are chosen. */
-const chosen = (filters: Readonly<Record<string, string>>) =>
-  Object.fromEntries(Object.entries(filters).filter(([, id]) => id !== '0'));
+const idOf = (row: Named | undefined) => row?.id ?? '0';
+
+/** Parameters for what is chosen. */
+const given = (rows: Readonly<Record<string, Named | undefined>>) =>
+  Object.fromEntries(Object.entries(rows).flatMap(([name, row]) => (row ? [[name, row.id]] : [])));
 
 const inBuilding =
   (qt: string) =>
-  ({ buildingId }: Filters): Parameters =>
-    buildingId === '0'
-      ? { QORSrch: 'searching...', ...TASK_LIST, qt }
-      : { ...TASK_LIST, qt, id_site: buildingId };
+  ({ buildingId: building }: Chosen): Parameters =>
+    building
+      ? { ...TASK_LIST, qt, id_site: building.id }
+      : { QORSrch: 'searching...', ...TASK_LIST, qt };
 
 export const LISTS = {
   mine: {
     title: () => 'My Tasks',
-    filters: ['buildingId', 'suiteId', 'equipmentCategoryTypesId'],
-    parameters: ({ buildingId, suiteId, equipmentCategoryTypesId }) => ({
+    filters: { buildingId, suiteId, equipmentCategoryTypesId },
+    parameters: (chosen) => ({
       ...TASK_LIST,
       qt: 'qtmy',
-      id_site: buildingId,
-      ...chosen({ srchlocid: suiteId, srcheqcatid: equipmentCategoryTypesId }),
+      id_site: idOf(chosen.buildingId),
+      ...given({ srchlocid: chosen.suiteId, srcheqcatid: chosen.equipmentCategoryTypesId }),
     }),
   },
   critical: {
     title: () => 'Critical PM',
-    filters: ['buildingId'],
+    filters: { buildingId },
     parameters: inBuilding('qtc'),
   },
   overdue: {
     title: () => 'Overdue PM',
-    filters: ['buildingId'],
+    filters: { buildingId },
     parameters: inBuilding('qtopm'),
   },
   building: {
     title: ({ referToBuildingAs }) => `PM by ${referToBuildingAs}`,
-    filters: ['buildingId'],
-    parameters: ({ buildingId }) => ({ ...TASK_LIST, qt: 'qtbb', id_site: buildingId }),
+    filters: { buildingId },
+    parameters: (chosen) => ({ ...TASK_LIST, qt: 'qtbb', id_site: idOf(chosen.buildingId) }),
   },
   assignee: {
     title: () => 'PM by Assignee',
-    filters: ['buildingId', 'assigneeId'],
-    parameters: ({ buildingId, assigneeId }) => ({
+    filters: { buildingId, assigneeId },
+    parameters: (chosen) => ({
       ...TASK_LIST,
       qt: 'qtba',
-      ...chosen({ srchAssignee: assigneeId }),
-      ...(assigneeId === '0' ? { id_site: buildingId } : chosen({ id_site: buildingId })),
+      ...(chosen.assigneeId
+        ? given({ srchAssignee: chosen.assigneeId, id_site: chosen.buildingId })
+        : { id_site: idOf(chosen.buildingId) }),
     }),
   },
   equipment: {
     title: () => 'Equipment PM Tasks',
-    filters: [],
+    filters: {},
     parameters: (_, id) => ({
       subTT: 'getPMTasksByEquipmentId',
       ...refer(equipmentReference(id)),

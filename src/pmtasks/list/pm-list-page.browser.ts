@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { getCalls } from '../../core/queue/queue.ts';
+import { getCalls, makeCall } from '../../core/queue/queue.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
 import { commit } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { wayTo } from '../../records/ways.ts';
@@ -91,6 +92,22 @@ test('a choice that the server can’t follow is told and taken back', async () 
   enter('pmList_BOFILTER_buildingId', '1');
   await vi.waitFor(() => expect(said).toEqual(['This function requires a network connection.']));
   expect(shown()).toHaveLength(3);
+});
+
+test('what was looked up says that it is old, offline and while changes wait', async () => {
+  const age = () => document.querySelector('.list-age')?.textContent.trim().split('.')[0];
+  await transition('pagePMList', { list: 'critical' });
+  await shows(BOILER, FILTERS, DOORS);
+  expect(age()).toBeUndefined();
+  online = false;
+  setOnline(false);
+  await vi.waitFor(() => expect(age()).toBe('No network'));
+  expect(shown()).toHaveLength(3);
+  // The server is there again, but takes no change.
+  await makeCall(getPropsReq({}, { module_name: 'pms' }));
+  online = true;
+  setOnline(true);
+  await vi.waitFor(() => expect(age()).toBe('Changes wait to be sent'));
 });
 
 test('another record’s task is chosen from a building’s, on its own screen', async () => {

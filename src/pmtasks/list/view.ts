@@ -4,12 +4,14 @@ import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
-import { ALL, type Filters, type ListName } from './lists.ts';
+import type { Ids } from '../../records/list/filters.ts';
+import type { FilterName } from './filters.ts';
+import type { ListName } from './lists.ts';
 import type { Sort } from './sorting.ts';
 
-export type View = Filters & Sort;
+export type View = Ids<FilterName> & Sort;
 
-const AT_FIRST: View = { ...ALL, sortingPmType: 'dueDate', isDesc: false };
+const AT_FIRST: View = { sortingPmType: 'dueDate', isDesc: false };
 
 const mine = new Stored<View>(
   () => `pmMyTasksView${getPMO().id}`,

@@ -12,14 +12,15 @@ import {
   keysUnder,
   remove,
   storedKeys,
+  type Step,
   type Steps,
 } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
-import type { AnsweredList } from './answered-list.ts';
 import { isPlaceholder, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
+import type { FoundRows } from './found-rows.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
@@ -28,8 +29,8 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   /** The files that a record brings along. */
   readonly documentsOf: (record: T) => readonly unknown[];
   readonly lists: readonly StoredList<T, R>[];
-  /** They name records, too, but don't follow how those change. */
-  readonly answers?: readonly AnsweredList<R>[];
+  /** What the user has looked up. */
+  readonly found?: readonly FoundRows<T, R>[];
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -68,6 +69,8 @@ export type RecordCache<T extends Editable, R extends Identified> = ReturnType<
 >;
 
 export function createRecordCache<T extends Editable, R extends Identified>(kind: Kind<T, R>) {
+  const { lists, found = [] } = kind;
+
   function keysOf(id: string): readonly string[] {
     return [kind.key(id), documentsKey(kind.key(id))];
   }
@@ -113,8 +116,14 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
         },
       ],
       [documentsKey(kind.key(now)), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
-      ...kind.lists.map((one) => one.follow(() => changed)),
+      ...lists.map((one) => one.follow(() => changed)),
+      ...(await foundWith(now)).map((one) => one.follow(() => changed)),
     ];
+  }
+
+  async function foundWith(id: string): Promise<readonly FoundRows<T, R>[]> {
+    const ids = await Promise.all(found.map((one) => one.ids()));
+    return found.filter((_, place) => ids[place]!.includes(id));
   }
 
   /** The steps that keep a record that is created here. They fail when it has been created before. */
@@ -129,7 +138,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       changedLocalIds.step((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
       [documentsKey(kind.key(id)), encodeDocuments(created)],
-      ...kind.lists.map((one) => one.follow(change)),
+      ...lists.map((one) => one.follow(change)),
     ];
   }
 
@@ -140,8 +149,14 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
 
   /** The same for a record that was asked for by itself: its rows follow. Nothing when it is stored already. */
   async function renew(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
-    const [code] = await getCodes([kind.key(fresh.serviceRequestId)]);
-    return code && code === fresh.fcode ? [] : [store(fresh, reply, fresh.fcode, true)];
+    const { serviceRequestId: id, fcode } = fresh;
+    const [code] = await getCodes([kind.key(id)]);
+    if (code && code === fcode) return [];
+    const rows = (await foundWith(id)).map((one): Group => {
+      const steps = [one.follow(() => ({ before: undefined, after: fresh }))];
+      return (isNewer) => (isNewer(kind.key(id)) ? [] : steps);
+    });
+    return [store(fresh, reply, fcode, true), ...rows];
   }
 
   function store(fresh: T, reply: string, code: string, isAlone: boolean): Group {
@@ -155,7 +170,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const steps: Steps = [
       [kind.key(id), take, code],
       [documentsKey(kind.key(id)), encodeDocuments(fresh)],
-      ...kind.lists.map((one) => one.follow(() => change, !isAlone)),
+      ...lists.map((one) => one.follow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
     ];
     return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : steps);
@@ -168,28 +183,49 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   ): Promise<readonly Group[]> {
     return [
       (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id))),
-      ...(await dropUnnamed(one, fresh.rows)),
+      ...(await dropUnnamed(
+        one,
+        await one.known(),
+        fresh.rows.map(({ id }) => id),
+      )),
     ];
   }
 
-  /** Keeps the server's answer to a question in the same way. */
-  async function keepAnswer(
-    one: AnsweredList<R>,
-    question: string,
-    { rows, code }: { readonly rows: readonly R[]; readonly code: string },
+  /** Keeps what the server has found for the user in the same way. */
+  async function keepFound(
+    one: FoundRows<T, R>,
+    lookup: string,
+    rows: readonly R[],
   ): Promise<readonly Group[]> {
-    const ids = rows.map(({ serviceRequestId: id }) => ({ id }));
-    return [one.keep(question, rows, code), ...(await dropUnnamed(one, ids))];
+    const ids = rows.map(({ serviceRequestId }) => serviceRequestId);
+    const keep: Group = (isNewer) => {
+      const changes = new Map<string, Change<T>>();
+      const look = (id: string): Step => [
+        kind.key(id),
+        (reply) => {
+          const after = decode(reply);
+          if (after) changes.set(id, { before: undefined, after });
+          return reply;
+        },
+      ];
+      return [
+        ...ids.filter((id) => isNewer(kind.key(id))).map(look),
+        one.keep(lookup, rows, (id) => changes.get(id)),
+      ];
+    };
+    return [keep, ...(await dropUnnamed(one, await one.ids(), ids))];
   }
 
+  /** Of the records that the list named, those go that no list names any more. */
   async function dropUnnamed(
-    one: StoredList<T, R> | AnsweredList<R>,
-    rows: readonly { readonly id: string }[],
+    one: StoredList<T, R> | FoundRows<T, R>,
+    before: readonly string[],
+    after: readonly string[],
   ): Promise<readonly Group[]> {
-    const others = [...kind.lists, ...(kind.answers ?? [])].filter((other) => other !== one);
+    const others = [...lists, ...found].filter((other) => other !== one);
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
-    const named = new Set([...rows.map(({ id }) => id), ...elsewhere.flat()]);
-    const gone = (await one.known()).filter((id) => !named.has(id));
+    const named = new Set([...after, ...elsewhere.flat()]);
+    const gone = before.filter((id) => !named.has(id));
     const beside = await keysBeside(gone);
     return gone.map((id, place) => remove([kind.key(id), ...beside[place]!]));
   }
@@ -224,7 +260,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     keep,
     renew,
     keepList,
-    keepAnswer,
+    keepFound,
     files,
   };
 }

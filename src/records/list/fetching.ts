@@ -11,8 +11,8 @@ export interface Fetched {
   readonly noun: string;
   /** Fetches it anew where that is due. */
   readonly renew: () => Promise<unknown>;
-  /** Whether only the server has it. */
-  readonly needsNetwork?: boolean;
+  /** Whether only the server has it: what the device shows is what was found last. */
+  readonly needsNetwork?: () => boolean;
 }
 
 export class Fetching {
@@ -52,7 +52,7 @@ export class Fetching {
   get state(): TemplateResult {
     const { noun, needsNetwork } = this.#list;
     if (this.isUnderWay) return loading(`Loading ${noun}`);
-    if (needsNetwork && !isOnline()) return unavailable({ title: STRINGS.NETWORK_REQUIRED });
+    if (needsNetwork?.() && !isOnline()) return unavailable({ title: STRINGS.NETWORK_REQUIRED });
     return isOnline() || this.#trouble
       ? failed({
           title: 'This list could not be loaded',

@@ -5,12 +5,13 @@
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { onOnline } from '../../core/requests/online.ts';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
+import { icon } from '../../kit/views/icons.ts';
 import { empty } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { onUnsent } from '../unsent.ts';
+import { onUnsent, onWaiting } from '../unsent.ts';
 import { watch, type Watched } from '../watch.ts';
 import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
@@ -52,6 +53,7 @@ export async function showList<Row>(
 ): Promise<void> {
   let all: readonly Row[] | undefined;
   let unsent: ReadonlySet<string> = new Set();
+  let isWaiting = false;
   /** Rows on screen at most. */
   let most = STEP;
   const fetching = new Fetching(list, draw);
@@ -61,13 +63,17 @@ export async function showList<Row>(
     draw();
   }
 
+  async function reread(): Promise<void> {
+    show(await list.rows.read());
+  }
+
   function draw(): void {
     if (signal.aborted) return;
     const scene = { now: Date.now(), unsent };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
-      html`${list.controls?.(draw, choose)}
+      html`${list.controls?.(draw, choose)} ${all ? age() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -97,6 +103,15 @@ export async function showList<Row>(
     );
   }
 
+  /** Why what was looked up may not be so any more. */
+  function age(): unknown {
+    if (!list.needsNetwork?.() || fetching.isUnderWay || (isOnline() && !isWaiting)) return nothing;
+    return html`<p class="list-age" role="status">
+      ${icon(isOnline() ? 'upload' : 'offline')}
+      ${isOnline() ? 'Changes wait to be sent.' : 'No network.'} This list may be out of date.
+    </p>`;
+  }
+
   function below(count: number): unknown {
     if (count > 0) {
       if (list.canGrow)
@@ -109,7 +124,7 @@ export async function showList<Row>(
 
   /** Other rows are asked for: until they are there, those that were had before are shown, or none. */
   async function choose(): Promise<void> {
-    show(await list.rows.read());
+    await reread();
     await fetching.renew();
   }
 
@@ -119,7 +134,14 @@ export async function showList<Row>(
   }
 
   onMinute(draw, signal);
-  onOnline(draw, signal);
+  // It may have other rows without a network.
+  onOnline(() => void reread(), signal);
+  if (list.needsNetwork) {
+    void onWaiting((now) => {
+      isWaiting = now;
+      draw();
+    }, signal);
+  }
   void onUnsent((keys) => {
     unsent = keys;
     draw();

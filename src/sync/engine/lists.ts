@@ -41,7 +41,8 @@ export interface RecordSource<R extends Row> {
   readonly prepare?: (due: readonly R[], run: Run) => Promise<unknown>;
 }
 
-export interface ListSource<R extends Row> extends RecordSource<R> {
+/** What the server is asked for, and what is made of its answer. */
+export interface RowSource<R extends Row> {
   readonly request: () => RequestProps;
   /** Names it to the user when it can't be had. */
   readonly subject: string;
@@ -50,6 +51,9 @@ export interface ListSource<R extends Row> extends RecordSource<R> {
   readonly rowsIn?: string;
   /** Whether the server means it when it sends no rows; as a rule it then gives a code. */
   readonly mayBeEmpty?: (fresh: Fresh<R>) => boolean;
+}
+
+export interface ListSource<R extends Row> extends RowSource<R>, RecordSource<R> {
   /** The change code under which the list is stored. */
   readonly code: () => Promise<string | undefined>;
   /** What is stored of a changed list. */
@@ -65,7 +69,7 @@ export async function loadList<R extends Row>(run: Run, source: ListSource<R>): 
   return loadChanged(run, await readList(run, source), source);
 }
 
-export async function readList<R extends Row>(run: Run, source: ListSource<R>): Promise<Fresh<R>> {
+export async function readList<R extends Row>(run: Run, source: RowSource<R>): Promise<Fresh<R>> {
   const { decodeRow, rowsIn = 'data', mayBeEmpty = ({ code }) => code !== '' } = source;
   const reply = await run.read(source.request(), source.subject, (fields) => {
     const fresh = decodeList(fields, fields[rowsIn], decodeRow);

@@ -1,33 +1,90 @@
-/** The lists that a user can open from the work-orders menu: kept here, or picked by the server. */
+/** The lists that a user can open from the work-orders menu: kept here, or looked up on the server. */
+import {
+  getWorkOrdersByAssignee,
+  getWorkOrdersByBuilding,
+  getWorkOrdersByIssueType,
+  getWorkOrdersByTenant,
+  type RequestProps,
+} from '../../core/requests/builders.ts';
 import type { Session } from '../../core/session/session.ts';
-import { PICKED, type PickedName } from './picked/filters.ts';
-import { MINE, UNASSIGNED, type WorkOrderList } from '../loaders.ts';
+import type { Filters, Source } from '../../records/list/filters.ts';
+import {
+  lookUpWorkOrders,
+  MINE,
+  UNASSIGNED,
+  updateViaReqWithOffline,
+  type WorkOrderList,
+} from '../loaders.ts';
+import type { WorkOrderRow } from '../work-order.ts';
+import { FILTERS, type Chosen, type FilterName } from './filters.ts';
 
-export type OfflineName = keyof typeof LISTS;
-export type ListName = OfflineName | PickedName;
-
-export const isPicked = (name: ListName): name is PickedName => Object.hasOwn(PICKED, name);
-
-export function titleOf(name: ListName, session: Session): string {
-  return isPicked(name) ? PICKED[name].title(session) : LISTS[name].title;
+interface ShownList {
+  readonly title: (session: Session) => string;
+  readonly filters: (session: Session) => Filters<FilterName>;
+  readonly source: (chosen: Chosen, isNarrowed: boolean) => Source<WorkOrderRow>;
 }
 
-export interface ShownList {
-  readonly title: string;
-  readonly source: WorkOrderList;
-  /** Whether the user can look at one building alone. */
-  readonly hasBuildingFilter: (session: Session) => boolean;
-}
+const { building, tenant, issueType, assignee, floor, suite, location } = FILTERS;
 
 export const LISTS = {
   mine: {
-    title: 'My Work Orders',
-    source: MINE,
-    hasBuildingFilter: ({ vendorEmployee }) => vendorEmployee,
+    title: () => 'My Work Orders',
+    filters: ({ vendorEmployee }) => (vendorEmployee ? { building } : {}),
+    source: (chosen, isNarrowed) => keptIn(MINE, isNarrowed ? chosen : {}),
   },
   unassigned: {
-    title: 'Unassigned',
-    source: UNASSIGNED,
-    hasBuildingFilter: () => true,
+    title: () => 'Unassigned',
+    filters: () => ({ building }),
+    source: (chosen, isNarrowed) => keptIn(UNASSIGNED, isNarrowed ? chosen : {}),
+  },
+  byTenant: {
+    title: ({ referToTenantAs }) => `WO by ${referToTenantAs}`,
+    filters: () => ({ building, tenant }),
+    source: (chosen) => lookUpWorkOrders('byTenant', requestFor(chosen)),
+  },
+  byLocation: {
+    title: () => 'WO by Location',
+    filters: () => ({ building, floor, suite, location }),
+    source: (chosen) => lookUpWorkOrders('byLocation', requestFor(chosen)),
+  },
+  byIssueType: {
+    title: () => 'WO by Issue',
+    filters: () => ({ building, issueType }),
+    source: (chosen) => lookUpWorkOrders('byIssueType', requestFor(chosen)),
+  },
+  byAssignee: {
+    title: () => 'WO by Assignee',
+    filters: () => ({ building, assignee }),
+    source: (chosen) => lookUpWorkOrders('byAssignee', requestFor(chosen)),
   },
 } as const satisfies Record<string, ShownList>;
+
+export type ListName = keyof typeof LISTS;
+
+/** The rows of a list that is on the device, in one building or in all. */
+function keptIn(list: WorkOrderList, { building: chosen }: Chosen): Source<WorkOrderRow> {
+  const isThere = ({ buildingName }: WorkOrderRow) =>
+    !chosen || buildingName.trim() === chosen.name.trim();
+  return {
+    rows: {
+      get keys() {
+        return list.rows.keys;
+      },
+      read: async () => (await list.rows.read())?.filter(isThere),
+    },
+    renew: () => updateViaReqWithOffline(list),
+  };
+}
+
+/** The narrowest that was chosen. */
+export function requestFor(chosen: Chosen): RequestProps {
+  const site = chosen.building?.id ?? '0';
+  if (chosen.tenant) return getWorkOrdersByTenant(chosen.tenant.id, site, true);
+  if (chosen.issueType) return getWorkOrdersByIssueType(chosen.issueType.name, site, true);
+  if (chosen.assignee) return getWorkOrdersByAssignee(chosen.assignee.id, site, true);
+  return getWorkOrdersByBuilding(site, true, {
+    floor: chosen.floor?.name ?? '',
+    suite: chosen.suite?.id ?? '',
+    inOfficeLocation: chosen.location?.name ?? '',
+  });
+}

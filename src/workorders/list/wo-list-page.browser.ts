@@ -78,7 +78,8 @@ test('A vendor’s employee can look at one building alone', async () => {
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   choose('ddFilterBuilding', 'Harbor Square');
-  expect(titles().slice(0, 2)).toEqual(['Issue 1', 'Issue 3']);
+  await shows('Issue 1');
+  expect(titles()[1]).toBe('Issue 3');
 });
 
 test('No work, and a list that was never loaded, look different', async () => {

@@ -3,19 +3,21 @@ import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
+import { transition, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
+import { filtered, type Ids } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
+import { open } from '../../records/modules.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
+import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
 import { bindCreateButton } from '../create/create-button.ts';
+import type { WorkOrderRow } from '../work-order.ts';
+import type { FilterName } from './filters.ts';
 import { listRow } from './list-row.ts';
-import { isPicked, titleOf, type ListName } from './lists.ts';
-import type { Chosen } from './picked/filters.ts';
-import { pickedList } from './picked/picked-list.ts';
+import { LISTS, type ListName } from './lists.ts';
 import { sortRows, SORTS, type Sort } from './sorting.ts';
-import { offlineList } from './offline-list.ts';
 import markup from './wo-list-page.html?raw';
 
 export { markup };
@@ -24,14 +26,14 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pageWOList: {
       readonly list: ListName;
-      /** What a list that the server picks begins with, such as the place behind a door. */
-      readonly chosen?: Partial<Chosen>;
+      /** What the list begins with, such as the place behind a door. */
+      readonly chosen?: Ids<FilterName>;
     };
   }
 }
 
 export function pageWOListLoaded({ args: { list, chosen } }: Place<'pageWOList'>): void {
-  getDOM('WOListTitle').textContent = titleOf(list, getPMO());
+  getDOM('WOListTitle').textContent = LISTS[list].title(getPMO());
   bindCreateButton('btnNewWO2');
   render(icon('add', 'Create New Request'), getDOM('btnNewWO2'));
   if (chosen) choose(`workorders ${list}`, chosen);
@@ -42,41 +44,62 @@ export async function pageWOListShown({
   signal,
 }: Visit<'pageWOList'>): Promise<void> {
   const [content, spinner] = [getDOM('woListContent'), getDOM('loading_0')];
-  refreshIndicator('refreshIndicatorWOLists', 'workorders', signal);
-
   const session = getPMO();
   const { mustAcknowledge } = session;
-  const shown = isPicked(list)
-    ? await pickedList(list, session)
-    : await offlineList(list, session, signal);
-  const sort = () => choicesFor<{ sort: Sort }>(`workorders ${list}`, { sort: SORTS[0] }).sort;
+  const { filters, source } = LISTS[list];
+  const view = choicesFor<Ids<FilterName> & { sort: Sort }>(`workorders ${list}`, {
+    sort: SORTS[0],
+  });
+  let { sort } = view;
+  const { fields, rows, renew, needsNetwork } = await filtered<FilterName, WorkOrderRow>(
+    {
+      filters: filters(session),
+      ids: view,
+      keep: (changes) => choose(`workorders ${list}`, changes),
+      source,
+    },
+    signal,
+  );
+  if (signal.aborted) return;
+  refreshIndicator('refreshIndicatorWOLists', 'workorders', signal, () => renew(true));
+
+  async function openOrder({ serviceRequestId: id }: WorkOrderRow): Promise<void> {
+    if (needsNetwork()) {
+      await open('workorders', id, { backHere: true });
+      return;
+    }
+    await checkForServerUpdates('workorders');
+    // That may take a while, and they may have gone elsewhere.
+    if (!signal.aborted) await transition('pageWOEdit', { id });
+  }
 
   await showList(
     {
       id: 'woList',
       noun: 'work orders',
-      rows: withClocks(shown.rows),
-      renew: shown.renew,
-      needsNetwork: isPicked(list),
-      controls: (redraw, renew) =>
+      rows: withClocks(rows),
+      renew: () => renew(),
+      needsNetwork,
+      controls: (redraw, again) =>
         html`<div class="filters" id="paramList">
-          ${shown.filters(isPicked(list) ? renew : redraw)}
+          ${fields(redraw, again)}
           ${choice({
             id: 'ddSortByDate',
             label: 'Order',
             isPlain: true,
             rows: SORTS,
-            chosen: sort(),
+            chosen: sort,
             textOf: (one) => one,
             choose(one) {
-              choose(`workorders ${list}`, { sort: one });
+              sort = one;
+              choose(`workorders ${list}`, { sort });
               redraw();
             },
           })}
         </div>`,
-      arrange: (rows, now) => sortRows(shown.arrange(rows), sort(), { mustAcknowledge, now }),
+      arrange: (orders, now) => sortRows(orders, sort, { mustAcknowledge, now }),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (order, place, scene) => listRow(order, place, scene, () => shown.open(order)),
+      row: (order, place, scene) => listRow(order, place, scene, () => openOrder(order)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

@@ -11,9 +11,8 @@ import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { bindCreateButton } from '../create/create-button.ts';
-import { LISTS, type OfflineName } from '../list/lists.ts';
-import type { PickedName } from '../list/picked/filters.ts';
-import { updateViaReqWithOffline } from '../loaders.ts';
+import type { ListName } from '../list/lists.ts';
+import { MINE, UNASSIGNED, updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
 
 export { markup };
@@ -44,8 +43,8 @@ const ENTRIES = [
   },
 ] as const;
 
-const PICKED: readonly {
-  readonly list: PickedName;
+const LOOKED_UP: readonly {
+  readonly list: ListName;
   readonly id: string;
   readonly by: (session: Session) => string;
 }[] = [
@@ -63,18 +62,18 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   refreshIndicator('refreshIndicatorWOQuickLists', 'workorders', signal);
   const session = getPMO();
   const { vendorEmployee, syncMode } = session;
-  const sizes: Partial<Record<OfflineName, number>> = vendorEmployee ? { unassigned: 0 } : {};
+  const sizes: { mine?: number; unassigned?: number } = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
   const place = getDOM('woQuickLists');
   const hasOneBuilding = await isOneBuildingUser();
   if (signal.aborted) return;
-  const picked = PICKED.filter(({ list }) => list !== 'byLocation' || !hasOneBuilding);
+  const lookedUp = LOOKED_UP.filter(({ list }) => list !== 'byLocation' || !hasOneBuilding);
 
   function draw(): void {
-    render([ENTRIES.map(entry), picked.map(pickedEntry)], place);
+    render([ENTRIES.map(entry), lookedUp.map(lookedUpEntry)], place);
   }
 
-  function pickedEntry({ list, id, by }: (typeof PICKED)[number]) {
+  function lookedUpEntry({ list, id, by }: (typeof LOOKED_UP)[number]) {
     return html`<li>
       <button
         class="row more ${isOnline() ? '' : 'offline'}"
@@ -115,21 +114,21 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
     counters = now;
     draw();
   }, signal);
-  const names = vendorEmployee ? (['mine'] as const) : (['mine', 'unassigned'] as const);
-  for (const name of names) {
+  const lists = { mine: MINE, ...(!vendorEmployee && { unassigned: UNASSIGNED }) };
+  for (const [name, { rows }] of Object.entries(lists)) {
     const showSize = (list: readonly unknown[] | undefined) => {
-      if (list) sizes[name] = list.length;
+      if (list) sizes[name as keyof typeof sizes] = list.length;
       draw();
     };
-    await watch(LISTS[name].source.rows, showSize, signal);
+    await watch(rows, showSize, signal);
   }
 
   if (signal.aborted) return;
   await keepFresh(async () => {
     show('loading_00', syncMode === 'AUTO');
     try {
-      for (const name of names) {
-        await updateViaReqWithOffline(LISTS[name].source);
+      for (const list of Object.values(lists)) {
+        await updateViaReqWithOffline(list);
         if (signal.aborted) return;
       }
     } finally {

@@ -13,7 +13,7 @@ import { save, type Write } from '../../../records/save.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { isOpen, type PMTask } from '../../pm-task.ts';
-import { leaveAnswers, pmTasks } from '../../repository.ts';
+import { pmTasks } from '../../repository.ts';
 import { endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
 import { entered, type Entries } from '../work/entries.ts';
 import { areMeant } from '../work/meter-readings.ts';
@@ -74,7 +74,7 @@ export function endingOf({
         ...(hours ? [addHours(hours, now.status)] : []),
         endWork(building, text),
       ];
-      await save(pmTasks, now, writes, [removal, ...leaveAnswers(now), removeMyTasksItem(now)]);
+      await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all(Object.values(others).map(discardDraft));
       say(`PM task ${endOf(building).status.toLowerCase()}`);
       return true;

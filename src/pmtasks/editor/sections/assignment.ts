@@ -1,9 +1,7 @@
 /** Hands a PM task on. My Tasks and whatever list it was found in follow at once. */
-import type { Steps } from '../../../core/store/store.ts';
 import { addMyTasksItem, removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
 import type { PMTask } from '../../pm-task.ts';
-import { leaveAnswers } from '../../repository.ts';
 import { reassign } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { MakeSection } from '../section.ts';
@@ -23,8 +21,7 @@ export const assignment: MakeSection = reassignSection(
     changes(assignment, { record: task, session }) {
       const isMine = assignment.assignee.id === session.lprty;
       const item = isMine ? addMyTasksItem(itemOf(task)) : removeMyTasksItem(task);
-      const steps: Steps = [...leaveAnswers(task, isMine), item];
-      return [[reassign(assignment)], steps];
+      return [[reassign(assignment)], [item]];
     },
   },
 );

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { decodeBuilding } from '../../../buildings/building.ts';
-import { ALL, issueTypesOf, requestFor, tenantsIn, type Filter } from './filters.ts';
+import { decodeBuilding } from '../../buildings/building.ts';
+import { issueTypesOf, tenantsIn } from './filters.ts';
+import { requestFor } from './lists.ts';
 
 const TOWERS = [
   { buildingId: '1', buildingName: 'North' },
@@ -18,8 +19,11 @@ const TENANTS = {
 };
 
 test('Tenants of all buildings are merged by id; those that share a name are told apart', () => {
-  const names = (building: string) => tenantsIn(building, TENANTS, TOWERS).map(({ name }) => name);
-  expect(names('0')).toEqual(['acme', 'Zenith, North', 'Zenith, South']);
+  const names = (building?: string) =>
+    tenantsIn(building ? { id: building, name: '' } : undefined, TENANTS, TOWERS).map(
+      ({ name }) => name,
+    );
+  expect(names()).toEqual(['acme', 'Zenith, North', 'Zenith, South']);
   expect(names('2')).toEqual(['acme', 'Zenith']);
 });
 
@@ -35,32 +39,22 @@ test('Issue types stand once below their category, which can be chosen as a whol
   ]);
 });
 
-const filter = (name: Filter['name'], chosen: string): Filter => ({
-  name,
-  id: '',
-  label: '',
-  rows: [
-    { id: '0', name: '-- All --' },
-    { id: '7', name: chosen },
-  ],
-});
-const PLACES = [filter('floor', '3'), filter('suite', '301'), filter('location', 'Hall')];
+const row = (name: string) => ({ id: '7', name });
+const building = { id: '2', name: 'South' };
 
 test.each([
-  [{}, [filter('tenant', 'Acme')], { qt: 'qtbb', id_site: '0', srchFloor: '' }],
-  [{ tenant: '7' }, [filter('tenant', 'Acme')], { qt: 'qtbb', srchCompany: '7' }],
+  [{}, { qt: 'qtbb', id_site: '0', srchFloor: '' }],
+  [{ tenant: row('Acme') }, { qt: 'qtbb', srchCompany: '7' }],
   [
-    { issueType: '7', building: '2' },
-    [filter('issueType', '-- Plumbing --')],
+    { building, issueType: row('-- Plumbing --') },
     { qt: 'qtbi', srchIssueType: '-- Plumbing --', id_site: '2' },
   ],
-  [{ assignee: '7' }, [filter('assignee', 'Ann')], { qt: 'qtba', srchAssignee: '7' }],
+  [{ assignee: row('Ann') }, { qt: 'qtba', srchAssignee: '7' }],
   [
-    { building: '2', floor: '7', suite: '7', location: '7' },
-    PLACES,
+    { building, floor: row('3'), suite: row('301'), location: row('Hall') },
     { qt: 'qtbb', id_site: '2', srchFloor: '3', srchSuite: '7', qormlt: 'Hall' },
   ],
-])('%j asks for', (chosen, filters, parameters) => {
-  const { searchParams } = new URL(requestFor({ ...ALL, ...chosen }, filters).url);
+])('%j asks for', (chosen, parameters) => {
+  const { searchParams } = new URL(requestFor(chosen).url);
   expect(Object.fromEntries(searchParams)).toMatchObject({ ...parameters, ids_only: '1' });
 });
