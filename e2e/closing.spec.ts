@@ -184,9 +184,13 @@ test('what a work order lacks is said before the summary is typed, which outlast
 
 test.describe('where the phone knows its place', () => {
   const here = { latitude: 45.5152, longitude: -122.6784 };
-  test.use({ permissions: ['geolocation'], geolocation: here });
+  test.use({ permissions: [], geolocation: here });
 
-  test('the user agrees once, and stamps a work order with it', async ({ page, site }) => {
+  test('the user agrees once, allows it, and stamps a work order with it', async ({
+    page,
+    context,
+    site,
+  }) => {
     const order = underWay(site.organization, TECH, 'Leak');
     await page.goto('/');
     const screens = await logIn(page, TECH);
@@ -197,6 +201,11 @@ test.describe('where the phone knows its place', () => {
     await screens.tap('DISAGREE');
     await screens.tap('Stamp Geolocation');
     await screens.tap('AGREE');
+    await answer(page, 'GPS signal is not available');
+    const stamp = page.getByRole('button', { name: 'Stamp Geolocation' });
+    await expect(stamp).toBeDisabled();
+    await context.grantPermissions(['geolocation']);
+    await stamp.click();
     await expect
       .poll(() => order.stampedPosition)
       .toEqual({ latitude: '45.5152', longitude: '-122.6784' });

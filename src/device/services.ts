@@ -158,7 +158,10 @@ export interface Coordinates {
 }
 
 export interface Location {
-  /** Tells where the device is, as exactly as it can and whenever that changes, until the signal ends. */
+  /**
+   * Tells where the device is, as exactly as it can and whenever that changes, until the signal ends;
+   * undefined while it can't, or may not.
+   */
   follow(tell: (now: Coordinates | undefined) => void, signal: AbortSignal): void;
 }
 

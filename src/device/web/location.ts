@@ -5,12 +5,21 @@ const PATIENCE = 10_000;
 
 export const webLocation: Location = {
   follow(tell, signal) {
-    if (signal.aborted) return;
-    const watch = navigator.geolocation.watchPosition(
-      ({ coords: { latitude, longitude } }) => tell({ latitude, longitude }),
-      () => tell(undefined),
-      { enableHighAccuracy: true, timeout: PATIENCE },
-    );
-    signal.addEventListener('abort', () => navigator.geolocation.clearWatch(watch));
+    let watch = 0;
+    function ask(): void {
+      navigator.geolocation.clearWatch(watch);
+      if (signal.aborted) return;
+      watch = navigator.geolocation.watchPosition(
+        ({ coords: { latitude, longitude } }) => tell({ latitude, longitude }),
+        () => tell(undefined),
+        { enableHighAccuracy: true, timeout: PATIENCE },
+      );
+    }
+    ask();
+    signal.addEventListener('abort', ask);
+    // A refusal ends the watch; the user may think better of it.
+    void navigator.permissions
+      .query({ name: 'geolocation' })
+      .then((permission) => permission.addEventListener('change', ask, { signal }));
   },
 };

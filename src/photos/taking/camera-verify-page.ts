@@ -7,6 +7,7 @@ import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import { type Visit } from '../../kit/pages.ts';
+import { followPosition } from '../../records/position/position.ts';
 import markup from './camera-verify-page.html?raw';
 import type { KeepPhoto, TakenPhoto } from './photo-overlay-page.ts';
 import './taking.css';
@@ -35,6 +36,7 @@ export function pageCameraVerifyShown({
   answer,
   signal,
 }: Visit<'pageCameraVerify'>): void {
+  followPosition(() => {}, signal);
   const image = getDOM('imgPreviewPhoto', HTMLImageElement);
   image.src = URL.createObjectURL(picture);
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));

@@ -15,8 +15,9 @@ import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
-import { ask, goBackOne, type Place } from '../../kit/pages.ts';
+import { ask, goBackOne, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { followPosition } from '../../records/position/position.ts';
 import markup from './photo-overlay-page.html?raw';
 import './taking.css';
 
@@ -134,6 +135,11 @@ export function pagePhotoOverlayLoaded({
     sources,
   );
   void attempt(() => alone(goOn));
+}
+
+/** So that photos know where they were taken. */
+export function pagePhotoOverlayShown({ signal }: Visit<'pagePhotoOverlay'>): void {
+  followPosition(() => {}, signal);
 }
 
 /**

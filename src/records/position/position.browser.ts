@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
 import { provide } from '../../device/bridge.ts';
 import type { Coordinates } from '../../device/services.ts';
+import { goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { agreeToPosition } from './agreement.ts';
-import { currentPosition, followPosition, lastPosition } from './position.ts';
+import { currentPosition, followLack, followPosition, lastPosition } from './position.ts';
 
 const HERE = { latitude: 45.5, longitude: -122.6 };
 let asked: { tell: (now: Coordinates | undefined) => void; signal: AbortSignal }[];
@@ -40,7 +41,12 @@ test('Nothing reads the position before the user has agreed, which is asked and 
   expect(told).toHaveBeenCalledWith(HERE);
 });
 
-test('The device is asked once for all screens, and no longer than the last of them wants', async () => {
+test('The device is asked once for all who want to know, and only while their page is on screen', async () => {
+  registerPages({
+    pageMenu: async () => ({ markup: '' }),
+    pageMyTasks: async () => ({ markup: '' }),
+  });
+  await transition('pageMenu');
   await startClient({ session: { hasGeolocationAgreement: true } });
   provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
   const other = new AbortController();
@@ -48,9 +54,21 @@ test('The device is asked once for all screens, and no longer than the last of t
   followPosition(() => {}, other.signal);
   expect(asked).toHaveLength(1);
   asked[0]!.tell(HERE);
-  visit.abort();
   expect(lastPosition()).toEqual(HERE);
+
+  await transition('pageMyTasks');
+  expect([lastPosition(), asked[0]!.signal.aborted]).toEqual([undefined, true]);
+  await goBackOne();
+  expect(asked).toHaveLength(2);
+  visit.abort();
   other.abort();
-  expect(asked[0]!.signal.aborted).toBe(true);
-  expect(lastPosition()).toBeUndefined();
+  await vi.waitFor(() => expect(asked[1]!.signal.aborted).toBe(true));
+});
+
+test('Where the device may not tell, nobody waits for it', async () => {
+  await startClient({ session: { hasGeolocationAgreement: true } });
+  provide({ Location: { follow: (tell) => tell(undefined) } });
+  const lacksPosition = followLack(() => {}, visit.signal);
+  expect(await currentPosition(visit.signal)).toBeUndefined();
+  expect(lacksPosition()).toBe(true);
 });

@@ -1,40 +1,50 @@
 /**
- * Where the user is. The device is asked only while a screen wants to know, and never before the
- * user has agreed to it.
+ * Where the user is. The device is asked only while a page that wants to know is on screen, and never
+ * before the user has agreed to it.
  */
 import { Listeners } from '../../core/listeners.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
 import type { Coordinates } from '../../device/services.ts';
+import { currentPage, onTransition } from '../../kit/pages.ts';
+
+interface Follower {
+  readonly page: ReturnType<typeof currentPage>;
+}
 
 const listeners = new Listeners<Coordinates | undefined>();
-let followers = 0;
+const followers = new Set<Follower>();
 let asking: AbortController | undefined;
-let last: Coordinates | undefined;
+/** What the device has told last; undefined before its first word. */
+let told: { readonly position: Coordinates | undefined } | undefined;
 
 /** The last position known; undefined while nobody follows it or the device can't tell. */
 export function lastPosition(): Coordinates | undefined {
-  return last;
+  return told?.position;
 }
 
-/** Tells each position, undefined while there is none, until the signal ends. */
+/**
+ * Tells each position, undefined while there is none, until the signal ends. The device is asked while
+ * the page that is on screen now is there.
+ */
 export function followPosition(
   listener: (now: Coordinates | undefined) => void,
   signal: AbortSignal,
 ): void {
   if (signal.aborted) return;
   listeners.add(listener, signal);
-  followers += 1;
+  const follower = { page: currentPage() };
+  followers.add(follower);
   signal.addEventListener('abort', () => {
-    followers -= 1;
-    ask();
+    followers.delete(follower);
+    askSoon();
   });
   ask();
 }
 
 /** Whether the device has said that it can't tell; `turned` hears when that changes, until the signal ends. */
 export function followLack(turned: () => void, signal: AbortSignal): () => boolean {
-  let isLacking = false;
+  let isLacking = told !== undefined && !told.position;
   followPosition((now) => {
     if (isLacking === !now) return;
     isLacking = !now;
@@ -46,28 +56,36 @@ export function followLack(turned: () => void, signal: AbortSignal): () => boole
 /** Once the device can tell, or has said that it can't. */
 export function currentPosition(signal: AbortSignal): Promise<Coordinates | undefined> {
   return new Promise((resolve) => {
-    if (last) return resolve(last);
-    const told = new AbortController();
-    signal.addEventListener('abort', () => resolve(undefined), { signal: told.signal });
+    if (told) return resolve(told.position);
+    const over = new AbortController();
+    signal.addEventListener('abort', () => resolve(undefined), { signal: over.signal });
     listeners.add((now) => {
-      told.abort();
+      over.abort();
       resolve(now);
-    }, told.signal);
+    }, over.signal);
   });
 }
 
 function ask(): void {
-  const isWanted = followers > 0 && getPMO().hasGeolocationAgreement;
+  const page = currentPage();
+  const isWanted =
+    getPMO().hasGeolocationAgreement && [...followers].some((follower) => follower.page === page);
   if (isWanted === (asking !== undefined)) return;
   asking?.abort();
   asking = isWanted ? new AbortController() : undefined;
-  last = undefined;
+  told = undefined;
   if (asking) exec('Location', 'follow', [tell, asking.signal]);
 }
 
+/** The next page may want to know, too: then the device goes on. */
+function askSoon(): void {
+  queueMicrotask(ask);
+}
+
 function tell(now: Coordinates | undefined): void {
-  last = now;
+  told = { position: now };
   listeners.tell(now);
 }
 
 onSession(ask);
+onTransition(askSoon);
