@@ -8,13 +8,13 @@
  */
 import { getKV, onChanged, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record, text } from '../core/text/decode.ts';
 import { discardDraft, draft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
-import { say } from '../kit/news.ts';
 import { holdBack } from '../kit/leaving.ts';
+import { say } from '../kit/news.ts';
 import { newPlaceholder } from './reference.ts';
 import { create, type Editable, type EditableKind, type Write } from './save.ts';
 
@@ -49,11 +49,20 @@ export interface New<T extends Editable> {
   readonly alongside?: (created: T) => Steps | Promise<Steps>;
 }
 
+/** What the user has to mend first. */
+export interface Fault {
+  readonly text: string;
+  /** The id of the field where it can be mended. */
+  readonly field?: string;
+}
+
 type GivenUp<E> = (entered: E) => Promise<unknown>;
 
 export type NewRecord<T extends Editable, E extends object> = Awaited<
   ReturnType<typeof newRecord<T, E>>
 >;
+
+type Made<T extends Editable> = New<T> | Fault | undefined;
 
 const YES = 2;
 
@@ -75,15 +84,14 @@ export async function newRecord<T extends Editable, E extends object>(
   const givenUp: GivenUp<E>[] = [];
   let isCreating = false;
 
-  /** Creates what `make` answers; nothing where the user has to mend something first, and was told what. */
-  async function createOnce(
-    make: () => New<T> | undefined | Promise<New<T> | undefined>,
-    done: string,
-  ): Promise<void> {
+  /** Creates what `make` answers. With a fault the user is told, with undefined they have been. */
+  async function createOnce(make: () => Made<T> | Promise<Made<T>>, done: string): Promise<void> {
     isCreating = true;
     try {
       const made = await make();
-      const stored = made && (await store(made));
+      if (!made) return;
+      if ('text' in made) return await tell(made);
+      const stored = await store(made);
       if (!stored) return;
       await typed.discard();
       say(done);
@@ -142,4 +150,9 @@ export async function newRecord<T extends Editable, E extends object>(
     /** For what is kept beside the draft, such as its photos. */
     onGivenUp: (letGo: GivenUp<E>) => void givenUp.push(letGo),
   };
+}
+
+async function tell({ text, field }: Fault): Promise<void> {
+  await nalert(text);
+  if (field) document.getElementById(field)?.focus();
 }

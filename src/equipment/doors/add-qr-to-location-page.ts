@@ -11,7 +11,7 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { Place } from '../../kit/pages.ts';
-import { buildingChoice, type Chosen } from '../building-choice.ts';
+import { searchedBuilding, type Chosen } from '../building-choice.ts';
 import { tieCode, wordFor, type Level } from './changes.ts';
 import markup from './add-qr-to-location-page.html?raw';
 
@@ -44,7 +44,7 @@ async function offerPlaces(
   { content, actions }: Readonly<Record<'content' | 'actions', HTMLElement>>,
   { args: { code }, leave, signal }: Place<'pageAddQRtoLocation'>,
 ): Promise<void> {
-  const buildings = await buildingChoice('ddBuildingQRLocation');
+  const buildings = await searchedBuilding('ddBuildingQRLocation');
   let chosen = buildings.first;
   let building: Building | undefined;
   let level: Level | undefined;

@@ -57,10 +57,11 @@ export async function adding(
   );
   const { typed } = added;
 
-  async function make() {
+  function make() {
     const { placeholder, ...entered } = typed.value;
     const layout = layoutOf(entered);
-    if (!(await isFaultless(blank, entered, layout))) return undefined;
+    const text = faultIn(blank, entered, layout);
+    if (text) return { text };
     return addEquipment(placeholder, changed(blank, entered, layout));
   }
   return { typed, save: () => added.create(make, STRINGS.RECORD_ADDED) };
@@ -89,7 +90,8 @@ export async function changing(
 
   async function save(): Promise<void> {
     const entered = typed.value;
-    if (!(await isFaultless(equipment, entered, layoutOf(entered)))) return;
+    const fault = faultIn(equipment, entered, layoutOf(entered));
+    if (fault) return nalert(fault);
     // What is typed from now on would be lost.
     host.content.inert = true;
     try {
@@ -104,20 +106,16 @@ export async function changing(
   return { typed, save };
 }
 
-/** The user is told the first fault. */
-async function isFaultless(
+/** The first one, in words. */
+function faultIn(
   equipment: Equipment,
   entered: Entered,
   layout: Layout | undefined,
-): Promise<boolean> {
+): string | undefined {
   const { name, floor, suite } = entered;
-  const isSuiteMissing = floor.id !== '' && suite.id === '';
-  const fault =
-    (!name.trim() && STRINGS.NAME_REQUIRED) ||
-    (isSuiteMissing && STRINGS.SUITE_REQUIRED) ||
-    faultOf(ownSections(equipment, entered, layout) ?? []);
-  if (fault) await nalert(fault);
-  return !fault;
+  if (!name.trim()) return STRINGS.NAME_REQUIRED;
+  if (floor.id && !suite.id) return STRINGS.SUITE_REQUIRED;
+  return faultOf(ownSections(equipment, entered, layout) ?? []);
 }
 
 /** A new one begins as working, in the first category. */

@@ -18,7 +18,7 @@ import { loading, progress } from '../../kit/views/states.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
-import { buildingChoice, type Chosen } from '../building-choice.ts';
+import { searchedBuilding, type Chosen } from '../building-choice.ts';
 import {
   downloadEquipment,
   equipmentRequest,
@@ -58,7 +58,7 @@ async function showSearch(
   signal: AbortSignal,
 ): Promise<void> {
   const session = getPMO();
-  const buildings = await buildingChoice('ddBuildingEq');
+  const buildings = await searchedBuilding('ddBuildingEq');
   let building = buildings.none;
   let criteria = ALL;
   let state: unknown = nothing;

@@ -1,6 +1,7 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { buildingChoice } from '../../buildings/building-choice.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
@@ -33,22 +34,15 @@ const ISSUE = { category: 'ddNewWOIssueTypeCategory', type: 'ddNewWOIssueType' }
 export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateResult) {
   const { entered, known, enter } = entering;
   const { seed } = entered;
-  const { session } = known;
   const buildingId = buildingIdOf(entered, known.buildings);
-  const offered = seed.buildingId
-    ? known.buildings.filter((one) => one.buildingId === seed.buildingId)
-    : [
-        { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
-        ...known.buildings,
-      ];
-  return html`${choice({
+  const isGiven = seed.buildingId !== undefined;
+  return html`${buildingChoice({
     id: 'ddNewWOBuilding',
-    label: session.referToBuildingAs.toUpperCase(),
-    rows: offered,
-    chosen: offered.find((one) => one.buildingId === buildingId),
-    textOf: ({ buildingName }) => buildingName,
-    choose: (building) => enter(chooseBuilding(building.buildingId)),
+    buildings: known.buildings.filter((one) => !isGiven || one.buildingId === buildingId),
+    chosen: buildingId,
+    choose: (building) => enter(chooseBuilding(building)),
     isRequired: true,
+    isGiven,
   })}
   ${form.building ? trouble(form, entering) : nothing}
   ${

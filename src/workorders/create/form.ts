@@ -10,6 +10,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
+import type { Fault } from '../../records/new-record.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
@@ -131,12 +132,6 @@ function assignment(entered: Entered, { session, building }: Known) {
   if (!canAssign) return { ...none, assignee: building?.noMobileAutoAssign ? NOBODY : me };
   const first = (entered.seed.isForMe && find(assignees, lprty)) || assignees[0]!;
   return { ...none, assignee: find(assignees, entered.assignee) ?? first };
-}
-
-export interface Fault {
-  readonly text: string;
-  /** The id of the field where it can be mended. */
-  readonly field: string;
 }
 
 /** What the user has to mend first. */

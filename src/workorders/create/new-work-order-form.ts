@@ -5,7 +5,6 @@
 import { html, render } from 'lit-html';
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';
 import { propose, templateOf } from '../../forms/templates.ts';
@@ -22,7 +21,7 @@ import { UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { positionSection } from './position-section.ts';
-import { newOrderOf, type Filled } from './save.ts';
+import { newOrderOf } from './save.ts';
 import { tenantsOf } from './tenants.ts';
 
 export interface Host {
@@ -107,37 +106,24 @@ export async function newWorkOrderForm(
     if (!signal.aborted) draw();
   }
 
-  /** Undefined when the user has to mend something first. */
-  async function fill(): Promise<Filled | undefined> {
+  async function make() {
     // A question that is still being read may have to be answered.
     for (let one; one !== learning;) await (one = learning);
     const entered = typed.value;
     const form = formOf(entered, known);
     const fault = faultIn(form);
-    if (fault) {
-      await nalert(fault.text);
-      document.getElementById(fault.field)?.focus();
-      return undefined;
-    }
-    const { template } = form;
+    if (fault) return fault;
+    const { template, jobCost, typeForm } = form;
     const answers = await takeAnswers(
       template ? questionsOf(propose(template)) : [],
       entered.answers,
     );
     if (!answers) return undefined;
-    const faultInCosts = form.jobCost && faultInJobCost(form.jobCost);
-    if (faultInCosts) {
-      await nalert(faultInCosts);
-      return undefined;
-    }
-    const formAnswers = await takeAnswers(fieldsOf(form.typeForm), entered.formAnswers);
-    return formAnswers && { form, entered, answers, formAnswers };
+    const text = jobCost && faultInJobCost(jobCost);
+    if (text) return { text };
+    const formAnswers = await takeAnswers(fieldsOf(typeForm), entered.formAnswers);
+    if (!formAnswers) return undefined;
+    return newOrderOf({ form, entered, answers, formAnswers }, session, photos.upload);
   }
-
-  bindEvent(create, 'click', () =>
-    order.create(async () => {
-      const filled = await fill();
-      return filled && newOrderOf(filled, session, photos.upload);
-    }, 'Work order created!'),
-  );
+  bindEvent(create, 'click', () => order.create(make, 'Work order created!'));
 }

@@ -1,0 +1,36 @@
+/** The field for one of the user's buildings, by the word that their organization has for these. */
+import type { TemplateResult } from 'lit-html';
+import { getPMO } from '../core/session/session.ts';
+import { choice } from '../kit/controls/choice.ts';
+
+interface Named {
+  readonly buildingId: string;
+  readonly buildingName: string;
+}
+
+interface BuildingChoice {
+  readonly id: string;
+  readonly buildings: readonly Named[];
+  /** The id of one, anything else for none. */
+  readonly chosen: string | undefined;
+  /** Gets '' for none. */
+  readonly choose: (buildingId: string) => unknown;
+  readonly isRequired?: boolean;
+  /** Whether there has to be one at any time. */
+  readonly isGiven?: boolean;
+}
+
+export function buildingChoice(field: BuildingChoice): TemplateResult {
+  const { id, buildings, chosen, choose, isRequired, isGiven } = field;
+  const { referToBuildingAs } = getPMO();
+  const none = { buildingId: '', buildingName: `-- Select ${referToBuildingAs} --` };
+  return choice<Named>({
+    id,
+    label: referToBuildingAs.toUpperCase(),
+    isRequired,
+    rows: isGiven ? buildings : [none, ...buildings],
+    chosen: buildings.find(({ buildingId }) => buildingId === chosen),
+    textOf: ({ buildingName }) => buildingName,
+    choose: ({ buildingId }) => choose(buildingId),
+  });
+}
