@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
-import { say } from '../kit/news.ts';
 import type { Editor, Scene } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { answerFields, answersInWords, takeAnswers } from './answer-fields.ts';
@@ -29,17 +28,15 @@ export function formSection<T extends Editable, K>(
   ids: Ids,
   { heading, name, questions, mayAnswer, write }: Asked<T, K>,
 ) {
-  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped }: Editor<T>) => {
     const entered = await draft<Answers>(`${draftKey}_${name}`, {}, signal);
 
     async function saveAnswers(scene: Scene<T, K>): Promise<void> {
-      const taken = entered.value;
-      const answers = await takeAnswers(questions(scene), taken);
-      if (!answers) return;
-      await save(write(scene.record, answers), [entered.removal]);
-      await entered.discard(taken);
-      redraw();
-      say('Answers saved');
+      const take = async (taken: Answers) => {
+        const answers = await takeAnswers(questions(scene), taken);
+        return answers && write(scene.record, answers);
+      };
+      await saveTyped(entered, take, 'Answers saved');
     }
 
     return (scene: Scene<T, K>) => {

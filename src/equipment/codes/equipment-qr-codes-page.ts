@@ -1,6 +1,5 @@
 /** The codes of a piece of equipment: taken off it here, or scanned to be added to it. */
 import { html, nothing, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -9,6 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { exec } from '../../device/bridge.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
+import { tick } from '../../kit/controls/fields.ts';
 import { say } from '../../kit/news.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
@@ -77,20 +77,14 @@ export async function pageEquipmentQrCodesShown({
     render(
       html`<div class="card fields">
         <h2>${name}</h2>
-        ${qrCodes.map(
-          ({ externalKey: code, createdBy, dateCreated }) =>
-            html`<label class="tick">
-              <input
-                type="checkbox"
-                id=${code}
-                .checked=${live(chosen.includes(code))}
-                @change=${({ target }: Event) => choose(code, (target as HTMLInputElement).checked)}
-              />
-              <span class="row-what">
-                <strong class="row-title">${code}</strong>
-                <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>
-              </span>
-            </label>`,
+        ${qrCodes.map(({ externalKey: code, createdBy, dateCreated }) =>
+          tick({
+            id: code,
+            label: html`<strong class="row-title">${code}</strong>
+              <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>`,
+            isTicked: chosen.includes(code),
+            change: (isChosen) => choose(code, isChosen),
+          }),
         )}
         ${qrCodes.length === 0 ? empty({ title: 'No QR Codes' }) : nothing}
       </div>`,

@@ -11,5 +11,9 @@ export interface Captioned {
 
 export const caption = ({ id, label, isPlain, isRequired }: Captioned) =>
   html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
-    ${label}${isRequired ? html` <span class="required" aria-hidden="true">*</span>` : nothing}
+    ${label}${
+      isRequired
+        ? html` <span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
+        : nothing
+    }
   </span>`;

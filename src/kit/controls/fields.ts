@@ -12,7 +12,8 @@ import { selectWhole } from './select-whole.ts';
 
 interface Field extends Captioned {
   readonly value: string;
-  readonly change: (value: string) => unknown;
+  /** Without it the value is only shown. */
+  readonly change?: ((value: string) => unknown) | undefined;
 }
 
 /** `signed` is a number that may be below zero. */
@@ -25,48 +26,55 @@ export interface TextField extends Field {
   readonly lines?: number | undefined;
   /** What is typed: a phone offers the keys for it. */
   readonly keyboard?: Keyboard | undefined;
+  /** What a number is measured in. */
+  readonly unit?: string | undefined;
   readonly placeholder?: string | undefined;
-  readonly isReadOnly?: boolean | undefined;
+  /** Told when the user leaves the field after typing. */
+  readonly left?: (() => unknown) | undefined;
+  /** Marks what the user may want to mend. */
+  readonly isDoubtful?: boolean | undefined;
 }
 
 const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signed'];
 
 /** Told with every key, so that nothing typed is missing. */
 export function textField(field: TextField): TemplateResult {
-  const { id, value, change, longest, lines, keyboard, placeholder, isRequired } = field;
+  const { id, value, change, isRequired, longest, lines, keyboard, unit, placeholder } = field;
+  const { left = nothing, isDoubtful } = field;
   // Not every phone's keyboard for numbers has a minus sign.
   const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
-  const type = ({ target }: Event) => change((target as HTMLInputElement).value);
+  const type = ({ target }: Event) => change?.((target as HTMLInputElement).value);
+  const control = lines
+    ? html`<textarea
+        id=${id}
+        rows=${lines}
+        maxlength=${longest ?? nothing}
+        inputmode=${inputmode}
+        autocapitalize=${keyboard ? 'none' : nothing}
+        placeholder=${placeholder ?? nothing}
+        aria-required=${isRequired ?? nothing}
+        ?readonly=${!change}
+        .value=${live(value)}
+        @input=${type}
+        @change=${left}
+      ></textarea>`
+    : html`<input
+        id=${id}
+        autocomplete="off"
+        maxlength=${longest ?? nothing}
+        inputmode=${inputmode}
+        autocapitalize=${keyboard ? 'none' : nothing}
+        placeholder=${placeholder ?? nothing}
+        aria-required=${isRequired ?? nothing}
+        aria-invalid=${isDoubtful ?? nothing}
+        ?readonly=${!change}
+        .value=${live(value)}
+        @focus=${NUMBERS.includes(keyboard) ? selectWhole : nothing}
+        @input=${type}
+        @change=${left}
+      />`;
   return html`<label class="field">
-    ${caption(field)}
-    ${
-      lines
-        ? html`<textarea
-            id=${id}
-            rows=${lines}
-            maxlength=${longest ?? nothing}
-            inputmode=${inputmode}
-            autocapitalize=${keyboard ? 'none' : nothing}
-            placeholder=${placeholder ?? nothing}
-            aria-required=${isRequired ?? nothing}
-            ?readonly=${field.isReadOnly}
-            .value=${live(value)}
-            @input=${type}
-          ></textarea>`
-        : html`<input
-            id=${id}
-            autocomplete="off"
-            maxlength=${longest ?? nothing}
-            inputmode=${inputmode}
-            autocapitalize=${keyboard ? 'none' : nothing}
-            placeholder=${placeholder ?? nothing}
-            aria-required=${isRequired ?? nothing}
-            ?readonly=${field.isReadOnly}
-            .value=${live(value)}
-            @focus=${NUMBERS.includes(keyboard) ? selectWhole : nothing}
-            @input=${type}
-          />`
-    }
+    ${caption(field)} ${unit ? html`<span class="measure">${control} ${unit}</span>` : control}
   </label>`;
 }
 
@@ -97,7 +105,7 @@ export function dateField(field: Field): TemplateResult {
     const input = target as HTMLInputElement;
     const chosen = momentIn(input);
     // Half typed it is no date yet, but none that was taken away either.
-    if (!input.validity.badInput) change(chosen ? formatDate(chosen) : '');
+    if (!input.validity.badInput) change?.(chosen ? formatDate(chosen) : '');
   };
   return html`<label class="field">
     ${caption(field)}
@@ -105,6 +113,7 @@ export function dateField(field: Field): TemplateResult {
       id=${id}
       type="date"
       aria-required=${isRequired ?? nothing}
+      ?readonly=${!change}
       .value=${live(date ? localText(date, 'date') : '')}
       @change=${choose}
     />

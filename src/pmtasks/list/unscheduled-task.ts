@@ -1,6 +1,5 @@
 /** Adds a task for a machine besides what is planned. It is in the list once the server has made it. */
 import { html, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
@@ -8,6 +7,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { Place } from '../../kit/pages.ts';
@@ -51,18 +51,14 @@ export async function offerUnscheduled(
   }
 
   const text = (field: Field, label: string, elementId: string, longest: number) =>
-    html`<label class="field">
-      ${label}
-      <input
-        id=${elementId}
-        autocomplete="off"
-        maxlength=${longest}
-        inputmode=${field === 'days' ? 'numeric' : 'text'}
-        .value=${live(typed.value[field])}
-        @input=${({ target }: Event) =>
-          typed.change({ [field]: (target as HTMLInputElement).value })}
-      />
-    </label>`;
+    textField({
+      id: elementId,
+      label,
+      value: typed.value[field],
+      change: (entered) => typed.change({ [field]: entered }),
+      longest,
+      keyboard: field === 'days' ? 'numeric' : undefined,
+    });
 
   function draw(): void {
     render(

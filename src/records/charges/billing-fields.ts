@@ -1,12 +1,12 @@
 /** What is noted on labor or material, whether it is billed, and to whom. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
 import type { Parameters } from '../../core/requests/builders.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import { isBilled, type ChosenCharge } from './charge.ts';
 
 export interface BillingIds {
@@ -46,37 +46,34 @@ export function billingFields(
   redraw: () => void,
 ) {
   const { note, billTo } = typed.value;
-  return html`<label class="field">
-      NOTE
-      <textarea
-        id=${ids.note}
-        rows="3"
-        maxlength=${LONGEST_NOTE}
-        .value=${live(note)}
-        @input=${({ target }: Event) =>
-          typed.change({ note: (target as HTMLTextAreaElement).value })}
-      ></textarea>
-    </label>
-    ${
-      ids.isBillable && !hidesBillable(building)
-        ? billableTick(ids.isBillable, typed, building, redraw)
-        : nothing
-    }
-    ${
-      ids.billTo && payers.length > 0
-        ? choice({
-            id: ids.billTo,
-            label: 'BILL TO',
-            rows: payers,
-            chosen: payers.find(({ id }) => id === billTo),
-            choose({ id }) {
-              typed.change({ billTo: id });
-              redraw();
-            },
-            isRequired: true,
-          })
-        : nothing
-    }`;
+  return html`${textField({
+    id: ids.note,
+    label: 'NOTE',
+    value: note,
+    change: (text) => typed.change({ note: text }),
+    longest: LONGEST_NOTE,
+    lines: 3,
+  })}
+  ${
+    ids.isBillable && !hidesBillable(building)
+      ? billableTick(ids.isBillable, typed, building, redraw)
+      : nothing
+  }
+  ${
+    ids.billTo && payers.length > 0
+      ? choice({
+          id: ids.billTo,
+          label: 'BILL TO',
+          rows: payers,
+          chosen: payers.find(({ id }) => id === billTo),
+          choose({ id }) {
+            typed.change({ billTo: id });
+            redraw();
+          },
+          isRequired: true,
+        })
+      : nothing
+  }`;
 }
 
 export function billableTick(
@@ -85,18 +82,15 @@ export function billableTick(
   building: Building | undefined,
   redraw: () => void,
 ) {
-  return html`<label class="tick">
-    <input
-      type="checkbox"
-      id=${id}
-      .checked=${live(isBilled(chosen.value, building))}
-      @change=${({ target }: Event) => {
-        chosen.change({ isBillable: (target as HTMLInputElement).checked });
-        redraw();
-      }}
-    />
-    Billable
-  </label>`;
+  return tick({
+    id,
+    label: 'Billable',
+    isTicked: isBilled(chosen.value, building),
+    change(isBillable) {
+      chosen.change({ isBillable });
+      redraw();
+    },
+  });
 }
 
 /** As it is shown; undefined when the user has to name somebody first, and was told so. */

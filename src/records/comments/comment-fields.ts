@@ -1,8 +1,8 @@
 /** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../core/strings/alerts.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';
 
@@ -78,40 +78,27 @@ export function textFields(
 ): TemplateResult {
   const { text, isInternal } = draft.value;
   return html`
-    <label class="field">
-      <span>
-        COMMENT
-        ${
-          isRequired
-            ? html`<span class="required" id="${ids.text}RequiredAsterisk" aria-hidden="true"
-                >*</span
-              >`
-            : nothing
-        }
-      </span>
-      <textarea
-        id=${ids.text}
-        maxlength=${LONGEST_COMMENT}
-        placeholder="Enter comment here"
-        aria-required=${isRequired}
-        .value=${live(text)}
-        @input=${({ target }: Event) => draft.change({ text: (target as HTMLTextAreaElement).value })}
-      ></textarea>
-    </label>
+    ${textField({
+      id: ids.text,
+      label: 'COMMENT',
+      isRequired,
+      value: text,
+      change: (typed) => draft.change({ text: typed }),
+      longest: LONGEST_COMMENT,
+      lines: 3,
+      placeholder: 'Enter comment here',
+    })}
     ${
       keepInternal.supported
-        ? html`<label class="tick" id=${ids.isInternalHolder}>
-            <input
-              type="checkbox"
-              id=${ids.isInternal}
-              .checked=${live(isInternal ?? keepInternal.default)}
-              @change=${({ target }: Event) => {
-                const { checked } = target as HTMLInputElement;
-                draft.change({ isInternal: checked === keepInternal.default ? null : checked });
-              }}
-            />
-            Keep comment internal
-          </label>`
+        ? html`<div id=${ids.isInternalHolder}>
+            ${tick({
+              id: ids.isInternal,
+              label: 'Keep comment internal',
+              isTicked: isInternal ?? keepInternal.default,
+              change: (isNow) =>
+                draft.change({ isInternal: isNow === keepInternal.default ? null : isNow }),
+            })}
+          </div>`
         : nothing
     }
   `;

@@ -7,18 +7,18 @@ import type { Editable, Write } from '../save.ts';
 type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
 
 /** Writes, and what is to be kept with them. */
-interface Kept<T extends Editable> {
+export interface Kept<T extends Editable> {
   readonly writes: Writes<T>;
   readonly alongside: Steps;
 }
 
 /**
- * `take` makes writes of what is typed at that moment; undefined when the user has to mend something
+ * `take` makes writes of what is typed at that moment, or nothing when the user has to mend something
  * first, and was told what. What they type meanwhile stays. True once it is saved, and `done` was said.
  */
 export type SaveTyped<T extends Editable> = <D extends object>(
   typed: Draft<D>,
-  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | undefined>,
+  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | undefined | void>,
   done: string,
 ) => Promise<boolean>;
 

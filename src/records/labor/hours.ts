@@ -1,12 +1,11 @@
 /** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
 import { html } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import type { Editor } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
 import './hours.css';
@@ -25,7 +24,7 @@ export function addHours(hours: string, status: string) {
 export async function hoursField<T extends Editable & { readonly status: string }>(
   ids: Ids,
   draftKey: string,
-  { signal, save, redraw }: Editor<T>,
+  { signal, saveTyped }: Editor<T>,
   pending: (hours: string) => string,
 ) {
   const typed = await draft(draftKey, { hours: '' }, signal);
@@ -39,30 +38,28 @@ export async function hoursField<T extends Editable & { readonly status: string 
     return undefined;
   }
 
-  async function saveHours({ status }: T): Promise<void> {
-    const taken = typed.value;
+  async function toWrite({ status }: T): Promise<Write<T> | undefined> {
     const hours = await take();
-    if (hours === undefined) return;
-    const write: Write<T> = { ...addHours(hours, status), pending: pending(hours) };
-    await save(write, [typed.removal]);
-    await typed.discard(taken);
-    redraw();
-    say('Hours saved');
+    return hours === undefined
+      ? undefined
+      : { ...addHours(hours, status), pending: pending(hours) };
   }
 
   const field = (record: T) =>
     html`<div id=${ids.section} class="hours">
-      <label class="field">
-        ${STRINGS.HOURS}
-        <input
-          id=${ids.hours}
-          inputmode="decimal"
-          autocomplete="off"
-          .value=${live(typed.value.hours)}
-          @input=${({ target }: Event) => typed.change({ hours: (target as HTMLInputElement).value })}
-        />
-      </label>
-      <button id=${ids.save} @click=${tap(() => saveHours(record))}>Save</button>
+      ${textField({
+        id: ids.hours,
+        label: STRINGS.HOURS,
+        value: typed.value.hours,
+        change: (hours) => typed.change({ hours }),
+        keyboard: 'decimal',
+      })}
+      <button
+        id=${ids.save}
+        @click=${tap(() => saveTyped(typed, () => toWrite(record), 'Hours saved'))}
+      >
+        Save
+      </button>
     </div>`;
 
   return { field, take };

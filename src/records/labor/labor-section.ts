@@ -1,12 +1,11 @@
 /** Hours of work that the user books by hand. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import {
@@ -38,7 +37,7 @@ export function laborSection<T extends Editable, K extends Billed>(
   isOffered: (scene: Scene<T, K>) => boolean,
   committedOf: (record: T) => string = () => '',
 ) {
-  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_labor`, NO_LABOR, signal);
     const startsOpen = typed.isUnsaved;
     let known: string | undefined;
@@ -51,7 +50,13 @@ export function laborSection<T extends Editable, K extends Billed>(
     }
 
     async function add(scene: Scene<T, K>): Promise<void> {
-      const taken = typed.value;
+      const isSaved = await saveTyped(typed, (taken) => take(taken, scene), 'Labor saved');
+      if (!isSaved) return;
+      known = undefined;
+      redraw();
+    }
+
+    async function take(taken: typeof NO_LABOR, scene: Scene<T, K>) {
       const { hours = propose(scene.record) } = taken;
       if (!validateHours(hours) || !(Number(hours) > 0)) {
         return nalert(STRINGS.ENTER_VALID_HOURS);
@@ -60,11 +65,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       if (!billing) return;
       const charge = chargeOf({ ...taken, ...billing }, scene.building);
       const write = addLabor({ hours, charge, ...billing });
-      await save(asBuildingBills(ids, write, scene.building), [typed.removal]);
-      await typed.discard(taken);
-      known = undefined;
-      redraw();
-      say('Labor saved');
+      return asBuildingBills(ids, write, scene.building);
     }
 
     return (scene: Scene<T, K>) => {
@@ -74,17 +75,13 @@ export function laborSection<T extends Editable, K extends Billed>(
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h3>Add Labor</h3></summary>
         <div class="fields">
-          <label class="field">
-            HOURS
-            <input
-              id=${ids.hours}
-              inputmode="decimal"
-              autocomplete="off"
-              .value=${live(hours)}
-              @input=${({ target }: Event) =>
-                typed.change({ hours: (target as HTMLInputElement).value })}
-            />
-          </label>
+          ${textField({
+            id: ids.hours,
+            label: 'HOURS',
+            value: hours,
+            change: (text) => typed.change({ hours: text }),
+            keyboard: 'decimal',
+          })}
           ${chargeFields(ids, typed, scene.building, redraw)}
           ${billingFields(ids, typed, scene, redraw)}
           <button id=${ids.add} @click=${tap(() => add(scene))}>Add Labor</button>

@@ -1,6 +1,5 @@
 /** Where a material is created that the building doesn't know yet, for whoever has just used it. */
 import { html, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Markup, Material } from '../../buildings/building.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
@@ -8,6 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { holdBack } from '../../kit/leaving.ts';
@@ -52,62 +52,50 @@ export async function pageAddMaterialShown({
 
   function draw(): void {
     const { category, name, cost, markup: chosen, isTaxable } = typed.value;
-    const take = (field: keyof NewMaterial) => (event: Event) =>
-      typed.change({ [field]: (event.target as HTMLInputElement).value });
     render(
       html`${choice({
-          id: 'ddCategoryAddMaterial',
-          label: 'CATEGORY',
-          rows: categories,
-          chosen: categories.find(({ id }) => id === category),
-          choose({ id }) {
-            typed.change({ category: id });
-            draw();
-          },
-          isRequired: true,
-        })}
-        <label class="field">
-          <span>NAME <span class="required" aria-hidden="true">*</span></span>
-          <input
-            id="txtNameAddMaterial"
-            autocomplete="off"
-            maxlength=${LONGEST_NAME}
-            aria-required="true"
-            .value=${live(name)}
-            @input=${take('name')}
-          />
-        </label>
-        <label class="field">
-          <span>COST <span class="required" aria-hidden="true">*</span></span>
-          <input
-            id="txtCostAddMaterial"
-            inputmode="decimal"
-            autocomplete="off"
-            aria-required="true"
-            .value=${live(cost)}
-            @input=${take('cost')}
-          />
-        </label>
-        ${choice({
-          id: 'ddMarkupAddMaterial',
-          label: 'MARKUP',
-          rows: args.markups,
-          chosen: args.markups.find(({ id }) => id === chosen),
-          choose({ id }) {
-            typed.change({ markup: id });
-            draw();
-          },
-        })}
-        <label class="tick">
-          <input
-            type="checkbox"
-            id="chkTaxableAddMaterial"
-            .checked=${live(isTaxable)}
-            @change=${({ target }: Event) =>
-              typed.change({ isTaxable: (target as HTMLInputElement).checked })}
-          />
-          TAXABLE
-        </label>`,
+        id: 'ddCategoryAddMaterial',
+        label: 'CATEGORY',
+        rows: categories,
+        chosen: categories.find(({ id }) => id === category),
+        choose({ id }) {
+          typed.change({ category: id });
+          draw();
+        },
+        isRequired: true,
+      })}
+      ${textField({
+        id: 'txtNameAddMaterial',
+        label: 'NAME',
+        isRequired: true,
+        value: name,
+        change: (text) => typed.change({ name: text }),
+        longest: LONGEST_NAME,
+      })}
+      ${textField({
+        id: 'txtCostAddMaterial',
+        label: 'COST',
+        isRequired: true,
+        value: cost,
+        change: (text) => typed.change({ cost: text }),
+        keyboard: 'decimal',
+      })}
+      ${choice({
+        id: 'ddMarkupAddMaterial',
+        label: 'MARKUP',
+        rows: args.markups,
+        chosen: args.markups.find(({ id }) => id === chosen),
+        choose({ id }) {
+          typed.change({ markup: id });
+          draw();
+        },
+      })}
+      ${tick({
+        id: 'chkTaxableAddMaterial',
+        label: 'TAXABLE',
+        isTicked: isTaxable,
+        change: (isNowTaxable) => typed.change({ isTaxable: isNowTaxable }),
+      })}`,
       fields,
     );
   }

@@ -1,13 +1,12 @@
 /** Material that the user has used on a record. One that the building doesn't know yet is created on the way. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Material } from '../../buildings/building.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
 import {
   asBuildingBills,
@@ -40,7 +39,7 @@ export function materialSection<T extends Editable, K extends Billed>(
   isOffered: (scene: Scene<T, K>) => boolean,
   createdBy: CreatesMaterial,
 ) {
-  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_material`, NO_MATERIAL, signal);
     const startsOpen = typed.isUnsaved;
 
@@ -76,8 +75,10 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (created) use(created);
     }
 
-    async function add(scene: Scene<T, K>): Promise<void> {
-      const taken = typed.value;
+    const add = (scene: Scene<T, K>) =>
+      saveTyped(typed, (taken) => take(taken, scene), 'Material saved');
+
+    async function take(taken: typeof NO_MATERIAL, scene: Scene<T, K>) {
       const { quantity } = taken;
       const { material, markup } = shown(scene);
       if (!isQuantity(quantity)) return nalert(STRINGS.ENTER_QANTITY);
@@ -86,10 +87,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (!billing) return;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
-      await save(asBuildingBills(ids, write, scene.building), [typed.removal]);
-      await typed.discard(taken);
-      redraw();
-      say('Material saved');
+      return asBuildingBills(ids, write, scene.building);
     }
 
     return (scene: Scene<T, K>) => {
@@ -119,17 +117,13 @@ export function materialSection<T extends Editable, K extends Billed>(
             chosen: material,
             choose: (one) => choose(one, scene),
           })}
-          <label class="field">
-            QUANTITY
-            <input
-              id=${ids.quantity}
-              inputmode="decimal"
-              autocomplete="off"
-              .value=${live(typed.value.quantity)}
-              @input=${({ target }: Event) =>
-                typed.change({ quantity: (target as HTMLInputElement).value })}
-            />
-          </label>
+          ${textField({
+            id: ids.quantity,
+            label: 'QUANTITY',
+            value: typed.value.quantity,
+            change: (quantity) => typed.change({ quantity }),
+            keyboard: 'decimal',
+          })}
           ${
             markups.length > 1
               ? choice({

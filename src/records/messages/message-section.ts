@@ -1,11 +1,10 @@
 /** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import { canBeSent, sendMessage, type Message } from './message.ts';
@@ -36,7 +35,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
 }) {
   const id = (name: string) => `${ids.pane}${name}`;
 
-  return async ({ draftKey, signal, save, redraw }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_message`, NO_MESSAGE, signal);
     const startsOpen = typed.isUnsaved;
     const hasAddresses = typed.value.addresses !== '';
@@ -73,14 +72,10 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
     }
 
     async function send(people: readonly Recipient[]): Promise<void> {
-      const taken = typed.value;
       const message = messageTo(chosenOf(people));
       if (!canBeSent(message)) return;
-      await save(sendMessage(message), [typed.removal]);
-      await typed.discard(taken);
       leftOut = [];
-      redraw();
-      say('Message saved');
+      await saveTyped(typed, () => sendMessage(message), 'Message saved');
     }
 
     return ({ record, building }: Scene<T, K>) => {
@@ -101,19 +96,18 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
           <details ?open=${hasAddresses}>
             <summary><h3>Add Email Addresses</h3></summary>
             <div class="fields">
-              <textarea
-                id=${id('Addresses')}
-                aria-label="Email addresses"
-                inputmode="email"
-                autocapitalize="none"
-                rows="4"
-                maxlength=${LONGEST}
-                placeholder="Add email addresses separated by commas"
-                .value=${live(addresses)}
-                @input=${({ target }: Event) =>
-                  type({ addresses: (target as HTMLTextAreaElement).value })}
-                @change=${tidy}
-              ></textarea>
+              ${textField({
+                id: id('Addresses'),
+                label: 'Email addresses',
+                isPlain: true,
+                value: addresses,
+                change: (typedNow) => type({ addresses: typedNow }),
+                longest: LONGEST,
+                lines: 4,
+                keyboard: 'email',
+                placeholder: 'Add email addresses separated by commas',
+                left: tidy,
+              })}
               ${
                 leftOut.length > 0
                   ? html`<p class="fault" role="alert">
@@ -139,20 +133,28 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
           }
           <fieldset class="choices">
             <legend>DELIVERY OPTIONS</legend>
-            ${way('Email', byEmail, (isChosen) => change({ byEmail: isChosen }))}
-            ${way('SMS', bySMS, (isChosen) => change({ bySMS: isChosen }))}
+            ${tick({
+              id: id('Email'),
+              label: 'Email',
+              isTicked: byEmail,
+              change: (isChosen) => change({ byEmail: isChosen }),
+            })}
+            ${tick({
+              id: id('SMS'),
+              label: 'SMS',
+              isTicked: bySMS,
+              change: (isChosen) => change({ bySMS: isChosen }),
+            })}
           </fieldset>
-          <label class="field">
-            COMPOSE MESSAGE
-            <textarea
-              id=${id('Text')}
-              rows="5"
-              maxlength=${LONGEST}
-              placeholder="Enter message here"
-              .value=${live(text)}
-              @input=${({ target }: Event) => type({ text: (target as HTMLTextAreaElement).value })}
-            ></textarea>
-          </label>
+          ${textField({
+            id: id('Text'),
+            label: 'COMPOSE MESSAGE',
+            value: text,
+            change: (typedNow) => type({ text: typedNow }),
+            longest: LONGEST,
+            lines: 5,
+            placeholder: 'Enter message here',
+          })}
           <div class="pair">
             <button id=${id('Clear')} @click=${() => change({ text: '' })}>Clear</button>
             <button id=${id('Send')} ?disabled=${!isReady} @click=${tap(() => send(people))}>
@@ -162,17 +164,5 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
         </div>
       </details>`;
     };
-
-    function way(name: string, isChosen: boolean, choose: (isChosen: boolean) => void) {
-      return html`<label>
-        <input
-          type="checkbox"
-          id=${id(name)}
-          .checked=${live(isChosen)}
-          @change=${({ target }: Event) => choose((target as HTMLInputElement).checked)}
-        />
-        ${name}
-      </label>`;
-    }
   };
 }

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { choice } from '../../kit/controls/choice.ts';
+import { tick } from '../../kit/controls/fields.ts';
 import { filterRecipients, letterOf, type Recipient } from './recipients.ts';
 
 const TYPES = [
@@ -97,14 +98,12 @@ export function peoplePicker(
   }
 
   function row(one: Recipient, chosen: readonly string[]) {
-    return html`<label class="tick">
-      <input
-        type="checkbox"
-        .checked=${live(chosen.includes(one.id))}
-        @change=${() => toggle(one.id)}
-      />
-      <span>${nameOf(one)}</span>
-    </label>`;
+    return tick({
+      id: id(one.id),
+      label: nameOf(one),
+      isTicked: chosen.includes(one.id),
+      change: () => toggle(one.id),
+    });
   }
 
   return (people: readonly Recipient[], chosen: readonly string[]) =>

@@ -1,15 +1,14 @@
 /** Where a record is given to somebody of its building, with a word to them. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
-import type { Building } from '../../buildings/building.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { Assignee, Building } from '../../buildings/building.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { say } from '../../kit/news.ts';
 import { takeComment, textFields, type TextIds } from '../comments/comment-fields.ts';
+import type { Kept } from '../editor/save-typed.ts';
 import type { Editor, Scene } from '../editor/section.ts';
-import type { Editable, Write } from '../save.ts';
+import type { Editable } from '../save.ts';
 import { NOT_CHOSEN, SILENTLY, waysTo, type Assignment, type Ways } from './assignment.ts';
 
 interface Ids extends TextIds {
@@ -33,10 +32,7 @@ interface Reassigning<T extends Editable, K> {
   /** Whether it is offered; open where that is what the user has come for. */
   readonly offer: (scene: Scene<T, K>) => 'open' | 'closed' | undefined;
   /** What the server is told, and what is kept with it. */
-  readonly changes: (
-    assignment: Assignment,
-    scene: Scene<T, K>,
-  ) => readonly [writes: readonly Write<T>[], alongside: Steps];
+  readonly changes: (assignment: Assignment, scene: Scene<T, K>) => Kept<T>;
 }
 
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
@@ -46,7 +42,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
   ids: Ids,
   { offer, changes }: Reassigning<T, K>,
 ) {
-  return async ({ draftKey, signal, save, redraw, leave }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped, redraw, leave }: Editor<T>) => {
     const typed = await draft(`${draftKey}_assignment`, NOT_CHOSEN, signal);
     const startsOpen = typed.isUnsaved;
 
@@ -63,16 +59,12 @@ export function reassignSection<T extends Assignable, K extends Known>(
       return { assignees, assignee, ways: typed.value.ways ?? (assignee && waysTo(assignee)) };
     }
 
-    async function assign(scene: Scene<T, K>): Promise<void> {
-      const taken = typed.value;
-      const { assignee, ways = SILENTLY } = shown(scene);
-      const comment = await takeComment(taken, rulesOf(scene.building));
-      if (!assignee || !comment) return;
-      const [writes, alongside] = changes({ ...comment, assignee, ways }, scene);
-      await save(writes, [...alongside, typed.removal]);
-      await typed.discard(taken);
-      say(`Assigned to ${assignee.name}`);
-      await leave();
+    async function assign(scene: Scene<T, K>, assignee: Assignee, ways: Ways): Promise<void> {
+      const take = async (taken: typeof NOT_CHOSEN) => {
+        const comment = await takeComment(taken, rulesOf(scene.building));
+        return comment && changes({ ...comment, assignee, ways }, scene);
+      };
+      if (await saveTyped(typed, take, `Assigned to ${assignee.name}`)) await leave();
     }
 
     function fields(scene: Scene<T, K>, title: string) {
@@ -91,25 +83,21 @@ export function reassignSection<T extends Assignable, K extends Known>(
         ${textFields(ids, typed, rulesOf(scene.building))}
         <fieldset class="choices">
           <legend>NOTIFY BY</legend>
-          ${WAYS.map(
-            (way) =>
-              html`<label>
-                <input
-                  type="checkbox"
-                  id=${ids.ways[way]}
-                  .checked=${live(ways[way])}
-                  @change=${({ target }: Event) => {
-                    typed.change({
-                      ways: { ...ways, [way]: (target as HTMLInputElement).checked },
-                    });
-                    redraw();
-                  }}
-                />
-                ${LABELS[way]}
-              </label>`,
+          ${WAYS.map((way) =>
+            tick({
+              id: ids.ways[way],
+              label: LABELS[way],
+              isTicked: ways[way],
+              change(isChosen) {
+                typed.change({ ways: { ...ways, [way]: isChosen } });
+                redraw();
+              },
+            }),
           )}
         </fieldset>
-        <button id=${ids.assign} @click=${tap(() => assign(scene))}>${title}</button>`;
+        <button id=${ids.assign} @click=${tap(() => assign(scene, assignee, ways))}>
+          ${title}
+        </button>`;
     }
 
     return (scene: Scene<T, K>) => {

@@ -4,11 +4,11 @@
  * every way back until the record has ended.
  */
 import { html, nothing, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import type { Building } from '../../buildings/building.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import type { Step } from '../../core/store/store.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { goBackOne, type Place } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
@@ -24,7 +24,6 @@ interface Ids {
   readonly text: string;
   readonly label: string;
   readonly optional: string;
-  readonly required: string;
   /** Absent where summaries are no part of a bill. */
   readonly billable?: { readonly tick: string; readonly holder: string };
   readonly action: string;
@@ -81,54 +80,43 @@ export async function summarize<T extends Known>(
     const missing = faultsIn(record, title);
     render(
       html`${
-          missing.length > 0
-            ? html`<div class="missing" role="status">
-                ${missing.map((one) => {
-                  const remedy = remedies[one]?.(record);
-                  return html`<strong>${icon('warning')} ${one}</strong> ${
-                      remedy
-                        ? html`<button @click=${tap(remedy.run)}>${remedy.label}</button>`
-                        : nothing
-                    }`;
-                })}
-                <p>You can go back for it: what you write here stays.</p>
-              </div>`
-            : nothing
-        }
-        <label class="field">
-          <span>
-            <span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>
-            ${
-              isRequired
-                ? html`<span class="required" id=${ids.required} aria-hidden="true">*</span>`
-                : html`<span id=${ids.optional}>(Optional)</span>`
-            }
-          </span>
-          <textarea
-            id=${ids.text}
-            rows="6"
-            maxlength=${LONGEST_SUMMARY}
-            placeholder=${isComment ? 'Enter comment here' : 'Enter work summary here'}
-            aria-required=${isRequired}
-            .value=${live(typed.value.text)}
-            @input=${({ target }: Event) =>
-              typed.change({ text: (target as HTMLTextAreaElement).value })}
-          ></textarea>
-        </label>
-        ${
-          ids.billable && offersBill(building)
-            ? html`<label class="tick" id=${ids.billable.holder}>
-                <input
-                  type="checkbox"
-                  id=${ids.billable.tick}
-                  .checked=${live(typed.value.isBillable)}
-                  @change=${({ target }: Event) =>
-                    typed.change({ isBillable: (target as HTMLInputElement).checked })}
-                />
-                Include in billable note
-              </label>`
-            : nothing
-        }`,
+        missing.length > 0
+          ? html`<div class="missing" role="status">
+              ${missing.map((one) => {
+                const remedy = remedies[one]?.(record);
+                return html`<strong>${icon('warning')} ${one}</strong> ${
+                    remedy
+                      ? html`<button @click=${tap(remedy.run)}>${remedy.label}</button>`
+                      : nothing
+                  }`;
+              })}
+              <p>You can go back for it: what you write here stays.</p>
+            </div>`
+          : nothing
+      }
+      ${textField({
+        id: ids.text,
+        label: html`<span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>
+          ${isRequired ? nothing : html`<span id=${ids.optional}>(Optional)</span>`}`,
+        isRequired,
+        value: typed.value.text,
+        change: (text) => typed.change({ text }),
+        longest: LONGEST_SUMMARY,
+        lines: 6,
+        placeholder: isComment ? 'Enter comment here' : 'Enter work summary here',
+      })}
+      ${
+        ids.billable && offersBill(building)
+          ? html`<div id=${ids.billable.holder}>
+              ${tick({
+                id: ids.billable.tick,
+                label: 'Include in billable note',
+                isTicked: typed.value.isBillable,
+                change: (isBillable) => typed.change({ isBillable }),
+              })}
+            </div>`
+          : nothing
+      }`,
       fields,
     );
   }

@@ -6,6 +6,7 @@ import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { record } from '../../core/text/decode.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
+import { tick } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
@@ -90,15 +91,12 @@ function choices(filters: Filters, choose: (changes: Partial<Filters>) => void) 
     <legend class="unseen">Show</legend>
     ${types.map((type) => {
       const { id, filter } = KINDS[type];
-      return html`<label>
-        <input
-          type="checkbox"
-          id=${id}
-          .checked=${filters[filter]}
-          @change=${() => choose({ [filter]: !filters[filter] })}
-        />
-        ${moduleNamed(TASK_MODULES[type])!.tile.label}
-      </label>`;
+      return tick({
+        id,
+        label: moduleNamed(TASK_MODULES[type])!.tile.label,
+        isTicked: filters[filter],
+        change: (isShown) => choose({ [filter]: isShown }),
+      });
     })}
   </fieldset>`;
 }

@@ -5,6 +5,7 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import './logs.css';
@@ -59,14 +60,12 @@ export async function pageTransactionDetailsShown({
         ${fact('Connection type: ', CONNECTIONS[connection])} ${fact('Full URL: ', call.url)}
         ${fact('Server response: ', call.serverResponse)}
       </dl>
-      <label class="field">
-        Raw data:
-        <textarea
-          id="txtTransactionData"
-          readonly
-          .value=${call.call ? JSON.stringify(call.call).slice(0, LONGEST_CALL) : ''}
-        ></textarea>
-      </label>
+      ${textField({
+        id: 'txtTransactionData',
+        label: 'Raw data:',
+        value: call.call ? JSON.stringify(call.call).slice(0, LONGEST_CALL) : '',
+        lines: 4,
+      })}
       <h2>PMO data</h2>
       <dl class="facts">
         ${fact('username(name): ', session.username)} ${fact('id(userId): ', session.id)}

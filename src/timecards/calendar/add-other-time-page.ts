@@ -1,12 +1,12 @@
 /** Where the user adds a kind of time to a day that not every day has, such as a vacation. */
 import { html, nothing, render } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { TimeType } from '../../core/session/session-decode.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { duration } from '../../kit/controls/duration.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
@@ -66,18 +66,15 @@ export async function pageAddOtherTimeShown({
       })}
       ${
         chosen().requireComment
-          ? html`<label class="field">
-              NOTE
-              <textarea
-                id="txtOtherTimeComment"
-                maxlength=${LONGEST_NOTE}
-                placeholder="Add comment here"
-                .value=${live(note)}
-                @input=${({ target }: Event) => {
-                  typed.change({ note: (target as HTMLTextAreaElement).value });
-                }}
-              ></textarea>
-            </label>`
+          ? textField({
+              id: 'txtOtherTimeComment',
+              label: 'NOTE',
+              value: note,
+              change: (text) => typed.change({ note: text }),
+              longest: LONGEST_NOTE,
+              lines: 3,
+              placeholder: 'Add comment here',
+            })
           : nothing
       }`,
       fields,

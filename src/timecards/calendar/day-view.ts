@@ -1,10 +1,10 @@
 /** The day on screen: a line for each kind of time. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { formatDateShort } from '../../core/text/dates.ts';
 import { toHHMM } from '../../core/text/hours.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { duration } from '../../kit/controls/duration.ts';
+import { textField } from '../../kit/controls/fields.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { addable, LONGEST_NOTE, totalOf, type Line } from '../day.ts';
@@ -50,18 +50,18 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
     })}
     ${
       type.requireComment && (note || !isLocked)
-        ? html`<textarea
-            id="tc${type.id}"
-            rows="1"
-            maxlength=${LONGEST_NOTE}
-            placeholder="Add comment here"
-            aria-label="Comment for ${type.name}"
-            ?readonly=${isLocked}
-            .value=${live(note)}
-            @input=${({ target }: Event) => {
-              calendar.enter(type.id, { minutes, note: (target as HTMLTextAreaElement).value });
-            }}
-          ></textarea>`
+        ? textField({
+            id: `tc${type.id}`,
+            label: `Comment for ${type.name}`,
+            isPlain: true,
+            value: note,
+            change: isLocked
+              ? undefined
+              : (text) => calendar.enter(type.id, { minutes, note: text }),
+            longest: LONGEST_NOTE,
+            lines: 1,
+            placeholder: 'Add comment here',
+          })
         : nothing
     }
   </div>`;

@@ -1,6 +1,5 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -9,6 +8,7 @@ import { questionsOf } from '../../forms/custom-questions.ts';
 import { propose } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { codingLists } from '../../records/costs/job-cost.ts';
@@ -25,8 +25,6 @@ export interface Entering {
   readonly known: Known;
   readonly enter: (fields: Partial<Entered>) => unknown;
 }
-
-type Text = 'floor' | 'details';
 
 const ISSUE = { category: 'ddNewWOIssueTypeCategory', type: 'ddNewWOIssueType' };
 
@@ -58,8 +56,6 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
 
 /** What it is, for whom and where. */
 function trouble(form: Form, { known: { session }, enter }: Entering) {
-  const type = (field: Text) => (event: Event) =>
-    enter({ [field]: (event.target as HTMLInputElement).value });
   return [
     issueTypeChoices(ISSUE, form.issueTypes, {
       category: form.category,
@@ -95,38 +91,31 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       ${
         form.building!.showSuites
           ? nothing
-          : html`<label class="field">
-              ${session.referToFloorAs.toUpperCase()}
-              <input
-                id="txtNewWOFloor"
-                autocomplete="off"
-                maxlength=${LONGEST.floor}
-                .value=${live(form.floor)}
-                @input=${type('floor')}
-              />
-            </label>`
+          : textField({
+              id: 'txtNewWOFloor',
+              label: session.referToFloorAs.toUpperCase(),
+              value: form.floor,
+              change: (floor) => enter({ floor }),
+              longest: LONGEST.floor,
+            })
       }
       ${location(form, enter)}
     </div>`,
-    html`<label class="field">
-      <span>${STRINGS.DETAILS} <span class="required" aria-hidden="true">*</span></span>
-      <textarea
-        id="txtNewWODetails"
-        rows="3"
-        maxlength=${LONGEST.details}
-        aria-required="true"
-        .value=${live(form.details)}
-        @input=${type('details')}
-      ></textarea>
-    </label>`,
+    textField({
+      id: 'txtNewWODetails',
+      label: STRINGS.DETAILS,
+      isRequired: true,
+      value: form.details,
+      change: (details) => enter({ details }),
+      longest: LONGEST.details,
+      lines: 3,
+    }),
   ];
 }
 
 /** What the organization asks about it, and what becomes of it. */
 function rest(form: Form, { entered, known: { session }, enter }: Entering) {
   const { template, isSelfReported, canAssign, assignees, assignee } = form;
-  const tick = (field: 'isInformed' | 'isProactive') => (event: Event) =>
-    enter({ [field]: (event.target as HTMLInputElement).checked });
   return [
     template
       ? html`<section class="fields" id="newWOFormQuestions">
@@ -164,26 +153,20 @@ function rest(form: Form, { entered, known: { session }, enter }: Entering) {
       : nothing,
     session.vendorEmployee
       ? nothing
-      : html`<label class="tick">
-          <input
-            type="checkbox"
-            id="chkKeepMeInformed"
-            .checked=${live(form.isInformed)}
-            @change=${tick('isInformed')}
-          />
-          Keep me informed
-        </label>`,
+      : tick({
+          id: 'chkKeepMeInformed',
+          label: 'Keep me informed',
+          isTicked: form.isInformed,
+          change: (isInformed) => enter({ isInformed }),
+        }),
     isSelfReported
       ? nothing
-      : html`<label class="tick">
-          <input
-            type="checkbox"
-            id="chkProactiveReport"
-            .checked=${live(form.isProactive)}
-            @change=${tick('isProactive')}
-          />
-          Proactive Report
-        </label>`,
+      : tick({
+          id: 'chkProactiveReport',
+          label: 'Proactive Report',
+          isTicked: form.isProactive,
+          change: (isProactive) => enter({ isProactive }),
+        }),
   ];
 }
 

@@ -19,7 +19,6 @@ const IDS = {
   text: 'txtSaveCompletePMSummaryPageField',
   label: 'txtSaveCompletePMSummaryPageText',
   optional: 'txtSaveCompletePMSummaryPageFieldOptional',
-  required: 'txtSaveCompletePMSummaryPageFieldRequiredAsterisk',
   action: 'btnSaveCompletePMSummary',
   actionLabel: 'lblSaveCompletePMSummary',
 };

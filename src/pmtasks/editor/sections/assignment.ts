@@ -21,7 +21,7 @@ export const assignment: MakeSection = reassignSection(
     changes(assignment, { record: task, session }) {
       const isMine = assignment.assignee.id === session.lprty;
       const item = isMine ? addMyTasksItem(itemOf(task)) : removeMyTasksItem(task);
-      return [[reassign(assignment)], [item]];
+      return { writes: reassign(assignment), alongside: [item] };
     },
   },
 );

@@ -1,7 +1,7 @@
 /** Meter readings as the user has entered them and not yet saved. */
 import type { MeterReading } from '../../pm-task.ts';
 
-type Entry = Partial<Pick<MeterReading, 'value' | 'locationValue'>>;
+export type Entry = Partial<Pick<MeterReading, 'value' | 'locationValue'>>;
 
 /** By the reading's id. */
 export type Entries = Readonly<Record<string, Entry>>;

@@ -1,17 +1,16 @@
 /** What the user has read off the meters. One out of range can be saved, once they say that it is meant. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { escapeValue } from '../../../core/requests/builders.ts';
 import { confirm } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
+import { textField } from '../../../kit/controls/fields.ts';
 import type { Draft } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import type { MeterReading, PMTask } from '../../pm-task.ts';
 import { saveReadings } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
-import { entered, type Entries } from './entries.ts';
+import { entered, type Entries, type Entry } from './entries.ts';
 import { isOutOfRange } from './range.ts';
 
 export interface EntryDraft {
@@ -28,55 +27,42 @@ export async function areMeant(readings: readonly MeterReading[]): Promise<boole
   );
 }
 
-export function readingsSection({ save, redraw }: Editor, typed: Draft<EntryDraft>) {
+export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<EntryDraft>) {
   async function saveEntries(task: PMTask): Promise<void> {
-    const taken = typed.value;
-    if (!(await areMeant(entered(task.meterReadings, taken.entries)))) return;
-    await save(saveReadings(task, taken.entries), [typed.removal]);
-    await typed.discard(taken);
-    redraw();
-    say('Meter readings saved');
+    const take = async ({ entries }: EntryDraft) =>
+      (await areMeant(entered(task.meterReadings, entries)))
+        ? saveReadings(task, entries)
+        : undefined;
+    await saveTyped(typed, take, 'Meter readings saved');
   }
 
-  function take(id: string, field: 'value' | 'locationValue') {
-    return ({ target }: Event) => {
-      const { entries } = typed.value;
-      const entry = { ...entries[id], [field]: (target as HTMLInputElement).value };
-      typed.change({ entries: { ...entries, [id]: entry } });
-    };
+  function enter(id: string, entry: Entry): void {
+    const { entries } = typed.value;
+    typed.change({ entries: { ...entries, [id]: { ...entries[id], ...entry } } });
   }
 
   function field(reading: MeterReading, place: number) {
     const { id, text, units, value, minValue = -1, maxValue, isLocation } = reading;
-    // Not every phone's keyboard for numbers has a minus sign.
     const isPlain = maxValue !== undefined && minValue >= 0;
     return html`<div class="reading">
-      <label class="field">
-        ${place + 1}. ${text}
-        <span class="measure">
-          <input
-            id=${escapeValue(id).replaceAll('%', '_')}
-            inputmode=${isPlain ? 'decimal' : 'text'}
-            autocomplete="off"
-            aria-invalid=${isOutOfRange(reading, value)}
-            .value=${live(value)}
-            @input=${take(id, 'value')}
-            @change=${redraw}
-          />
-          ${units}
-        </span>
-      </label>
+      ${textField({
+        id: escapeValue(id).replaceAll('%', '_'),
+        label: `${place + 1}. ${text}`,
+        value,
+        change: (entry) => enter(id, { value: entry }),
+        left: redraw,
+        keyboard: isPlain ? 'decimal' : 'signed',
+        unit: units,
+        isDoubtful: isOutOfRange(reading, value),
+      })}
       ${
         isLocation
-          ? html`<label class="field">
-              Location
-              <input
-                id=${reading.locationId}
-                autocomplete="off"
-                .value=${live(reading.locationValue)}
-                @input=${take(id, 'locationValue')}
-              />
-            </label>`
+          ? textField({
+              id: reading.locationId,
+              label: 'Location',
+              value: reading.locationValue,
+              change: (entry) => enter(id, { locationValue: entry }),
+            })
           : nothing
       }
     </div>`;

@@ -3,7 +3,6 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
 import type { Draft } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import type { PMTask, Step } from '../../pm-task.ts';
 import { saveSteps } from '../changes.ts';
 import { offersOf } from '../offers.ts';
@@ -14,7 +13,7 @@ export interface TickDraft {
   readonly ticks: Ticks;
 }
 
-export function stepsSection({ save, redraw }: Editor, typed: Draft<TickDraft>) {
+export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
   function tick(steps: readonly Step[], places: Iterable<number>, isDone: boolean): void {
     const now = Array.from(
       places,
@@ -24,13 +23,8 @@ export function stepsSection({ save, redraw }: Editor, typed: Draft<TickDraft>) 
     redraw();
   }
 
-  async function saveTicks(task: PMTask): Promise<void> {
-    const taken = typed.value;
-    await save(saveSteps(task, taken.ticks), [typed.removal]);
-    await typed.discard(taken);
-    redraw();
-    say('Steps saved');
-  }
+  const saveTicks = (task: PMTask) =>
+    saveTyped(typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
 
   function choice(steps: readonly Step[], place: number, isDone: boolean) {
     const { isStepDone, isStepNA } = steps[place]!;

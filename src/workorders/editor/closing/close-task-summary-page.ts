@@ -19,7 +19,6 @@ const IDS = {
   text: 'txtPageCloseTaskSummaryField',
   label: 'txtSaveCloseTaskSummaryPageText',
   optional: 'txtPageCloseTaskSummaryFieldOptional',
-  required: 'txtPageCloseTaskSummaryFieldRequiredAsterisk',
   billable: { tick: 'chkBillableNote2', holder: 'billableNote2Wrap' },
   action: 'btnAddSummaryForCloseTaskAction',
   actionLabel: 'lblAddSummaryForCloseTaskAction',

@@ -23,7 +23,6 @@ const IDS = {
   text: 'txtSaveCompleteWOSummaryPageField',
   label: 'txtSaveCompleteWOSummaryPageText',
   optional: 'txtSaveCompleteWOSummaryPageFieldOptional',
-  required: 'txtSaveCompleteWOSummaryPageFieldRequiredAsterisk',
   billable: { tick: 'chkBillableNote1', holder: 'billableNote1Wrap' },
   action: 'btnSaveCompleteWOSummary',
   actionLabel: 'lblSaveCompleteWOSummary',

@@ -1,6 +1,5 @@
 /** Gives a work order to somebody else, or lets the user take it. My Tasks follows at once. */
 import { html, nothing } from 'lit-html';
-import type { Steps } from '../../../core/store/store.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { addMyTasksItem, removeMyTasksItem } from '../../../records/my-tasks.ts';
@@ -24,7 +23,7 @@ const IDS = {
 function changes(assignment: Assignment, { record: order, session }: Scene) {
   const isMine = assignment.assignee.id === session.lprty;
   const task = isMine && isOpen(order) ? addMyTasksItem(taskOf(order)) : removeMyTasksItem(order);
-  return [reassign(assignment, order, session), [task] as Steps] as const;
+  return { writes: reassign(assignment, order, session), alongside: [task] };
 }
 
 function taskOf({
@@ -51,7 +50,8 @@ export async function assignment(editor: Editor) {
   async function take(scene: Scene): Promise<void> {
     const { lprty: id, username: name, syncMode } = scene.session;
     const mine = { assignee: { id, name }, ways: SILENTLY, comment: '', isInternal: false };
-    await editor.save(...changes(mine, scene));
+    const { writes, alongside } = changes(mine, scene);
+    await editor.save(writes, alongside);
     say('Assigned to you');
     if (syncMode === 'ON-DEMAND') await editor.leave();
   }

@@ -30,7 +30,7 @@ const IDS = {
 /** Null for what is as the record has it. */
 const AS_BOOKED = { costs: null as Partial<Costs> | null };
 
-export async function codingsSection({ draftKey, signal, save, redraw }: Editor) {
+export async function codingsSection({ draftKey, signal, save, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_costs`, AS_BOOKED, signal);
   const startsOpen = typed.isUnsaved;
 
@@ -49,15 +49,10 @@ export async function codingsSection({ draftKey, signal, save, redraw }: Editor)
     };
   }
 
-  async function saveTyped(scene: Scene): Promise<void> {
-    const taken = typed.value;
+  function take(scene: Scene) {
     const costs = costsOf(scene);
     const fault = faultInCosts(costs);
-    if (fault) return nalert(fault);
-    await save(saveCosts(costs), [typed.removal]);
-    await typed.discard(taken);
-    redraw();
-    say('Costs saved');
+    return fault ? nalert(fault) : saveCosts(costs);
   }
 
   async function add({ record: order, building, session }: Scene): Promise<void> {
@@ -110,7 +105,12 @@ export async function codingsSection({ draftKey, signal, save, redraw }: Editor)
           typed.change({ costs: { ...typed.value.costs, ...fields } });
           redraw();
         })}
-        <button id="btnSaveCostWoEdit" @click=${tap(() => saveTyped(scene))}>Save</button>
+        <button
+          id="btnSaveCostWoEdit"
+          @click=${tap(() => saveTyped(typed, () => take(scene), 'Costs saved'))}
+        >
+          Save
+        </button>
         ${
           codings.length > 0
             ? html`<strong>${STRINGS.JOB_CODES}</strong>

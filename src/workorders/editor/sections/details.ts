@@ -1,12 +1,11 @@
 /** The facts of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
+import { textField } from '../../../kit/controls/fields.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { portrait } from '../../../photos/gallery/portrait.ts';
@@ -21,24 +20,25 @@ import { dialled } from '../../../core/text/phone.ts';
 /** In characters. */
 const LONGEST_DETAILS = 4000;
 
+/** Null while the text is as the record has it. */
+const AS_SAVED = { text: null as string | null };
+
 export async function detailsSection(editor: Editor) {
-  const { draftKey, signal, save, redraw } = editor;
-  /** Null while the text is as the record has it. */
-  const typed = await draft(`${draftKey}_details`, { text: null as string | null }, signal);
+  const { draftKey, signal, saveTyped, redraw } = editor;
+  const typed = await draft(`${draftKey}_details`, AS_SAVED, signal);
   const issueType = await issueTypeFields(editor);
   let showsAddress = false;
 
-  async function saveTyped(scene: Scene): Promise<void> {
-    const taken = typed.value;
-    const text = (taken.text ?? scene.record.details).trim();
+  async function take({ text: changed }: typeof AS_SAVED, scene: Scene) {
+    const text = (changed ?? scene.record.details).trim();
     if (!text) return nalert(STRINGS.ENTER_DETAILS);
     const writes = await issueType.take(scene, text);
-    if (!writes) return;
-    await save(writes, [typed.removal, ...issueType.removals]);
-    await typed.discard(taken);
-    await issueType.discard();
-    redraw();
-    say('Details saved');
+    return writes && { writes, alongside: issueType.removals };
+  }
+
+  async function saveDetails(scene: Scene): Promise<void> {
+    const isSaved = await saveTyped(typed, (taken) => take(taken, scene), 'Details saved');
+    if (isSaved) await issueType.discard();
   }
 
   function where({ record: order, session, building }: Scene) {
@@ -63,20 +63,15 @@ export async function detailsSection(editor: Editor) {
   function editable(scene: Scene) {
     const { record: order } = scene;
     return html`${issueType.fields(scene)}
-      <label class="field">
-        ${STRINGS.DETAILS}
-        <textarea
-          id="txtDetails"
-          rows="7"
-          maxlength=${LONGEST_DETAILS}
-          .value=${live(typed.value.text ?? order.details)}
-          @input=${({ target }: Event) => {
-            const { value } = target as HTMLTextAreaElement;
-            typed.change({ text: value === order.details ? null : value });
-          }}
-        ></textarea>
-      </label>
-      <button id="btnSaveDetails" @click=${tap(() => saveTyped(scene))}>Save Details</button>`;
+      ${textField({
+        id: 'txtDetails',
+        label: STRINGS.DETAILS,
+        value: typed.value.text ?? order.details,
+        change: (text) => typed.change({ text: text === order.details ? null : text }),
+        longest: LONGEST_DETAILS,
+        lines: 7,
+      })}
+      <button id="btnSaveDetails" @click=${tap(() => saveDetails(scene))}>Save Details</button>`;
   }
 
   return (scene: Scene) => {

@@ -1,8 +1,8 @@
 /** Flag, Critical, and the way to a hold and out of it. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
 import { choice } from '../../../kit/controls/choice.ts';
+import { tick } from '../../../kit/controls/fields.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
@@ -76,17 +76,14 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
               })
             : nothing
         }
-        <label class="tick">
-          <input
-            type="checkbox"
-            id="chkAlert"
-            .checked=${live(isCritical())}
-            @change=${({ target }: Event) => {
-              chosen.isCritical = (target as HTMLInputElement).checked;
-            }}
-          />
-          Critical
-        </label>
+        ${tick({
+          id: 'chkAlert',
+          label: 'Critical',
+          isTicked: isCritical(),
+          change(isNow) {
+            chosen.isCritical = isNow;
+          },
+        })}
         <div id="divUpdateStatusButtons" class="pair">
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
           <button
