@@ -14,7 +14,7 @@ import { tap } from '../kit/controls/binding.ts';
 import { draft, storeKeyOf } from '../kit/drafts.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
-import type { NewRecord } from '../records/new-record.ts';
+import type { NewEntry } from '../records/new-entry.ts';
 import { lastPosition } from '../records/position/position.ts';
 import type { Editable } from '../records/save.ts';
 import { decodeAttachment } from './attachment.ts';
@@ -40,8 +40,8 @@ interface Place {
   readonly given?: readonly unknown[];
 }
 
-export async function newPhotos<T extends Editable & RecordWithFiles>(
-  { draftKey, typed, onGivenUp }: NewRecord<T, Entered>,
+export async function newPhotos(
+  { draftKey, typed, onGivenUp }: NewEntry<Entered>,
   { suffix, screen, given = [] }: Place,
   redraw: () => void,
 ) {
@@ -76,7 +76,7 @@ export async function newPhotos<T extends Editable & RecordWithFiles>(
         <button id="btnAddPhoto${suffix}" @click=${tap(add)}>${icon('camera')}Add Photo</button>`;
     },
     /** What sends them once the record was created, for the same transaction. */
-    upload: async (record: T): Promise<Upload<T>> => {
+    upload: async <T extends Editable & RecordWithFiles>(record: T): Promise<Upload<T>> => {
       const { writes, alongside } = await uploadPhotos<T>(record, typed.value.photos);
       const photoKeyThen = `${screen}_${record.serviceRequestId}_photo`;
       return { writes, alongside: [...alongside, ...moveDraft(photoKey, photoKeyThen)] };

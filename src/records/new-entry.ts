@@ -1,0 +1,88 @@
+/**
+ * Something new that the user enters, such as a record or a message. It stays on the device until it is
+ * saved or given up; Back asks before that.
+ *
+ *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
+ *     await message.save(() => faultIn(message.typed.value) ?? send);
+ */
+import { confirm, nalert } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { draft } from '../kit/drafts.ts';
+import { holdBack } from '../kit/leaving.ts';
+
+export interface Entering<E extends object> {
+  /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
+  readonly draftKey: string;
+  readonly untouched: E;
+  /** What of it stays as it was at the first word: when that was, or for whom. */
+  readonly begun?: readonly (keyof E)[];
+  /** Holds the fields. */
+  readonly content: HTMLElement;
+}
+
+/** What the user has to mend first. */
+export interface Fault {
+  readonly text: string;
+  /** The id of the field where it can be mended. */
+  readonly field?: string;
+}
+
+export type Awaitable<V> = V | Promise<V>;
+type GivenUp<E> = (entered: E) => Promise<unknown>;
+
+export type NewEntry<E extends object> = Awaited<ReturnType<typeof newEntry<E>>>;
+
+const YES = 2;
+
+export async function newEntry<E extends object>(
+  { draftKey, untouched, begun = [], content }: Entering<E>,
+  signal: AbortSignal,
+) {
+  const typed = await draft(draftKey, untouched, signal, begun);
+  const givenUp: GivenUp<E>[] = [];
+  let isSaving = false;
+
+  /** `check` answers what saves it. With a fault the user is told, with undefined they have been. */
+  async function save(
+    check: () => Awaitable<(() => Promise<unknown>) | Fault | undefined>,
+  ): Promise<void> {
+    isSaving = true;
+    try {
+      const checked = await check();
+      if (typeof checked !== 'function') return await (checked && tell(checked));
+      // What is typed from now on would be lost.
+      content.inert = true;
+      await checked();
+    } finally {
+      content.inert = false;
+      isSaving = false;
+    }
+  }
+
+  /** Asks first when something was entered; false when the user stays. */
+  async function giveUp(): Promise<boolean> {
+    // It is too late for that.
+    if (isSaving) return false;
+    if (!typed.isUnsaved) return true;
+    if ((await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return false;
+    const entered = typed.value;
+    await typed.discard();
+    for (const letGo of givenUp) await letGo(entered);
+    return true;
+  }
+  // Pages that lie above this one, such as the camera's, go back by themselves.
+  holdBack(() => !content.isConnected || giveUp(), signal);
+
+  return {
+    draftKey,
+    typed,
+    save,
+    /** For what is kept beside the draft, such as its photos. */
+    onGivenUp: (letGo: GivenUp<E>) => void givenUp.push(letGo),
+  };
+}
+
+async function tell({ text, field }: Fault): Promise<void> {
+  await nalert(text);
+  if (field) document.getElementById(field)?.focus();
+}
