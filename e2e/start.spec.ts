@@ -1,5 +1,5 @@
-import { cp, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { join, relative } from 'node:path';
 import type { Page } from '@playwright/test';
 import { builtClient } from '../standin/web.ts';
 import { expect, test, type TestSite } from './journey.ts';
@@ -22,15 +22,22 @@ const isNewerWaiting = (page: Page) =>
     return worker.waiting !== null;
   });
 
-/** Puts another version on the server and waits until the browser has fetched it. */
+const HASHED = /(-[\w-]{8})(\.(?:js|css|wasm))/g;
+
+/** Puts another version on the server, all files under other names, and waits until the browser has fetched it. */
 async function publish(page: Page, site: TestSite, folder: string): Promise<void> {
-  await cp('dist', folder, { recursive: true });
-  for (const [file, from, to] of [
-    ['index.html', '<title>Vantro', '<title>Newer Vantro'],
-    ['sw.js', /"version":"\w+"/, '"version":"newer"'],
-  ] as const) {
-    const path = join(folder, file);
-    await writeFile(path, (await readFile(path, 'utf8')).replace(from, to));
+  const files = (await readdir('dist', { recursive: true, withFileTypes: true })).filter((entry) =>
+    entry.isFile(),
+  );
+  await mkdir(join(folder, 'assets'), { recursive: true });
+  for (const { parentPath, name } of files) {
+    const text = await readFile(join(parentPath, name), 'latin1');
+    const newer = text
+      .replace(HASHED, '$1n$2')
+      .replace('<title>Vantro', '<title>Newer Vantro')
+      .replace(/"version":"\w+"/, '"version":"newer"');
+    const path = join(folder, relative('dist', parentPath), name.replace(HASHED, '$1n$2'));
+    await writeFile(path, newer, 'latin1');
   }
   site.client = builtClient(folder);
   await expect.poll(() => isNewerWaiting(page)).toBe(true);
@@ -153,6 +160,36 @@ test('a new version waits while a work clock runs', async ({ page, site }, testI
   await expect(page.getByText('Paused', { exact: true })).toBeVisible();
   await menu.click();
   await becomesNewer(page);
+});
+
+test('a new version that takes over late leaves the user to the work that they have begun', async ({
+  page,
+  site,
+}, testInfo) => {
+  const [order] = site.organization.workOrdersOf('tech@example.com');
+  const screens = new WorkOrderScreens(page);
+  await page.clock.install();
+  await open(page);
+  await store(page, 'ddPhotoDownload', 'none');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await answer(page, 'This version');
+  await publish(page, site, testInfo.outputPath('newer'));
+  await screens.openList('My Work Orders');
+  // Had photos come, the browser would do so only minutes after the client has asked for it.
+  await page.evaluate(async () => {
+    (await navigator.serviceWorker.ready).waiting!.postMessage('take over');
+  });
+  await expect.poll(() => isNewerWaiting(page), { timeout: 45_000 }).toBe(false);
+  await page.clock.runFor('00:30');
+
+  // The server has the files of this page no more.
+  await screens.row(order!).click();
+  await expect(screens.summary).toContainText(order!.issueType.name);
+  await expect(page).toHaveTitle('Vantro');
+  await page.getByRole('button', { name: 'Menu' }).click();
+  await becomesNewer(page);
+  const versions = () => page.evaluate(() => caches.keys());
+  await expect.poll(versions).toEqual(['settings', 'version-newer']);
 });
 
 test.describe('on a phone that clears the data', () => {

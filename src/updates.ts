@@ -1,6 +1,7 @@
 /**
  * Keeps the client current at nobody's cost: a new version is fetched behind the scenes and waits
- * until nothing is under way; then the client starts again on it.
+ * until nothing is under way; then it takes over, and the client starts again on it. While photos
+ * come the browser lets it do so only minutes later, and by then the user may be at work again.
  */
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
@@ -33,6 +34,7 @@ export async function keepCurrent(): Promise<void> {
     addEventListener(touch, () => (touched = Date.now()), { capture: true, passive: true });
   }
 
+  const { controller } = navigator.serviceWorker;
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const url = 'sw.js';
   await navigator.serviceWorker.register((policy?.createScriptURL(url) ?? url) as string, {
@@ -40,19 +42,19 @@ export async function keepCurrent(): Promise<void> {
   });
   const worker = await navigator.serviceWorker.ready;
 
+  // On a first visit none has served the page yet.
+  const ours = controller ?? worker.active;
+  worker.active?.postMessage({ startedFrom: import.meta.url });
+
   document.addEventListener('visibilitychange', () => {
     // Without an answer from the server there is nothing new.
     if (!document.hidden) worker.update().catch(() => {});
   });
   setInterval(() => {
-    if (!worker.waiting || isUnderWay()) return;
-    navigator.serviceWorker.addEventListener('controllerchange', startAgain);
-    worker.waiting.postMessage('take over');
+    if (isUnderWay()) return;
+    if (worker.active !== ours) location.reload();
+    else worker.waiting?.postMessage('take over');
   }, CHECK_EVERY);
-}
-
-function startAgain(): void {
-  location.reload();
 }
 
 /** Whether a field on screen holds what somebody typed. */

@@ -1,8 +1,11 @@
 /**
  * The app starts without a network. Every file of a version is kept before that version takes over,
- * and it takes over only when no page is left on the old one or the only page asks for it.
+ * and it takes over only when no page is left on the old one or the only page asks for it. That page
+ * starts again when its user has a quiet moment; until then it finds the files of the old version here.
  */
 declare const self: ServiceWorkerGlobalScope;
+/** What pages tell: that they would start again now, or from which file of which version they did. */
+type PageNews = 'take over' | { readonly startedFrom: string };
 /** Written before this script by the build: each file of the client, and a version made from them all. */
 declare const PRECACHE: { readonly version: string; readonly files: readonly string[] };
 
@@ -16,23 +19,25 @@ const PATIENCE = 300;
 const inScope = (path: string) => new URL(path, self.registration.scope).href;
 const addresses = new Set(PRECACHE.files.map(inScope));
 const PAGE = inScope('./');
+/** Their names change with their content, so what another version has kept is still right. */
+const isHashed = (address: string) => address.startsWith(inScope('assets/'));
 
 self.addEventListener('install', (event) => {
   event.waitUntil(Promise.all([keepFiles(), fetchSettings().catch(() => undefined)]));
 });
 
-self.addEventListener('activate', (event) => {
-  event.waitUntil(dropOldVersions().then(() => self.clients.claim()));
-});
+self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('message', (event) => {
-  if (event.data === 'take over') event.waitUntil(takeOver());
+  const { data } = event as { data: PageNews };
+  if (data === 'take over') event.waitUntil(takeOver());
+  else if (addresses.has(data.startedFrom)) event.waitUntil(dropOtherVersions());
 });
 
 self.addEventListener('fetch', (event) => {
   if (event.request.method !== 'GET') return;
   const address = event.request.url.replace(/(index\.html)?([?#].*)?$/, '');
-  if (addresses.has(address)) event.respondWith(keptFile(address));
+  if (addresses.has(address) || isHashed(address)) event.respondWith(keptFile(address));
   if (address === PAGE) event.waitUntil(renewPage().catch(() => undefined));
   if (address === inScope('config.json')) event.respondWith(settings(event));
 });
@@ -41,18 +46,16 @@ async function keepFiles(): Promise<void> {
   const files = await caches.open(FILES);
   const missing: Request[] = [];
   for (const address of addresses) {
-    // Their names change with their content, so what an older version kept is still right.
-    const isHashed = address.startsWith(inScope('assets/'));
-    const kept = isHashed ? await caches.match(address) : undefined;
+    const kept = isHashed(address) ? await caches.match(address) : undefined;
     if (kept) await files.put(address, kept);
-    else missing.push(new Request(address, { cache: isHashed ? 'default' : 'no-cache' }));
+    else missing.push(new Request(address, { cache: isHashed(address) ? 'default' : 'no-cache' }));
   }
   await files.addAll(missing);
 }
 
 async function keptFile(address: string): Promise<Response> {
   const files = await caches.open(FILES);
-  return (await files.match(address)) ?? fetch(address);
+  return (await files.match(address)) ?? (await caches.match(address)) ?? fetch(address);
 }
 
 /**
@@ -68,15 +71,23 @@ async function renewPage(): Promise<void> {
   if (isSame) await files.put(PAGE, fresh);
 }
 
-async function dropOldVersions(): Promise<void> {
-  const old = (await caches.keys()).filter((name) => name.startsWith(VERSIONS) && name !== FILES);
-  await Promise.all(old.map((name) => caches.delete(name)));
+/** Once a page runs on this version, and none needs the files of another. */
+async function dropOtherVersions(): Promise<void> {
+  const names = await caches.keys();
+  const { installing, waiting } = self.registration;
+  if (installing || waiting || !(await isOnlyPage())) return;
+  const others = names.filter((name) => name.startsWith(VERSIONS) && name !== FILES);
+  await Promise.all(others.map((name) => caches.delete(name)));
 }
 
-/** Another open page may hold what its user typed, and would lose the files that it has yet to fetch. */
+/** Another open page may hold what its user typed, and would run beside a newer one. */
 async function takeOver(): Promise<void> {
+  if (await isOnlyPage()) await self.skipWaiting();
+}
+
+async function isOnlyPage(): Promise<boolean> {
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  if (pages.length === 1) await self.skipWaiting();
+  return pages.length === 1;
 }
 
 /** The settings as they are now, or the last copy when the network is gone or slow. */
