@@ -12,7 +12,7 @@ import { startClient, type Asked } from '../../testing/client.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
 import { registerData, registerDataModule, type Loader } from '../modules.ts';
 import { checkForServerUpdates, type Checked } from './check.ts';
-import { synchronize } from './mode.ts';
+import { openNetwork, synchronize } from './mode.ts';
 import { getServerUpdates, poll } from './poll.ts';
 import { upToDate } from './stamps.ts';
 
@@ -179,6 +179,21 @@ test('a change that the server doesn’t take keeps the user from no data, and t
     expect.stringMatching(/has not taken all of your changes[^]*It is locked\.$/),
   ]);
   expect(await uploads()).toMatchObject({ workorders: 1 });
+});
+
+test('the network stays open until the last of those who need it is done, or the user has left', async () => {
+  const [first, second, left] = [1, 2, 3].map(() => Promise.withResolvers<void>());
+  const opened = [first!, second!].map(({ promise }) => openNetwork(() => promise));
+  first!.resolve();
+  await opened[0];
+  expect(modes.stopSync).toBe(false);
+  second!.resolve();
+  await opened[1];
+  expect(modes.stopSync).toBe(true);
+
+  void openNetwork(() => left!.promise);
+  endStay();
+  expect(modes.stopSync).toBe(true);
 });
 
 test('what a user has kept back isn’t sent behind them', async () => {

@@ -19,7 +19,7 @@ export function synchronize(): void {
   function follow(): void {
     const { syncMode, pollingInterval } = getPMO();
     if (here.aborted || (syncMode === mode && pollingInterval === interval)) return;
-    if (syncMode !== mode) close();
+    if (syncMode !== mode) openOrClose();
     mode = syncMode;
     interval = pollingInterval;
     polling.abort();
@@ -29,23 +29,32 @@ export function synchronize(): void {
     }
   }
   onSession(follow, here);
-  here.addEventListener('abort', close);
+  here.addEventListener('abort', () => {
+    // What they have kept back isn't sent behind them.
+    atWork.clear();
+    openOrClose();
+  });
   follow();
   // Whoever wants to know when the network comes back listens to it; somebody has to look.
   keepAsking(async () => (isOnline() && navigator.onLine) || getIsOnline(true), here);
 }
 
+/** All that needs the network open at the moment. */
+const atWork = new Set<symbol>();
+
 /** Opens the network for as long as the work takes. */
 export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
-  setMode('stopSync', false);
+  const mine = Symbol();
+  atWork.add(mine);
+  openOrClose();
   try {
     return await work();
   } finally {
-    close();
+    atWork.delete(mine);
+    openOrClose();
   }
 }
 
-/** It stays closed when the user leaves: what they have kept back isn't sent behind them. */
-function close(): void {
-  setMode('stopSync', getPMO().syncMode === 'ON-DEMAND');
+function openOrClose(): void {
+  setMode('stopSync', getPMO().syncMode === 'ON-DEMAND' && atWork.size === 0);
 }
