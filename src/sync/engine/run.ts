@@ -42,7 +42,7 @@ interface Policy {
 const POLICIES = {
   first: { patience: CONST.FIVE_SECONDS },
   resync: { patience: CONST.FIVE_SECONDS, anew: true },
-  upgrade: { patience: CONST.FIVE_SECONDS },
+  upgrade: { patience: CONST.HALF_MINUTE },
   background: { patience: CONST.HALF_MINUTE },
   ondemand: {},
   reload: { anew: true },

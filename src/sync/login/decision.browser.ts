@@ -69,12 +69,10 @@ const shown = (text: string) =>
   vi.waitFor(() => expect(document.getElementById('pageLoading')!.innerText).toContain(text));
 
 test.each([
-  ['nothing is here yet', [], '', 'first'],
-  ['no load was ever finished', ['1'], '', 'resync'],
-  ['an older version loaded it', ['1'], '1.0', 'upgrade'],
-])('the user watches the load when %s', async (_, known, version, kind) => {
+  ['nothing is here yet', [], 'first'],
+  ['no load was ever finished', ['1'], 'resync'],
+])('the user watches the load when %s', async (_, known, kind) => {
   buildings = known;
-  await setKV(versionKey(getPMO().id), version);
   const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
@@ -107,7 +105,20 @@ test('without a network it renews itself as soon as there is one', async () => {
   await vi.waitFor(() => expect(loaded).toHaveBeenCalledOnce());
 });
 
-test('an upgrade needs the network, also right after the start', async () => {
+test('a new version lets the user in without a network, and loads what it needs once there is one', async () => {
+  buildings = ['1'];
+  online = false;
+  await setKV(versionKey(getPMO().id), '1.0');
+  load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', (fields) => fields);
+  expect(await enter()).toBe(true);
+  await vi.waitFor(() => expect(kinds).toEqual(['upgrade']));
+  expect(await getKV(versionKey(getPMO().id))).toBe('1.0');
+  online = true;
+  await vi.waitFor(async () => expect(await getKV(versionKey(getPMO().id))).toBe(VERSION));
+  expect(said).toEqual([]);
+});
+
+test('who has never completed a load needs the network for it, also right after the start', async () => {
   buildings = ['1'];
   online = false;
   expect(await enter()).toBe(false);

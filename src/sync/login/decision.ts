@@ -8,7 +8,12 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { idsOf } from '../modules.ts';
 import { openNetwork, synchronize } from '../on-demand/mode.ts';
-import { loadInBackground, versionKey, type WatchedKind } from './load-everything.ts';
+import {
+  loadInBackground,
+  versionKey,
+  type SilentKind,
+  type WatchedKind,
+} from './load-everything.ts';
 
 /**
  * Answers whether the user may enter the main menu: at once when their data is on the device, which
@@ -18,14 +23,14 @@ import { loadInBackground, versionKey, type WatchedKind } from './load-everythin
 export async function smartLoadFromLogin(): Promise<boolean> {
   synchronize();
   const kind = await decide();
-  if (kind !== 'background' && !(await openNetwork(() => watch(kind)))) return false;
-  if (kind === 'background') void loadInBackground();
+  if (kind === 'first' || kind === 'resync') return openNetwork(() => watch(kind));
+  void loadInBackground(kind);
   return true;
 }
 
 /** Loads on a page of its own; false when the user left it, or the load failed. */
 async function watch(kind: WatchedKind): Promise<boolean> {
-  if (kind !== 'first' && !(await getIsOnline(true))) {
+  if (kind === 'resync' && !(await getIsOnline(true))) {
     await nalert(STRINGS.MUST_ONLINE_UPGRADE);
     return false;
   }
@@ -34,11 +39,12 @@ async function watch(kind: WatchedKind): Promise<boolean> {
   });
 }
 
-async function decide(): Promise<WatchedKind | 'background'> {
+async function decide(): Promise<WatchedKind | SilentKind> {
   // Their names come last of all that a first load brings.
   const buildings = await idsOf('buildings');
   if (buildings.length === 0) return 'first';
   const version = await getKV(versionKey(getPMO().id));
-  if (version === VERSION) return 'background';
-  return version ? 'upgrade' : 'resync';
+  if (!version) return 'resync';
+  // A new version comes by itself, perhaps before a day in a basement: it keeps nobody out.
+  return version === VERSION ? 'background' : 'upgrade';
 }

@@ -15,7 +15,8 @@ import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts
 import { loadersFor } from '../modules.ts';
 import { recordFailure } from '../engine/failures.ts';
 
-export type WatchedKind = Extract<RunKind, 'first' | 'resync' | 'upgrade'>;
+export type WatchedKind = Extract<RunKind, 'first' | 'resync'>;
+export type SilentKind = Extract<RunKind, 'background' | 'upgrade'>;
 
 /** What the user sees of a load. */
 export interface View {
@@ -35,7 +36,6 @@ const UPGRADING = { title: STRINGS.UPGRADING, text: STRINGS.WAIT_UPGRADE };
 const TITLES: Readonly<Record<WatchedKind, Pick<View, 'title' | 'text'>>> = {
   first: { title: 'Loading...', text: STRINGS.WAIT_POPULATE_ACC },
   resync: UPGRADING,
-  upgrade: { title: 'Loading...', text: STRINGS.WAIT_UPGRADE },
 };
 
 /** Tests of the queue before the user is asked, and after they closed the question. */
@@ -87,9 +87,12 @@ export async function loadEverything(
   }
 }
 
-/** Renews behind the main menu what isn't the user's own. Its failures are nobody's concern. */
-export function loadInBackground(): Promise<void> {
-  return quietly(startRun('background', (run) => loadSteps(run)));
+/**
+ * Renews behind the main menu what isn't the user's own, or whatever a new version needs anew, once
+ * there is a network. Its failures are nobody's concern.
+ */
+export function loadInBackground(kind: SilentKind = 'background'): Promise<void> {
+  return quietly(startRun(kind, (run) => loadSteps(run)));
 }
 
 async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
@@ -98,7 +101,7 @@ async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<voi
   for (const [index, load] of loaders.entries()) {
     onStep?.(`Step ${index + 1} of ${loaders.length}`);
     // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
-    await (run.kind === 'background' ? run.passOver(load(run)) : load(run));
+    await (onStep ? load(run) : run.passOver(load(run)));
   }
   await run.store([[versionKey(run.session.id), () => VERSION]]);
 }
