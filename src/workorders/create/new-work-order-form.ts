@@ -21,7 +21,7 @@ import { UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { positionSection } from './position-section.ts';
-import { newOrderOf } from './save.ts';
+import { newOrderOf } from './new-order.ts';
 import { tenantsOf } from './tenants.ts';
 
 export interface Host {
