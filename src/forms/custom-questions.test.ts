@@ -46,6 +46,7 @@ test.each<[object, string[], string | undefined]>([
   [{ ...NUMBER, isRequired: 'true' }, [''], 'Question 2 is required'],
   [NUMBER, ['4.9'], 'Question 2 cannot be less than 5'],
   [NUMBER, ['5'], undefined],
+  [NUMBER, ['70-72'], 'Question 2 must be a number'],
   [
     { ...NUMBER, enforceMaxNum: true, maxNum: 9.5 },
     ['9.6'],

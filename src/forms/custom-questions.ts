@@ -5,6 +5,7 @@
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { decimal, flag, id, list, record, text, whole } from '../core/text/decode.ts';
+import { isNumber } from '../core/text/validators.ts';
 import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
 
 export type CustomQuestion = ReturnType<typeof decodeQuestion>;
@@ -109,8 +110,8 @@ function faultIn(question: CustomQuestion, name: string, answer: Answer): string
   if (isEmpty(answer)) return question.isRequired ? name + STRINGS.IS_REQUIRED : undefined;
   if (kind !== 'number') return undefined;
   const { enforceMinNum, minNum, enforceMaxNum, maxNum } = question;
+  if (!isNumber(text)) return name + STRINGS.MUST_BE_NUMBER;
   const number = Number(text);
-  if (Number.isNaN(number)) return name + STRINGS.MUST_BE_NUMBER;
   if (enforceMinNum && number < decimal(minNum, -Infinity)) {
     return name + STRINGS.CAN_NOT_BE_LESS + minNum;
   }

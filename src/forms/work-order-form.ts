@@ -2,6 +2,7 @@
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { flag, list, record, text, whole } from '../core/text/decode.ts';
+import { isNumber } from '../core/text/validators.ts';
 import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
 
 export type WorkOrderForm = ReturnType<typeof decodeForm>;
@@ -87,8 +88,9 @@ function faultIn(field: Field, answer: Answer): string | undefined {
     return isRequired ? STRINGS.FILL_IN + label + STRINGS.ITS_REQUIRED : undefined;
   }
   if (kind !== 'number') return undefined;
-  const number = Number(answer[0]);
-  if (Number.isNaN(number)) return label + STRINGS.MUST_BE_NUMBER;
+  const [text = ''] = answer;
+  if (!isNumber(text)) return label + STRINGS.MUST_BE_NUMBER;
+  const number = Number(text);
   const [low = Number.NaN, high = Number.NaN] = rangeOf(field);
   return number < low || number > high
     ? STRINGS.YOUR_INPUT + label + STRINGS.OOO_PROVIDE_NUM + low + STRINGS.TO + high

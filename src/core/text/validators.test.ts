@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { isDate, isTime, validateEmail, validateHours, validateQorNum } from './validators.ts';
+import {
+  isDate,
+  isNumber,
+  isTime,
+  validateEmail,
+  validateHours,
+  validateQorNum,
+} from './validators.ts';
 
 test.each([
   {
@@ -11,6 +18,11 @@ test.each([
     accepts: isDate,
     good: ['02/29/2016', '12/31/3000'],
     bad: ['02/30/2016', '02/29/2015', '01/01/0999', '01/01/3001', '1/1/2016', '2016/01/01', ''],
+  },
+  {
+    accepts: isNumber,
+    good: ['0', '-1.50', ' 7 ', '.5', '1e3'],
+    bad: ['', ' ', '70-72', '71,5', '12abc', '0x10', 'Infinity'],
   },
   {
     accepts: validateHours,

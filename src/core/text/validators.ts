@@ -13,6 +13,11 @@ export function isDate(text: string): boolean {
   return year >= 1000 && year <= 3000 && calendarDay(year, month, day) !== undefined;
 }
 
+/** Whole or with a fraction; "12abc", "0x10" and a blank are none. */
+export function isNumber(text: string): boolean {
+  return /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(text);
+}
+
 /** Hours with a fraction, or none. */
 export function validateHours(text: string): boolean {
   return text === '' || (/^[\d.-]{1,6}$/.test(text) && !Number.isNaN(Number(text)));

@@ -1,7 +1,5 @@
 /** Which meter readings lie out of the range that they should keep to. */
-
-/** Whole or with a fraction; "12abc" and "0x10" are no readings of a meter. */
-const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+import { isNumber } from '../../../core/text/validators.ts';
 
 interface Bounds {
   readonly minValue?: number | undefined;
@@ -12,5 +10,5 @@ interface Bounds {
 export function isOutOfRange({ minValue = -Infinity, maxValue }: Bounds, entered: string): boolean {
   const value = entered.trim();
   if (maxValue === undefined || value === '') return false;
-  return !NUMBER.test(value) || Number(value) > maxValue || Number(value) < minValue;
+  return !isNumber(value) || Number(value) > maxValue || Number(value) < minValue;
 }
