@@ -25,7 +25,7 @@ const types = {
 
 /** As the server sends it. */
 const reported = (...list: object[]) =>
-  decodeTimeCard({ listTimeCards: [{ date: '2024-03-04', list }] })!.get('2024-03-04');
+  decodeTimeCard({ listTimeCards: [{ date: '2024-03-04', list }] })![0];
 
 const read = (lines: ReturnType<typeof linesOf>) =>
   lines.map(({ type: { name }, minutes, isUnsaved }) => [name, minutes, isUnsaved]);
@@ -53,6 +53,23 @@ test.each<[string, object[] | undefined, Typed, unknown[]]>([
       ['Overtime', 0],
       ['Travel', 1],
       ['Parade', 90],
+      ['Vacation', 120],
+    ],
+  ],
+  [
+    'each entry of one type has a line of its own',
+    [
+      { id: 1, hours: 3 },
+      { id: '1', name: 'Regular, second shift', hours: 4 },
+      { id: 7, hours: 1 },
+      { id: 7, hours: 2 },
+    ],
+    { '1_2': { minutes: 270, note: '' } },
+    [
+      ['Regular', 180],
+      ['Overtime', 0],
+      ['Regular, second shift', 270, true],
+      ['Vacation', 60],
       ['Vacation', 120],
     ],
   ],

@@ -15,10 +15,12 @@ export interface Entered {
   readonly note: string;
 }
 
-/** By the id of their time type: the lines that the user has changed or added. */
+/** By their keys: the lines that the user has changed or added. */
 export type Typed = Readonly<Record<string, Entered>>;
 
 export interface Line extends Entered {
+  /** The id of its time type, with a number for each further entry of that type. */
+  readonly key: string;
   readonly type: Omit<TimeType, 'isActive'>;
   /** As it was reported before. */
   readonly reported: TimeEntry | undefined;
@@ -33,23 +35,38 @@ export const LONGEST_NOTE = 4000;
 /** The types of every day first; one that is no longer in use only where it was reported. */
 export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed): readonly Line[] {
   const { defaultTimeTypes, otherTimeTypes } = types;
-  const entries = new Map(day?.list.map((entry) => [entry.id, entry]));
-  const usual = defaultTimeTypes.filter(({ id, isActive }) => isActive || entries.has(id));
-  const others = [...entries.values()]
-    .filter(({ id }) => !usual.some((type) => type.id === id))
-    .map(
-      ({ id, code, name }) =>
-        otherTimeTypes.find((type) => type.id === id) ?? { id, code, name, requireComment: false },
-    );
-  const added = otherTimeTypes.filter((type) => typed[type.id] && !entries.has(type.id));
+  const entries = keyed(day?.list ?? []);
 
-  return [...usual, ...others, ...added].map((type) => {
-    const reported = entries.get(type.id);
+  function line(type: Line['type'], key = type.id, isAdded = false): Line {
+    const reported = entries.get(key);
     const before = { minutes: fromFloatHours(reported?.hours ?? 0), note: reported?.note ?? '' };
-    const now = typed[type.id] ?? before;
+    const now = typed[key] ?? before;
     const isChanged = now.minutes !== before.minutes || now.note.trim() !== before.note.trim();
-    return { ...now, type, reported, isUnsaved: isChanged || added.includes(type as TimeType) };
-  });
+    return { ...now, key, type, reported, isUnsaved: isChanged || isAdded };
+  }
+
+  const usual = defaultTimeTypes.filter(({ id, isActive }) => isActive || entries.has(id));
+  const others = [...entries].filter(([key]) => !usual.some(({ id }) => id === key));
+  const added = otherTimeTypes.filter(({ id }) => typed[id] && !entries.has(id));
+  return [
+    ...usual.map((type) => line(type)),
+    ...others.map(([key, { id, code, name }]) => {
+      const known = otherTimeTypes.find((type) => type.id === id);
+      return line(known ?? { id, code, name, requireComment: false }, key);
+    }),
+    ...added.map((type) => line(type, type.id, true)),
+  ];
+}
+
+/** By the keys of their lines. */
+function keyed(entries: readonly TimeEntry[]): ReadonlyMap<string, TimeEntry> {
+  const all = new Map<string, TimeEntry>();
+  for (const entry of entries) {
+    let key = entry.id;
+    for (let count = 2; all.has(key); count += 1) key = `${entry.id}_${count}`;
+    all.set(key, entry);
+  }
+  return all;
 }
 
 /** Other time that can still be added to the day. */

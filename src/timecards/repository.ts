@@ -4,13 +4,22 @@
  */
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq, type QueuedWrite } from '../core/queue/write.ts';
+import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Step, Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { list } from '../core/text/decode.ts';
 import { formatDateQor, formatDtOnly } from '../core/text/dates.ts';
 import { submitted } from './day.ts';
-import { byDate, decodeDay, decodeTimeCard, type TimeCard, type TimeCardDay } from './time-card.ts';
+import {
+  dayOn,
+  decodeDay,
+  decodeTimeCard,
+  withDays,
+  type TimeCard,
+  type TimeCardDay,
+  type TimeEntry,
+} from './time-card.ts';
 import type { Week } from './weeks.ts';
 
 /** As the server has sent it. */
@@ -33,7 +42,7 @@ export const timeCard = {
   /** Undefined while it has never been loaded. */
   async read(): Promise<TimeCard | undefined> {
     const [card, changed] = await Promise.all([sent.read(), since.read()]);
-    return card && new Map([...card, ...byDate(changed)]);
+    return card && withDays(card, changed);
   },
   /** The steps that store the server's next one. */
   keep(reply: string): Steps {
@@ -56,9 +65,9 @@ export async function saveDay(day: TimeCardDay, alongside: Steps): Promise<void>
 
 /** Saves the day and submits its whole week, in one transaction. */
 export async function submitWeek(day: TimeCardDay, week: Week, alongside: Steps): Promise<void> {
-  const card = new Map(await timeCard.read()).set(day.date, day);
+  const card = withDays((await timeCard.read()) ?? [], [day]);
   const reported = week.days
-    .flatMap((one) => (one && card.get(formatDateQor(one))) ?? [])
+    .flatMap((one) => (one && dayOn(card, formatDateQor(one))) ?? [])
     .filter(({ list }) => list.length > 0)
     .map(submitted);
   await makeCall(
@@ -73,10 +82,6 @@ function change(days: readonly TimeCardDay[]): Step {
 }
 
 function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite {
-  const entries = list.flatMap(({ id, hours, note }): [string, string | number][] => [
-    [`hours_${id}`, hours],
-    [`cmt_${id}`, note.trim()],
-  ]);
   return getPropsReq(
     {
       qorBT: 'OB',
@@ -87,8 +92,20 @@ function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite 
       labor_date: formatDtOnly(date),
       submitted: isSubmitted ? 1 : 0,
       tz: Date.now(),
-      ...Object.fromEntries(entries),
+      ...parametersOf(list),
     },
     { module_name: 'timecards', about: keyOf(date) },
+    true,
+  );
+}
+
+/** Each entry has its own, also where there are several of one type. */
+function parametersOf(list: readonly TimeEntry[]): Parameters {
+  const byType = [...Map.groupBy(list, ({ id }) => id)];
+  return Object.fromEntries(
+    byType.flatMap(([id, entries]): [string, readonly (string | number)[]][] => [
+      [`hours_${id}`, entries.map(({ hours }) => hours)],
+      [`cmt_${id}`, entries.map(({ note }) => note.trim())],
+    ]),
   );
 }

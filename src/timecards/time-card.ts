@@ -22,17 +22,27 @@ export interface TimeCardDay {
   readonly list: readonly TimeEntry[];
 }
 
-/** By date, in the order in which the server names them. */
-export type TimeCard = ReadonlyMap<string, TimeCardDay>;
+/** In the order in which the server names them. Of several days of one date the first is filled in; all count. */
+export type TimeCard = readonly TimeCardDay[];
 
 /** Undefined for what is no time card. */
 export function decodeTimeCard(reply: unknown): TimeCard | undefined {
   const { listTimeCards } = record(reply);
-  return Array.isArray(listTimeCards) ? byDate(listTimeCards.map(decodeDay)) : undefined;
+  return Array.isArray(listTimeCards) ? listTimeCards.map(decodeDay) : undefined;
 }
 
-export function byDate(days: readonly TimeCardDay[]): TimeCard {
-  return new Map(days.map((day) => [day.date, day]));
+export function dayOn(card: TimeCard, date: string): TimeCardDay | undefined {
+  return card.find((day) => day.date === date);
+}
+
+/** Each takes the place of the one that was filled in before; a new one comes last. */
+export function withDays(card: TimeCard, changed: readonly TimeCardDay[]): TimeCard {
+  const all = [...card];
+  for (const day of changed) {
+    const place = all.findIndex(({ date }) => date === day.date);
+    all.splice(place < 0 ? all.length : place, 1, day);
+  }
+  return all;
 }
 
 export function decodeDay(value: unknown): TimeCardDay {

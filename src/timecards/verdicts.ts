@@ -27,7 +27,7 @@ export function judge(card: TimeCard, weeks: readonly Week[]): ReadonlyMap<Week,
     ),
   );
   const verdicts = new Map<Week, Verdict>();
-  for (const { date, list } of card.values()) {
+  for (const { date, list } of card) {
     const week = weekOf.get(date);
     if (!week) continue;
     const before = verdicts.get(week) ?? OPEN;

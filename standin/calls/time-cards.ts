@@ -36,9 +36,10 @@ export function changeTimeCard({ data, user, parameters }: Asked): object {
     return refuse('This day has been submitted and can not be changed.');
   }
   const entries = TIME_TYPES.flatMap((type): TimeEntry[] => {
-    const hours = parameters.get(`hours_${type.id}`);
-    const comment = parameters.get(`cmt_${type.id}`) ?? '';
-    return hours === null ? [] : [{ type, hours: Number(hours), comment }];
+    const comments = parameters.getAll(`cmt_${type.id}`);
+    return parameters
+      .getAll(`hours_${type.id}`)
+      .map((hours, place) => ({ type, hours: Number(hours), comment: comments[place] ?? '' }));
   });
   // Hours are rounded to the hundredth, each by itself.
   if (entries.reduce((total, { hours }) => total + hours, 0) > 24.1) {

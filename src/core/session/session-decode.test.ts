@@ -17,7 +17,10 @@ test('flags, numbers, ids and lists are read however the server writes them', ()
       manualSyncEnabled: 'true',
       costTypes: '[{"id":1,"name":"Labor"}]',
       quickReplyList: [{ value: 'On my way' }],
-      otherTimeTypes: [{ id: 4, name: 'Training', isActive: '1', requireComment: false }],
+      otherTimeTypes: [
+        { id: 4, name: 'Training', isActive: '1', requireComment: false },
+        { id: 5, name: 'Travel', requireComment: 'Y' },
+      ],
     }),
   ).toMatchObject({
     id: '501',
@@ -30,7 +33,10 @@ test('flags, numbers, ids and lists are read however the server writes them', ()
     syncMode: 'ON-DEMAND',
     costTypes: [{ id: '1', name: 'Labor' }],
     quickReplyList: ['On my way'],
-    otherTimeTypes: [{ id: '4', isActive: true, requireComment: false }],
+    otherTimeTypes: [
+      { id: '4', isActive: true, requireComment: false },
+      { id: '5', isActive: false, requireComment: true },
+    ],
   });
 });
 

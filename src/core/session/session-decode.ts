@@ -247,6 +247,12 @@ function timeType(value: unknown): TimeType {
     ...named(row),
     code: text(row.code),
     isActive: flag(row.isActive),
-    requireComment: flag(row.requireComment),
+    requireComment: isSet(row.requireComment),
   };
+}
+
+/** The server has several words for it, such as "Y"; these are its noes. */
+function isSet(value: unknown): boolean {
+  if (typeof value === 'boolean') return value;
+  return !['', '0', 'n', 'no', 'false'].includes(text(value).toLowerCase());
 }

@@ -6,6 +6,7 @@ import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
+import { fromFloatHours } from '../../core/text/hours.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
@@ -20,7 +21,7 @@ import {
   type Typed,
 } from '../day.ts';
 import { saveDay, submitWeek } from '../repository.ts';
-import type { TimeCard } from '../time-card.ts';
+import { dayOn, type TimeCard } from '../time-card.ts';
 import { judge, OPEN, type Verdict } from '../verdicts.ts';
 import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
@@ -71,18 +72,29 @@ export class Calendar {
     const date = formatDateQor(day);
     const isTyped = this.#typed.value.date === date && !this.verdictOn(this.week).isLocked;
     const typed = isTyped ? this.#typed.value.lines : {};
-    return linesOf(this.card?.get(date), this.session, typed);
+    return linesOf(dayOn(this.card ?? [], date), this.session, typed);
+  }
+
+  /** Of all that is reported for a day, also where the server has several entries for its date. */
+  minutesOn(day: Date): number {
+    const date = formatDateQor(day);
+    const [, ...others] = (this.card ?? []).filter((one) => one.date === date);
+    const hours = others.flatMap(({ list }) => list);
+    return hours.reduce(
+      (total, one) => total + fromFloatHours(one.hours),
+      totalOf(this.linesOn(day)),
+    );
   }
 
   get #isUnsaved(): boolean {
     return this.linesOn(this.day).some(({ isUnsaved }) => isUnsaved);
   }
 
-  /** Takes what was typed for a time type. */
-  enter(id: string, entered: Entered): void {
+  /** Takes what was typed in a line. */
+  enter(key: string, entered: Entered): void {
     const date = formatDateQor(this.day);
     const before = this.#typed.value.date === date ? this.#typed.value.lines : {};
-    this.#typed.change({ date, lines: { ...before, [id]: entered } });
+    this.#typed.change({ date, lines: { ...before, [key]: entered } });
     if (!this.#isUnsaved) this.#typed.change(NOTHING);
     this.#redraw();
   }

@@ -35,29 +35,27 @@ export function dayView(calendar: Calendar): TemplateResult {
 
 /** A locked day shows a comment only where there is one. */
 function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateResult {
-  const { type, minutes, note } = line;
+  const { key, type, minutes, note } = line;
   return html`<div class="line">
     <span>${type.name}</span>
     ${duration({
-      id: `tv${type.id}`,
+      id: `tv${key}`,
       label: type.name,
       isPlain: true,
       minutes: minutes || undefined,
       step: calendar.session.trackedTimeGranurality,
       ...(!isLocked && {
-        change: (entered = 0) => calendar.enter(type.id, { minutes: entered, note }),
+        change: (entered = 0) => calendar.enter(key, { minutes: entered, note }),
       }),
     })}
     ${
       type.requireComment && (note || !isLocked)
         ? textField({
-            id: `tc${type.id}`,
+            id: `tc${key}`,
             label: `Comment for ${type.name}`,
             isPlain: true,
             value: note,
-            change: isLocked
-              ? undefined
-              : (text) => calendar.enter(type.id, { minutes, note: text }),
+            change: isLocked ? undefined : (text) => calendar.enter(key, { minutes, note: text }),
             longest: LONGEST_NOTE,
             lines: 1,
             placeholder: 'Add comment here',

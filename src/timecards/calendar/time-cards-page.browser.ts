@@ -5,6 +5,7 @@ import { currentPage, registerPages, resetTo, transition } from '../../kit/pages
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { timeCard } from '../repository.ts';
+import { dayOn } from '../time-card.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
@@ -91,7 +92,7 @@ test('A day is typed, counted at once, and saved with what the server is told', 
   await shows('calendarTCrd', 'Waiting to be sent');
   expect(find('timeDetailsSection1').innerText).not.toContain('Not saved yet');
   expect(await told()).toEqual([['03/12/2024', '0', '7', '1']]);
-  const day = (await timeCard.read())!.get('2024-03-12')!;
+  const day = dayOn((await timeCard.read())!, '2024-03-12')!;
   expect(day.list.map(({ hours, note }) => [hours, note])).toEqual([
     [7, ''],
     [1, 'Boiler'],
@@ -166,6 +167,22 @@ test('Other time is added to the day, as long as a day has room for it', async (
   expect(find('btnAddOtherTCard').disabled).toBe(true);
   find('btnSaveTCard').click();
   await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '8', '0', '2']]));
+});
+
+test('What the server has twice counts twice, and each entry is sent', async () => {
+  const twice = { ...MONDAY, list: [...MONDAY.list, { ...MONDAY.list[0]!, hours: 2 }] };
+  await open({ press: () => 2 }, [twice, { ...MONDAY, list: [{ ...MONDAY.list[0]!, hours: 1 }] }]);
+  await shows('dateName', 'Mon Mar 11');
+  expect(hours()[0]).toBe('11:00');
+  enter('tv1_2', '3');
+  find('btnSubmitTCard').click();
+  await shows('cardStatus', 'Submitted');
+  expect(hours()[0]).toBe('12:00');
+  const calls = await getCalls();
+  expect(calls.map(({ url }) => new URL(url).searchParams.getAll('hours_1'))).toEqual([
+    ['8', '3'],
+    ['8', '3'],
+  ]);
 });
 
 test('A week is submitted whole, and can’t be changed until the approver sends it back', async () => {

@@ -5,7 +5,6 @@ import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, WAITING, type Tone } from '../../kit/views/rows.ts';
-import { totalOf } from '../day.ts';
 import type { Verdict } from '../verdicts.ts';
 import { DAY_NAMES, firstDay } from '../weeks.ts';
 import type { Calendar } from './calendar.ts';
@@ -15,7 +14,7 @@ export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult 
   const { weeks, week, session } = calendar;
   const place = weeks.indexOf(week);
   const verdict = calendar.verdictOn(week);
-  const minutes = week.days.map((day) => (day ? totalOf(calendar.linesOn(day)) : 0));
+  const minutes = week.days.map((day) => (day ? calendar.minutesOn(day) : 0));
   const total = minutes.reduce((sum, one) => sum + one);
   return html`<section class="week" aria-labelledby="weekLabel">
     <div class="weeks">
