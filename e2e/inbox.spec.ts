@@ -27,8 +27,12 @@ test('a message leads to its work order, and is read on the server, too', async 
   const { organization } = site;
   const unread = organization.messagesOf(TECH).filter(({ isSeen }) => !isSeen);
   const inbox = await logIn(page);
-  const tasks = organization.workOrdersOf(TECH).length + organization.pmTasksOf(TECH).length;
-  await expect(inbox.taskCount).toHaveText(String(tasks));
+  const tasks = [
+    ...organization.workOrdersOf(TECH),
+    ...organization.pmTasksOf(TECH),
+    ...organization.inspectionsOf(TECH),
+  ];
+  await expect(inbox.taskCount).toHaveText(String(tasks.length));
   await expect(inbox.messageCount).toHaveText(String(unread.length));
 
   await inbox.openMessages();

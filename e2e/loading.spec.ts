@@ -31,7 +31,8 @@ function readRecords({ journal }: Organization, from = 0): string[] {
     .filter(({ outcome }) => outcome === 'answered')
     .flatMap(({ name, parameters }) => {
       const id = name === 'GetBuildingList' ? parameters.get('id_site') : parameters.get('sr');
-      return id && id !== '1' ? `${name} ${id}` : [];
+      const section = parameters.get('qsid') ?? '';
+      return id && id !== '1' ? `${name} ${id} ${section}`.trim() : [];
     });
 }
 
@@ -141,7 +142,7 @@ test('a refresh that fails half-way says so, and the next one reads the rest', a
 });
 
 test.describe('with some hundred records', () => {
-  const records = { own: 150, unassigned: 150, buildings: 40 };
+  const records = { own: 150, unassigned: 150, buildings: 40, inspections: 1 };
   test.use({ organizationOptions: records });
 
   test('a first load that was cut off goes on where it stopped', async ({ page, site }) => {
@@ -166,6 +167,7 @@ test.describe('with some hundred records', () => {
 
     const read = readRecords(organization);
     expect(read).toHaveLength(new Set(read).size);
-    expect(read).toHaveLength(records.own + records.unassigned + records.buildings);
+    const count = Object.values(records).reduce((sum, of) => sum + of, 0);
+    expect(read).toHaveLength(count);
   });
 });

@@ -1,12 +1,12 @@
 /** Makes the forms known: their pages, and what loads them. */
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
-import { loadIncidentTemplates, loadInspectionTemplates } from './load-templates.ts';
+import { loadIncidentTemplates } from './load-templates.ts';
 
 export function registerForms(): void {
   registerPages({
     pageFormShow: () => import('./form-show-page.ts'),
     pageCustomQuestionsShow: () => import('./custom-questions-show-page.ts'),
   });
-  registerData({ loaders: { loadIncidentTemplates, loadInspectionTemplates } });
+  registerData({ loaders: { loadIncidentTemplates } });
 }

@@ -2,6 +2,7 @@
 import { EQUIPMENT } from './equipment.ts';
 import { GENERIC } from './generic.ts';
 import { IMPAIRMENTS } from './impairments.ts';
+import { INSPECTIONS } from './inspections.ts';
 import { PM_TASKS } from './pm-tasks.ts';
 import { WORK_ORDERS } from './work-orders.ts';
 
@@ -11,4 +12,5 @@ export const STRINGS = {
   ...PM_TASKS,
   ...EQUIPMENT,
   ...IMPAIRMENTS,
+  ...INSPECTIONS,
 } as const;

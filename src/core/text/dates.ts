@@ -79,6 +79,13 @@ export function formatDtShort(text: string): string {
   return date ? `${formatTime(date)}, ${formatDateShort(date)}` : '';
 }
 
+/** Whether a due date is over; a day without a time has all of it. */
+export function isPast(dueDate: string, now: number): boolean {
+  const due = parseQorDate(dueDate);
+  if (due && !dueDate.trim().includes(' ')) due.setHours(24);
+  return due !== undefined && due.getTime() < now;
+}
+
 const A_DAY = 24 * 60 * 60 * 1000;
 
 /** How long ago a day was, such as 3 DAYS AGO; after three weeks the day itself, such as 8/5/16. */

@@ -23,7 +23,8 @@ export interface Row {
   /** What sets the row apart. */
   readonly badges?: readonly Badge[];
   readonly isCritical?: boolean;
-  readonly open: () => unknown;
+  /** Without it a tap does nothing. */
+  readonly open?: (() => unknown) | undefined;
 }
 
 export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
@@ -46,15 +47,17 @@ export function row({
   isCritical,
   open,
 }: Row): TemplateResult {
+  const content = html`${sign ?? nothing}
+    <span class="row-what">
+      <span class="row-title">${title}</span>
+      <span class="lines">${lines?.filter(Boolean).join('\n')}</span>
+    </span>
+    <span class="row-when lines">${when?.join('\n')}</span>
+    ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}`;
+  if (!open) return html`<li id=${id ?? nothing} class="row">${content}</li>`;
   return html`<li>
     <button id=${id ?? nothing} class="row ${isCritical ? 'critical' : ''}" @click=${tap(open)}>
-      ${sign ?? nothing}
-      <span class="row-what">
-        <span class="row-title">${title}</span>
-        <span class="lines">${lines?.filter(Boolean).join('\n')}</span>
-      </span>
-      <span class="row-when lines">${when?.join('\n')}</span>
-      ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}
+      ${content}
     </button>
   </li>`;
 }

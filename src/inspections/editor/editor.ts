@@ -1,0 +1,63 @@
+/** What the screen of an inspection is made of. */
+import { html } from 'lit-html';
+import { getBuildingTag } from '../../buildings/buildings.ts';
+import { getChargedBuilding } from '../../buildings/charges.ts';
+import { filesSection } from '../../photos/files-section.ts';
+import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
+import type { RecordScreen } from '../../records/editor/editor.ts';
+import { historySection } from '../../records/editor/history-section.ts';
+import { clockKeys, readTimer } from '../../timer/clocks.ts';
+import type { Inspection } from '../inspection.ts';
+import { reloadInspections, updateSingleInspection } from '../loaders.ts';
+import { inspections } from '../repository.ts';
+import { isStarted, startedKey } from '../started.ts';
+import { PHOTOS } from './photos.ts';
+import type { Known, Scene } from './section.ts';
+import { details } from './sections/details.ts';
+import { laborByHand } from './sections/labor.ts';
+import { links } from './sections/links.ts';
+import { materials } from './sections/materials.ts';
+import { message } from './sections/message.ts';
+import { questions } from './sections/questions.ts';
+import { summary } from './sections/summary.ts';
+import { workClock } from './sections/work-clock.ts';
+
+const HISTORY = { section: 'liInspHistory', list: 'historyListInsp' };
+const history = (scene: Scene) => historySection(HISTORY, scene);
+
+export const INSPECTION: RecordScreen<Inspection, Known> = {
+  name: 'insp',
+  noun: 'inspection',
+  kind: { ...inspections, renew: updateSingleInspection },
+  async know(inspection) {
+    const [building, timer, files, started] = await Promise.all([
+      getChargedBuilding(inspection.buildingId, inspection.tenantId),
+      readTimer(inspection),
+      filesOfRecord(inspection),
+      isStarted(inspection),
+    ]);
+    // Nobody is billed for inspections by name.
+    return { building, timer, files, payers: [], isStarted: started };
+  },
+  knownFrom: ({ buildingId }) => [
+    ...clockKeys(),
+    getBuildingTag(buildingId),
+    pendingPhotosKey(),
+    startedKey(),
+  ],
+  title: ({ inspectionTitle, buildingName }) =>
+    html`${inspectionTitle}<small>${buildingName}</small>`,
+  sections: [
+    summary,
+    workClock,
+    questions,
+    details,
+    laborByHand,
+    materials,
+    message,
+    filesSection(PHOTOS),
+    () => links,
+    () => history,
+  ],
+  reload: reloadInspections,
+};

@@ -1,0 +1,15 @@
+/** The sections of an inspection's screen draw from the inspection and what else they have to know. */
+import type { Files } from '../../photos/files-section.ts';
+import type { Billed } from '../../records/charges/billing-fields.ts';
+import type * as records from '../../records/editor/section.ts';
+import type { Clocked } from '../../timer/timer-section.ts';
+import type { Inspection } from '../inspection.ts';
+
+export interface Known extends Files, Billed, Clocked {
+  /** Whether the user has started this dynamic inspection on this phone. */
+  readonly isStarted: boolean;
+}
+
+export type Scene = records.Scene<Inspection, Known>;
+export type Editor = records.Editor<Inspection>;
+export type MakeSection = records.MakeSection<Inspection, Known>;

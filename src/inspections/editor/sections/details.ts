@@ -1,0 +1,35 @@
+/** The facts of an inspection, and the questions that are asked about it as a whole. */
+import { html } from 'lit-html';
+import type { Building } from '../../../buildings/building.ts';
+import { formatDtOnly } from '../../../core/text/dates.ts';
+import { fact } from '../../../kit/views/facts.ts';
+import type { Editor, Scene } from '../section.ts';
+import { headerQuestions } from './header-questions.ts';
+
+export async function details(editor: Editor) {
+  const asked = await headerQuestions(editor);
+  return (scene: Scene) => {
+    const { record: inspection, building, session } = scene;
+    const { referToBuildingAs: place } = session;
+    return html`<details id="liInspDetails" open>
+      <summary><h3>Details</h3></summary>
+      <div class="fields">
+        <dl class="facts" id="inspDetailsList">
+          ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}
+          ${fact('Due Date', formatDtOnly(inspection.dueDate))}
+          ${fact('Date of Inspection', inspection.dateOfInspection || 'Not yet complete')}
+          ${fact(`${place} Name`, inspection.buildingName)}
+          ${fact(`${place} Address`, addressOf(building))}
+          ${fact('Tenant:', inspection.isTenantInspection ? inspection.referToAs : '')}
+        </dl>
+        ${asked(scene)}
+      </div>
+    </details>`;
+  };
+}
+
+function addressOf(building: Building | undefined): string {
+  if (!building) return '';
+  const { street, city, state, zip } = building.buildingAddress;
+  return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
+}

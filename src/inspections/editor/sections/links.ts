@@ -1,0 +1,69 @@
+/** The work orders and tasks that came of an inspection's answers. */
+import { html, nothing } from 'lit-html';
+import { row } from '../../../kit/views/rows.ts';
+import { isOpenable, open } from '../../../records/modules.ts';
+import { isPlaceholder } from '../../../records/reference.ts';
+import type { Inspection } from '../../inspection.ts';
+import type { LinkedTask } from '../../question.ts';
+import type { Scene } from '../section.ts';
+
+interface Linked {
+  readonly section: string;
+  readonly list: string;
+  readonly title: string;
+  /** In the place of a number that it hasn't got yet. */
+  readonly pending: string;
+  readonly module: 'workorders' | 'pms';
+  readonly tasksOf: (inspection: Inspection) => readonly LinkedTask[];
+}
+
+const questionsOf = ({ headerQuestions, bodyQuestions }: Inspection) => [
+  ...headerQuestions,
+  ...bodyQuestions,
+];
+
+const LINKED: readonly Linked[] = [
+  {
+    section: 'liWorkOrdersInsp',
+    list: 'workordersListInsp',
+    title: 'Work Orders',
+    pending: 'Pending WO',
+    module: 'workorders',
+    tasksOf: (inspection) =>
+      inspection.isDynamicInspection
+        ? inspection.assocWorkOrders
+        : questionsOf(inspection).flatMap(({ assocWorkOrders }) => assocWorkOrders),
+  },
+  {
+    section: 'liTasksInsp',
+    list: 'tasksListInsp',
+    title: 'Tasks',
+    pending: 'Pending Task',
+    module: 'pms',
+    tasksOf: (inspection) => questionsOf(inspection).flatMap(({ assocPMs }) => assocPMs),
+  },
+];
+
+export const links = ({ record, session }: Scene) =>
+  LINKED.map(({ section, list, title, pending, module, tasksOf }) => {
+    const tasks = tasksOf(record);
+    if (tasks.length === 0) return nothing;
+    const leads = isOpenable(module) && !(module === 'workorders' && session.vendorEmployee);
+    return html`<details id=${section}>
+      <summary>
+        <h3>${title}</h3>
+        <span class="count">${tasks.length}</span>
+      </summary>
+      <ul class="rows" id=${list}>
+        ${tasks.map(({ serviceRequestId: id, categoryIssue, status, assignedTo }) => {
+          const number = isPlaceholder(id) ? pending : `#${id}`;
+          return row({
+            title: categoryIssue || number,
+            lines: categoryIssue ? [number, assignedTo] : [assignedTo],
+            when: [status],
+            open: leads ? () => open(module, id, { backHere: true }) : undefined,
+          });
+        })}
+      </ul>
+    </details>`;
+  });

@@ -1,0 +1,34 @@
+/** When it is due, for whom, and how far it is: all that is read while walking there. */
+import { html, nothing } from 'lit-html';
+import { formatDtOnly } from '../../../core/text/dates.ts';
+import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { photoButton } from '../../../photos/files-section.ts';
+import { badgesOf } from '../../badges.ts';
+import { isOpen } from '../../inspection.ts';
+import { PHOTOS } from '../photos.ts';
+import type { Editor, Scene } from '../section.ts';
+
+export function summary(editor: Editor) {
+  const photos = photoButton(editor, PHOTOS);
+  return (scene: Scene) => {
+    const { record: inspection, now, isUnsent } = scene;
+    const { dueDate, isTenantInspection, referToAs, sections } = inspection;
+    // Somebody else may complete it while it is open here.
+    const state = isOpen(inspection) ? badgesOf(inspection, now) : [{ label: inspection.status }];
+    const badges = [...state, ...(isUnsent ? [WAITING] : [])];
+    const complete = sections.filter(({ sectionComplete }) => sectionComplete).length;
+    return html`<section class="record-top" id="inspTop">
+      <div class="headline">
+        <h2>${isTenantInspection ? referToAs : `Due ${formatDtOnly(dueDate)}`}</h2>
+        ${photos(scene)}
+      </div>
+      <div class="badges">${badges.map(badge)}</div>
+      ${isTenantInspection ? html`<p>Due ${formatDtOnly(dueDate)}</p>` : nothing}
+      ${
+        sections.length > 0
+          ? html`<p>${complete} of ${sections.length} sections complete</p>`
+          : nothing
+      }
+    </section>`;
+  };
+}

@@ -1,0 +1,39 @@
+/** An inspection in a list: what, where, for whom, and by when. */
+import { formatDtOnly } from '../../core/text/dates.ts';
+import { row, WAITING } from '../../kit/views/rows.ts';
+import type { RowScene } from '../../records/list/list.ts';
+import type { Status } from '../../timer/clock.ts';
+import { clockBadges } from '../../timer/marked.ts';
+import type { ArrivingRow } from '../arriving.ts';
+import { badgesOf } from '../badges.ts';
+import type { InspectionRow } from '../inspection.ts';
+import { inspections } from '../repository.ts';
+
+export type ShownRow = (InspectionRow & { readonly clock?: Status }) | ArrivingRow;
+
+export function listRow(
+  inspection: ShownRow,
+  place: number,
+  { now, unsent }: RowScene,
+  open: () => unknown,
+) {
+  const { inspectionTitle: title, dueDate, buildingName, isTenantInspection } = inspection;
+  const when = [formatDtOnly(dueDate)];
+  if ('arrived' in inspection) return row({ title, lines: [progressOf(inspection)], when });
+  const isUnsent = unsent.has(inspections.key(inspection.serviceRequestId));
+  return row({
+    id: `inspli_${place}`,
+    title,
+    lines: [buildingName, isTenantInspection ? inspection.referToAs : ''],
+    when,
+    badges: [
+      ...clockBadges(inspection.clock),
+      ...badgesOf(inspection, now),
+      ...(isUnsent ? [WAITING] : []),
+    ],
+    open,
+  });
+}
+
+const progressOf = ({ sections, arrived }: ArrivingRow) =>
+  arrived > 0 ? `Loading section ${arrived}/${sections}` : 'Download Pending';

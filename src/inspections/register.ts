@@ -1,0 +1,44 @@
+/** Makes inspections known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { watch } from '../records/watch.ts';
+import { findInspection, loadInspections } from './loaders.ts';
+import { inspections, myInspections } from './repository.ts';
+import { loadInspectionTemplates } from './templates.ts';
+
+export function registerInspections(): void {
+  registerPages({
+    pageInspections: () => import('./list/inspections-page.ts'),
+    pageInspEdit: () => import('./editor/insp-edit-page.ts'),
+    pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
+    pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
+  });
+  registerModule({
+    name: 'inspections',
+    allowed: ({ showInspections }) => showInspections,
+    tile: {
+      id: 'liInspections',
+      label: 'Inspections',
+      icon: icon('clipboard'),
+      badge: 'inspections',
+      summary: (say, signal) =>
+        watch(myInspections, (list) => say(list ? sayAssigned(list.length) : ''), signal),
+      open: () => transition('pageInspections'),
+    },
+    records: {
+      key: inspections.key,
+      find: findInspection,
+      page: (id) => ['pageInspEdit', { id }],
+      below: ['pageInspections'],
+      missing: STRINGS.INSP_NOT_AVAILABLE,
+    },
+    loaders: { loadInspections, loadInspectionTemplates },
+    refresh: { text: STRINGS.SYNC_INSP, steps: ['loadInspections', 'loadInspectionTemplates'] },
+    lists: { inspections: () => myInspections.ids() },
+    files: () => inspections.files([myInspections]),
+  });
+}
+
+const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
