@@ -160,8 +160,7 @@ export function renewMyInspections(isAskedFor = false): Promise<void> {
 }
 
 /** The same for all that they may see; in ON-DEMAND mode whoever opens them has asked for them. */
-export function renewAllInspections(): Promise<void> {
-  const isAskedFor = getPMO().syncMode === 'ON-DEMAND';
+export function renewAllInspections(isAskedFor = getPMO().syncMode === 'ON-DEMAND'): Promise<void> {
   return renewList(allInspections.key, (run) => load(run, ALL), { isAskedFor });
 }
 

@@ -33,7 +33,7 @@ export async function pageEqListShown({ args, signal }: Visit<'pageEqList'>): Pr
       noun: 'equipment records',
       rows,
       renew: async () => {},
-      canGrow: true,
+      canGrow: () => true,
       arrange: (all) => all.filter(({ serviceRequestId: id }) => wanted.has(id)),
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: ({ serviceRequestId: id, ...equipment }, _, { unsent }) =>

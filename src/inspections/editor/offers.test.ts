@@ -16,12 +16,12 @@ function offers(status: Status | undefined, inspection: object = { status: 'Open
   });
 }
 
-const all = { timer: false, questions: true, labor: true, end: 'open' };
-const timed = { timer: true, questions: true, labor: false, end: 'closed' };
+const all = { start: false, questions: true, labor: true, end: 'open' };
+const timed = { ...all, labor: false, end: 'closed' };
 
 test.each<[Status | undefined, object]>([
   [undefined, all],
-  ['start', { ...timed, questions: false }],
+  ['start', { ...timed, start: true, questions: false }],
   ['running', timed],
   ['paused', timed],
   ['stopped', timed],
@@ -30,8 +30,8 @@ test.each<[Status | undefined, object]>([
   expect(offers(status)).toEqual(expected);
 });
 
-test('the questions of a completed inspection can be read, whoever has done it', () => {
+test('the questions of a completed inspection can be read, and its clock is not started', () => {
   const completed = { status: 'Completed' };
-  expect(offers('start', completed)).toMatchObject({ timer: false, questions: true });
-  expect(offers('stopped', completed)).toMatchObject({ timer: true, end: undefined });
+  expect(offers('start', completed)).toMatchObject({ start: false, questions: true });
+  expect(offers('stopped', completed).end).toBeUndefined();
 });

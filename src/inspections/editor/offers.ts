@@ -1,32 +1,30 @@
 /**
- * What an inspection offers to its reader. Where the building has time tracked, the work clock decides
- * it: questions open with its start, and the way to the end once its time is committed.
+ * What an inspection offers to its reader. Where it has a work clock, that decides it: its start opens
+ * the questions, and its committed time the way to the end.
  */
+import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../inspection.ts';
 import type { Scene } from './section.ts';
 
 export interface Offers {
-  /** The work clock. */
-  readonly timer: boolean;
+  /** Starting the work clock. */
+  readonly start: boolean;
   readonly questions: boolean;
   /** Labor and material by hand; the clock brings its own. */
   readonly labor: boolean;
-  /** Its end: there, but still refused while time is to be committed. */
+  /** The way to its end: there, but still closed while time is to be committed. */
   readonly end: 'open' | 'closed' | undefined;
 }
 
-export function offersOf({
-  record,
-  building,
-  timer: { clock },
-}: Pick<Scene, 'record' | 'building' | 'timer'>): Offers {
-  const tracksTime = building?.hasMobileTimeTracking ?? false;
-  const status = tracksTime ? (clock?.status ?? 'start') : 'commited';
-  const isUnderWay = isOpen(record);
+export function offersOf(scene: Pick<Scene, 'record' | 'building' | 'timer'>): Offers {
+  const isTimed = awaitsTime(scene);
+  const isClockNew = clockStatus(scene) === 'start';
+  const isUnderWay = isOpen(scene.record);
   return {
-    timer: status !== 'commited' && (isUnderWay || clock !== undefined),
-    questions: status !== 'start' || !isUnderWay,
-    labor: status === 'commited',
-    end: isUnderWay ? (status === 'commited' ? 'open' : 'closed') : undefined,
+    start: isClockNew && isUnderWay,
+    // Those of a completed one can be read, whoever has answered them.
+    questions: !isClockNew || !isUnderWay,
+    labor: !isTimed,
+    end: isUnderWay ? (isTimed ? 'closed' : 'open') : undefined,
   };
 }

@@ -2,7 +2,7 @@
 import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';
-import type { Clocked } from '../../timer/timer-section.ts';
+import type { Clocked } from '../../timer/tracked.ts';
 import type { Inspection } from '../inspection.ts';
 
 export interface Known extends Files, Billed, Clocked {

@@ -35,7 +35,7 @@ export interface RecordList<Row> extends Fetched {
   /** Stands above all rows in a series that have it in common, with their number. */
   readonly heading?: (row: Row, now: number) => string;
   /** Whether the user can have more rows than the first fifty. */
-  readonly canGrow?: boolean;
+  readonly canGrow?: () => boolean;
   /** Said of a list without rows. */
   readonly none?: string;
   readonly idOf: (row: Row) => string;
@@ -114,7 +114,7 @@ export async function showList<Row>(
 
   function below(count: number): unknown {
     if (count > 0) {
-      if (list.canGrow)
+      if (list.canGrow?.())
         return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }

@@ -26,7 +26,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       id: 'myMessagesList',
       noun: 'messages',
       none: 'No new messages',
-      canGrow: true,
+      canGrow: () => true,
       rows: myMessages,
       // No refresh brings them.
       renew: () => renewList(myMessages.key, loadMyMessages, { isAskedFor: true }),

@@ -61,7 +61,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
     {
       id: 'myTasksList',
       noun: 'tasks',
-      canGrow: true,
+      canGrow: () => true,
       rows: myTasks,
       // No refresh brings them.
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),

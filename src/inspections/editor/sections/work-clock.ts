@@ -6,7 +6,7 @@ export const workClock: MakeSection = timerSection({
   module: 'inspections',
   name: 'Insp',
   words: { record: 'the Inspection', timer: 'Inspection', short: 'task' },
-  isOffered: (scene) => offersOf(scene).timer,
+  mayStart: (scene) => offersOf(scene).start,
   isHeld: () => false,
   begin: () => undefined,
   isNeverBilled: true,
