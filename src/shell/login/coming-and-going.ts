@@ -49,9 +49,8 @@ windows.addEventListener('message', ({ data: owner }) => {
 
 /** Brings in a user whose login the server has just accepted. */
 export async function admit(credentials: Credentials): Promise<void> {
-  const { home } = getPMO();
-  await useHome(home);
-  await keepHome(credentials.user, home);
+  await useHome(getPMO().home);
+  await keepHome(credentials.user, getPMO());
   await keepCredentials(credentials);
   await enter(credentials, true);
 }
@@ -149,7 +148,7 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     const hasGeolocationAgreement =
       before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
     const session = await setPMO({ ...reply, hasGeolocationAgreement }, before.home);
-    await keepHome(credentials.user, before.home);
+    await keepHome(credentials.user, session);
     if (ownerOf(session) === ownerOf(before)) return true;
     // Their account was made anew.
     void admit(credentials);

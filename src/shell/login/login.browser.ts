@@ -236,6 +236,21 @@ test.each([
   expect(currentPage()).toBe('pageMenu');
 });
 
+test('who is new on a phone shares the data of their colleagues, also after a move', async () => {
+  const of = (pmoId: number, endpoint: string) => ({ pmoId, endpoint });
+  const comeIn = async (user: string, id: number, more: object) => {
+    answerLogin = () => session(id, more);
+    await logIn({ user, password: 'secret' }, nothing);
+    const { home } = getPMO();
+    await logOut();
+    return home;
+  };
+  await comeIn('ann', 7, of(1, 'server.example'));
+  expect(await comeIn('ann', 7, of(1, 'other.example'))).toBe('server.example');
+  expect(await comeIn('bob', 8, of(1, 'other.example'))).toBe('server.example');
+  expect(await comeIn('ann', 7, of(1, 'other.example'))).toBe('server.example');
+});
+
 test('a password never opens the session of somebody else', async () => {
   await logIn(ANN, nothing);
   // Another window has let another user in.

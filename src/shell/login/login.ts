@@ -44,8 +44,8 @@ export async function logIn(
   if (author) await nalert(STRINGS.PREV_USER_CHANGES2 + author);
   clearPMO();
   try {
-    const home = await homeOf(typed.user);
-    await setPMO(await callLogin(typed), home);
+    const reply = await callLogin(typed);
+    await setPMO(reply, await homeOf(typed.user, reply));
     await resetSwitches();
   } catch (error) {
     if (error instanceof LoginRefused) {

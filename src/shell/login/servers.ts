@@ -3,34 +3,47 @@
  * logs in there starts with empty lists; what belongs to the first server is put aside, unsent work
  * with it, and is there again after the next login at that server.
  *
- * An organization that moves takes all this along: its users keep the home that they had.
+ * An organization that moves takes all this along: its users keep the home that they had, and who is
+ * new among them shares it.
  */
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
+import type { Session } from '../../core/session/session.ts';
+import { decodeSession } from '../../core/session/session-decode.ts';
 import { SETTINGS } from '../../core/session/settings.ts';
 import { transact } from '../../core/store/database.ts';
 import { announce, VALUES } from '../../core/store/store.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
-import { record } from '../../core/text/decode.ts';
+import { record, type Fields } from '../../core/text/decode.ts';
 import { RATING_KEYS } from '../notices/rating.ts';
 
-/** By the server where they log in and their login name: the home of each user of this device. */
+/** The home of each user of this device, and of each organization. */
 const homes = new Stored<Readonly<Record<string, string>>>(
   'homes',
   (json) => record(json) as Record<string, string>,
   {},
 );
 
+/** By the server where they log in, which never moves. */
 const account = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
+/** By the server where it is now. */
+const organization = ({ endpoint, pmoId }: Session) => `organization ${pmoId} at ${endpoint}`;
 
-/** Undefined for a user who is new here. */
-export async function homeOf(login: string): Promise<string | undefined> {
-  return (await homes.read())[account(login)];
+/** Undefined for a user who is new here, as all their colleagues are. */
+export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
+  const all = await homes.read();
+  return all[account(login)] ?? all[organization(decodeSession(reply, defaultEndpoint(), ''))];
 }
 
-export async function keepHome(login: string, home: string): Promise<void> {
-  const name = account(login);
-  await ifRoom(homes.update((all) => (all[name] === home ? all : { ...all, [name]: home })));
+/** Once the user of the held session has logged in under this name. */
+export async function keepHome(login: string, session: Session): Promise<void> {
+  const { home } = session;
+  const [user, theirs] = [account(login), organization(session)];
+  await ifRoom(
+    homes.update((all) =>
+      all[user] === home && theirs in all ? all : { [theirs]: home, ...all, [user]: home },
+    ),
+  );
 }
 
 /** The server whose values are in use. */
