@@ -40,6 +40,12 @@ export const CHANGES: Readonly<Record<string, string>> = {
   addSuiteQrCode: 'Code of a suite',
   addInOfficeLocationQrCode: 'Code of a location',
   removeQrCode: 'Removed code',
+  saveImpair: 'New impairment',
+  resolveImpairment: 'Restoring',
+  extendImpairent: 'Extension',
+  submitAddImpairmentComment: 'Comment',
+  saveLinkedTask: 'Linked task',
+  removeLinkedTask: 'Removed task',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {
@@ -49,7 +55,9 @@ export const RECORDS: Readonly<Record<string, string>> = {
   submitCosts: 'work order',
   // Not every change of maintenance is about a task.
   submitEquip: 'equipment record',
+  UpdateImpairment: 'impairment',
   // That says it all.
+  saveImpair: '',
   deleteEquip: '',
   parseUnscheduledByEquipment: 'equipment record',
   AddEquipmentDocument: 'equipment record',

@@ -8,6 +8,8 @@ export const IMPAIRMENTS = {
   ENTER_IMP_DESC: 'Please enter the impairment description',
   ENTER_IMP_SYS: 'Please enter the impairment systems',
 
+  NOTIFY_KEY_CONTACTS: 'Please notify every key contact first',
+
   IMP_DURATION_BUILDING_HOURS: 'Impairment duration extends beyond building operating hours',
   TASK_DELINKED: 'The Task will be delinked',
 } as const;

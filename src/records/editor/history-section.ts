@@ -17,23 +17,33 @@ type Shown = Pick<
   'record' | 'isUnsent' | 'refused'
 >;
 
-export function historySection(ids: Ids, { record, isUnsent, refused }: Shown): TemplateResult {
-  const noes = new Set(refused.map(timeOf));
+export function historySection(ids: Ids, scene: Shown): TemplateResult {
   return html`<details id=${ids.section} open>
     <summary><h3>History</h3></summary>
-    <ul class="rows history" id=${ids.list}>
-      ${record.history.map((entry) => {
-        if (!entry.isPending) return line(entry);
-        if (noes.has(entry.tz)) return line(asRefused(entry), icon('warning'));
-        return line(entry, isUnsent ? icon('wait') : nothing);
-      })}
-    </ul>
+    ${historyLines(ids.list, scene.record.history, scene)}
   </details>`;
 }
 
-/** People may have written the word, too; ours comes last. */
+/** Lines as a history has them, such as comments, in a list with this id. */
+export function historyLines(
+  id: string,
+  entries: readonly HistoryEntry[],
+  { isUnsent, refused }: Pick<Shown, 'isUnsent' | 'refused'>,
+): TemplateResult {
+  const noes = new Set(refused.map(timeOf));
+  return html`<ul class="rows history" id=${id}>
+    ${entries.map((entry) => {
+      if (!entry.isPending) return line(entry);
+      if (noes.has(entry.tz)) return line(asRefused(entry), icon('warning'));
+      return line(entry, isUnsent ? icon('wait') : nothing);
+    })}
+  </ul>`;
+}
+
+/** People may have written the word, too; ours comes last. Some lines have none. */
 function asRefused(entry: HistoryEntry): HistoryEntry {
-  return { ...entry, details: entry.details.replace(/pending(?!.*pending)/is, 'refused') };
+  const marked = entry.details.replace(/pending(?!.*pending)/is, 'refused');
+  return { ...entry, details: marked === entry.details ? `${marked} (refused)` : marked };
 }
 
 function line(entry: HistoryEntry, sign: unknown = nothing) {

@@ -1,0 +1,120 @@
+/** What the user has entered for a new impairment, and what follows from it. */
+import type { Summary } from '../../buildings/buildings.ts';
+import type { Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { New } from '../../records/new-record.ts';
+import type { PickedTask } from '../../records/ways.ts';
+import { inHours, linkTask } from '../editor/changes.ts';
+import { decodeImpairment, momentText, type Impairment } from '../impairment.ts';
+import { areAllNotified, NOBODY } from '../key-contacts.ts';
+import { missingIn, type Times } from '../times.ts';
+import { contactsFor, typesToCreate, type ImpairmentTypes } from '../types.ts';
+
+export const NO_TIMES: Required<Times> = {
+  start: undefined,
+  minutes: undefined,
+  restored: undefined,
+};
+
+export const UNTOUCHED = {
+  ...NO_TIMES,
+  ...NOBODY,
+  /** When the user began, in milliseconds since 1970: nothing is planned for before that. */
+  begunAt: 0,
+  /** Null for the one that they were last concerned with. */
+  building: null as string | null,
+  type: null as string | null,
+  description: '',
+  system: '',
+  task: null as PickedTask | null,
+};
+export type Entered = typeof UNTOUCHED;
+
+export interface KnownHere {
+  readonly buildings: readonly Summary<'namesForImpairments'>[];
+  /** Undefined while the device doesn't have them. */
+  readonly types: ImpairmentTypes | undefined;
+  /** What the user was last concerned with. */
+  readonly last: { readonly building: string; readonly type: string };
+  readonly session: Session;
+}
+
+export type Form = ReturnType<typeof formOf>;
+
+/** The form as it stands. */
+export function formOf(entered: Entered, { buildings, types, last }: KnownHere) {
+  const offered = buildings.filter(({ hasImpairmentModule }) => hasImpairmentModule);
+  const buildingId = entered.building ?? last.building;
+  const building = offered.find((one) => one.buildingId === buildingId);
+  const offeredTypes = types ? typesToCreate(types, building?.buildingId ?? '') : [];
+  const type = offeredTypes.find(({ id }) => id === (entered.type ?? last.type));
+  const contacts =
+    types && building && type
+      ? contactsFor(types, { buildingId: building.buildingId, typeId: type.id }, 'isCreated')
+      : [];
+  return { ...entered, buildings: offered, building, types: offeredTypes, type, contacts };
+}
+
+/** The field to mend and why, in the order of the form. */
+export function faultIn(form: Form): readonly [field: string, text: string] | undefined {
+  const time = missingIn(form);
+  if (!form.building) return ['ddNewImpBuilding', STRINGS.SELECT_BUILDING];
+  if (!form.type) return ['ddNewImpType', STRINGS.SELECT_IMP_TYPE];
+  if (time) return [TIME_FIELDS[time[0]], time[1]];
+  if (!form.description.trim()) return ['txtNewImpDescription', STRINGS.ENTER_IMP_DESC];
+  if (!form.system.trim()) return ['txtNewImpSystem', STRINGS.ENTER_IMP_SYS];
+  if (!areAllNotified(form.contacts, form.notified)) {
+    return ['optNewImpNotification', STRINGS.NOTIFY_KEY_CONTACTS];
+  }
+  return undefined;
+}
+
+export const TIME_FIELDS = {
+  start: 'txtNewImpStart',
+  minutes: 'txtNewImpDuration',
+  restored: 'txtNewImpRestored',
+} as const;
+
+/** For a form without a fault. */
+export function impairmentOf(
+  form: Form,
+  placeholder: string,
+  { lprty, username }: Session,
+): New<Impairment> {
+  const { building, type, start = 0, minutes = 0, restored = 0, task } = form;
+  const [description, system] = [form.description.trim(), form.system.trim()];
+  return {
+    record: decodeImpairment({
+      id: placeholder,
+      serviceRequestId: placeholder,
+      externalMapping: placeholder,
+      site: building!.buildingId,
+      siteName: building!.buildingName,
+      siteAdrress: building!.buildingAddress.street,
+      startDate: momentText(start),
+      ...inHours(minutes, 'durationHours', 'durationMinutes'),
+      estimatedDateRestored: momentText(restored),
+      description,
+      impairedSystem: system,
+      status: start > Date.now() ? 'Scheduled' : 'Open',
+      assignToId: lprty,
+      assignToName: username,
+      impairmentTypeId: type!.id,
+      impairmentTypeName: type!.name,
+    }),
+    writes: [
+      {
+        parameters: {
+          fsbmt: 'saveImpair',
+          impTypeId: type!.id,
+          impSystem: system,
+          impStartTime: start,
+          impDesc: description,
+          ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
+        },
+        pending: `Impairment "${type!.name}" created .`,
+      },
+      ...(task ? [linkTask(task)] : []),
+    ],
+  };
+}

@@ -1,0 +1,75 @@
+/** The fields of a new impairment, from what and when to who has been told. */
+import { html, nothing } from 'lit-html';
+import { choice } from '../../kit/controls/choice.ts';
+import { textField } from '../../kit/controls/fields.ts';
+import { keyContacts } from '../key-contacts.ts';
+import { linkedTask } from '../linked-task.ts';
+import type { Entered, Form, KnownHere } from './entered.ts';
+
+const LONGEST = 4000;
+const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
+
+type Enter = (changes: Partial<Entered>) => void;
+
+/** `times` stand between the words and those who have to be told. */
+export function fieldsOfForm(
+  form: Form,
+  { types, session }: KnownHere,
+  enter: Enter,
+  times: unknown,
+) {
+  const { building, contacts, notified, task } = form;
+  const buildings = [
+    { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
+    ...form.buildings,
+  ];
+  return html`<div class="fields">
+    ${choice({
+      id: 'ddNewImpBuilding',
+      label: session.referToBuildingAs.toUpperCase(),
+      isRequired: true,
+      rows: buildings,
+      chosen: building,
+      textOf: ({ buildingName }) => buildingName,
+      choose: ({ buildingId }) => enter({ building: buildingId, type: null, notified: [] }),
+    })}
+    ${choice({
+      id: 'ddNewImpType',
+      label: 'IMPAIRMENT TYPE',
+      isRequired: true,
+      rows: [NO_TYPE, ...form.types],
+      chosen: form.type,
+      choose: ({ id }) => enter({ type: id, notified: [] }),
+    })}
+    ${text('txtNewImpSystem', 'SYSTEMS', form.system, (system) => enter({ system }))}
+    ${text('txtNewImpDescription', 'DESCRIPTION', form.description, (description) =>
+      enter({ description }),
+    )}
+    ${times}
+    <section class="fields" id="optNewImpNotification" tabindex="-1">
+      ${contacts.length > 0 ? html`<h3>Notifications</h3>` : nothing}
+      ${
+        // Before there is a type nobody has to be told.
+        keyContacts({
+          contacts: types && contacts,
+          event: 'create',
+          notified,
+          change: (now) => enter({ notified: now }),
+        })
+      }
+    </section>
+    <details id="liImpCreateLinkedTasks" ?open=${task !== null}>
+      <summary><h3>Linked Tasks</h3></summary>
+      ${linkedTask({
+        suffix: 'ImpCreate',
+        task: task ?? undefined,
+        mayChange: true,
+        link: (picked) => enter({ task: picked }),
+        delink: () => enter({ task: null }),
+      })}
+    </details>
+  </div>`;
+}
+
+const text = (id: string, label: string, value: string, change: (value: string) => void) =>
+  textField({ id, label, value, change, isRequired: true, lines: 2, longest: LONGEST });

@@ -1,0 +1,65 @@
+/** All that can be done with an impairment: what the server is told, and how the record changes. */
+import { dateToQor } from '../../core/text/dates.ts';
+import { pendingEntry } from '../../records/history.ts';
+import type * as records from '../../records/save.ts';
+import type { PickedTask } from '../../records/ways.ts';
+import { durationOf, momentText, type Impairment } from '../impairment.ts';
+
+type Write = records.Write<Impairment>;
+
+export const restore: Write = {
+  parameters: { fsbmt: 'resolveImpairment', comment: '' },
+  change: (impairment, at) => ({
+    ...impairment,
+    isRestored: true,
+    status: 'Restored',
+    dateRestored: dateToQor(at),
+  }),
+  pending: 'Impairment restored.',
+};
+
+/** By so many minutes; `restored` is when it is expected to be over then. */
+export const extend = (minutes: number, restored: number): Write => ({
+  parameters: {
+    // The server's own spelling.
+    fsbmt: 'extendImpairent',
+    ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
+    comment: 'Impairment extended from mobile.',
+  },
+  change: (impairment) => ({
+    ...impairment,
+    status: 'Extended',
+    ...inHours(durationOf(impairment) + minutes, 'durationHours', 'durationMinutes'),
+    estimatedDateRestored: momentText(restored),
+  }),
+  pending: 'Impairment extended.',
+});
+
+export function inHours<Hours extends string, Minutes extends string>(
+  all: number,
+  hours: Hours,
+  minutes: Minutes,
+) {
+  return { [hours]: Math.floor(all / 60), [minutes]: all % 60 } as Record<Hours | Minutes, number>;
+}
+
+export const addComment = (comment: string): Write => ({
+  parameters: { fsbmt: 'submitAddImpairmentComment', comment },
+  change: (impairment, at) => ({
+    ...impairment,
+    comments: [pendingEntry(comment, at), ...impairment.comments],
+  }),
+  pending: 'Added comment.',
+});
+
+export const linkTask = ({ id, name }: PickedTask): Write => ({
+  parameters: { fsbmt: 'saveLinkedTask', linkedTaskNum: id },
+  change: (impairment) => ({ ...impairment, linkedTaskId: id, linkedTaskName: name }),
+  pending: `Added Linked Task #${id}`,
+});
+
+export const delinkTask = ({ linkedTaskId }: Impairment): Write => ({
+  parameters: { fsbmt: 'removeLinkedTask' },
+  change: (impairment) => ({ ...impairment, linkedTaskId: '', linkedTaskName: '' }),
+  pending: `Removed Linked Task #${linkedTaskId}`,
+});

@@ -1,0 +1,44 @@
+/** What people have said about the impairment, and where the user does. */
+import { html } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { textField } from '../../../kit/controls/fields.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { historyLines } from '../../../records/editor/history-section.ts';
+import { addComment } from '../changes.ts';
+import type { Editor, Scene } from '../section.ts';
+
+const LONGEST = 4000;
+
+export async function comments({ draftKey, signal, saveTyped }: Editor) {
+  const typed = await draft(`${draftKey}_comment`, { text: '' }, signal);
+
+  async function take({ text }: { readonly text: string }) {
+    if (text.trim()) return addComment(text);
+    await nalert(STRINGS.ENTER_COMMENT);
+    return undefined;
+  }
+
+  return (scene: Scene) =>
+    html`<details id="liImpEditComment" open>
+      <summary><h3>Comments</h3></summary>
+      <div class="fields" id="divAddCommentImpEdit">
+        ${textField({
+          id: 'txtCommentImpEdit',
+          label: 'COMMENT',
+          value: typed.value.text,
+          change: (text) => typed.change({ text }),
+          lines: 3,
+          longest: LONGEST,
+        })}
+        <button
+          id="btnAddComment2ImpEdit"
+          @click=${tap(() => saveTyped(typed, take, 'Comment saved'))}
+        >
+          Add Comment
+        </button>
+      </div>
+      ${historyLines('commentsListOnImpEditPage', scene.record.comments, scene)}
+    </details>`;
+}

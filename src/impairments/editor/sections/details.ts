@@ -1,0 +1,37 @@
+/** What is out of service, where, since when and until when. */
+import { html } from 'lit-html';
+import { formatDt } from '../../../core/text/dates.ts';
+import { fact } from '../../../kit/views/facts.ts';
+import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { statusBadge } from '../../badges.ts';
+import { durationOf, sayDuration } from '../../impairment.ts';
+import type { Scene } from '../section.ts';
+
+export function details({ record: impairment, isUnsent }: Scene) {
+  const { impairedSystem, impairmentTypeName, isRestored } = impairment;
+  const badges = [statusBadge(impairment.status), ...(isUnsent ? [WAITING] : [])];
+  return html`<section class="record-top" id="impTop">
+    <div class="headline"><h2 id="impEditSystems">${impairedSystem || impairmentTypeName}</h2></div>
+    <div class="badges" id="impEditStatus">${badges.map(badge)}</div>
+    <p class="lines" id="impEditDescription">${impairment.description}</p>
+    <div class="record-facts">
+      <dl class="facts" id="impEditTimeDuration">
+        ${fact('Start on', formatDt(impairment.startDate))}
+        ${
+          isRestored
+            ? fact('Restored on', formatDt(impairment.dateRestored))
+            : fact('Expected restored on', formatDt(impairment.estimatedDateRestored))
+        }
+        ${fact('Duration', `${sayDuration(durationOf(impairment))} hours`)}
+      </dl>
+      <dl class="facts">
+        ${fact('Impairment type', impairmentTypeName, 'impEditType')}
+        ${fact('Building', placeOf(impairment), 'impEditAdr')}
+        ${fact('Assignee', impairment.assignToName, 'impEditAssignee')}
+      </dl>
+    </div>
+  </section>`;
+}
+
+const placeOf = ({ siteName, siteAdrress }: Scene['record']) =>
+  [siteName, siteAdrress].filter(Boolean).join(', ');

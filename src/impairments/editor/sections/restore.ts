@@ -1,0 +1,54 @@
+/** The end of an impairment: everybody who has to know is told first. */
+import { html, nothing } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { say } from '../../../kit/news.ts';
+import { mayRestore } from '../../impairment.ts';
+import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
+import { restore } from '../changes.ts';
+import { contactsIn, type Editor, type Scene } from '../section.ts';
+
+export async function restoring({ draftKey, signal, save, leave, redraw }: Editor) {
+  const told = await draft(`${draftKey}_restore`, NOBODY, signal);
+  const startsOpen = told.isUnsaved;
+
+  async function end(scene: Scene): Promise<void> {
+    if (!areAllNotified(contactsIn(scene, 'isRestored'), told.value.notified)) {
+      return nalert(STRINGS.NOTIFY_KEY_CONTACTS);
+    }
+    await save(restore, [told.removal]);
+    await told.discard();
+    say('Impairment restored');
+    await leave();
+  }
+
+  return (scene: Scene) => {
+    if (!mayRestore(scene.record)) return nothing;
+    const contacts = contactsIn(scene, 'isRestored');
+    const { notified } = told.value;
+    return html`<details id="restoreSection" ?open=${startsOpen}>
+      <summary id="restoreSectionHeader"><h3>Restore Impairment</h3></summary>
+      <div class="fields" id="restoreSectionContent">
+        ${keyContacts({
+          contacts,
+          event: 'restore',
+          notified,
+          change(now) {
+            told.change({ notified: now });
+            redraw();
+          },
+        })}
+        <button
+          class="main"
+          id="btnRestoreImp"
+          aria-disabled=${!areAllNotified(contacts, notified)}
+          @click=${tap(() => end(scene))}
+        >
+          Restore
+        </button>
+      </div>
+    </details>`;
+  };
+}

@@ -1,0 +1,57 @@
+/** Who has to be told before an impairment begins, ends or goes on: each is called and marked as notified. */
+import { html, nothing } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { dialled } from '../core/text/phone.ts';
+import { icon } from '../kit/views/icons.ts';
+import './key-contacts.css';
+import type { KeyContact } from './types.ts';
+
+interface Telling {
+  /** Undefined while the device doesn't know them. */
+  readonly contacts: readonly KeyContact[] | undefined;
+  /** Ends the ids of the switches. */
+  readonly event: 'create' | 'restore' | 'extend';
+  /** The ids of those who have been told. */
+  readonly notified: readonly string[];
+  readonly change: (notified: readonly string[]) => void;
+}
+
+/** Nobody has been told yet. */
+export const NOBODY = { notified: [] as readonly string[] };
+
+export function areAllNotified(
+  contacts: readonly KeyContact[] | undefined,
+  notified: readonly string[],
+): boolean {
+  return (contacts ?? []).every(({ id }) => notified.includes(id));
+}
+
+export function keyContacts({ contacts, event, notified, change }: Telling) {
+  if (!contacts) {
+    return html`<p class="hint">
+      Who has to be notified isn’t known on this device yet. It comes with the next refresh that
+      reaches the server.
+    </p>`;
+  }
+  if (contacts.length === 0) return nothing;
+  const toggle = (id: string) =>
+    change(notified.includes(id) ? notified.filter((one) => one !== id) : [...notified, id]);
+  return html`<ul class="key-contacts">
+    ${contacts.map(
+      ({ id, name, phone }) =>
+        html`<li>
+          <strong>${name}</strong>
+          ${phone ? html`<a href="tel:${dialled(phone)}">${icon('phone')}${phone}</a>` : nothing}
+          <label class="tick">
+            <input
+              type="checkbox"
+              id="chk_${id}_${event}"
+              .checked=${live(notified.includes(id))}
+              @change=${() => toggle(id)}
+            />
+            Notified<span class="unseen">: ${name}</span>
+          </label>
+        </li>`,
+    )}
+  </ul>`;
+}

@@ -1,0 +1,71 @@
+/** A PM task that an impairment goes with: it opens from here, and another is picked with a network. */
+import { html, nothing } from 'lit-html';
+import { hasCallsInstant } from '../core/queue/queue.ts';
+import { isOnline } from '../core/requests/online.ts';
+import { getPMO } from '../core/session/session.ts';
+import { confirm } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { tap } from '../kit/controls/binding.ts';
+import { protectOnlineLink } from '../kit/controls/online-links.ts';
+import { fact } from '../kit/views/facts.ts';
+import { isOpenable, open } from '../records/modules.ts';
+import { wayTo, type PickedTask } from '../records/ways.ts';
+import { checkForServerUpdates } from '../sync/on-demand/check.ts';
+
+interface Linked {
+  /** Ends the ids. */
+  readonly suffix: 'ImpEdit' | 'ImpCreate';
+  readonly task: PickedTask | undefined;
+  readonly mayChange: boolean;
+  readonly link: (task: PickedTask) => unknown;
+  readonly delink: () => unknown;
+}
+
+export function linkedTask({ suffix, task, mayChange, link, delink }: Linked) {
+  const pick = wayTo('pickTask');
+  async function choose(): Promise<void> {
+    const picked = await pick?.();
+    if (picked) await link(picked);
+  }
+  return html`<div class="fields">
+    ${task ? shownTask(suffix, task) : nothing}
+    ${
+      mayChange && task
+        ? html`<button id="btnDelinkTask${suffix}" @click=${tap(delink)}>De-link Task</button>`
+        : nothing
+    }
+    ${
+      mayChange && !task && pick && !getPMO().vendorEmployee
+        ? html`<button
+            id="btnLinkTask${suffix}"
+            class=${isOnline() ? nothing : 'offline'}
+            @click=${tap(() => protectOnlineLink(choose))}
+          >
+            Link Task
+          </button>`
+        : nothing
+    }
+  </div>`;
+}
+
+/** Plain words for those who see no PM tasks. */
+function shownTask(suffix: string, { id, name }: PickedTask) {
+  const facts = html`<dl class="facts">${fact('ID', id)} ${fact('TASK NAME', name)}</dl>`;
+  const section = `linkedTasksSection${suffix}`;
+  return isOpenable('pms')
+    ? html`<button class="plain leads" id=${section} @click=${tap(() => openTask(id))}>
+        ${facts}
+      </button>`
+    : html`<div id=${section}>${facts}</div>`;
+}
+
+const REFRESH = 2;
+
+async function openTask(id: string): Promise<void> {
+  if (getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant())) {
+    const answer = await confirm(STRINGS.TASK_CHANGED, STRINGS.CANCEL_REFRESH_BUTTONS);
+    if (answer !== REFRESH) return;
+    await checkForServerUpdates('pms', { upAndDown: true, forceSyncModule: true });
+  }
+  await open('pms', id, { backHere: true });
+}

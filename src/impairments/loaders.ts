@@ -1,0 +1,50 @@
+/** Brings impairments to the device, always all of them, and their types with those who have to be told. */
+import { getReadReq } from '../core/requests/builders.ts';
+import { record } from '../core/text/decode.ts';
+import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import { loadList, type ListSource } from '../sync/engine/lists.ts';
+import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
+import { upToDate } from '../sync/on-demand/stamps.ts';
+import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
+import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
+
+const ALL: ListSource<WholeRow<ImpairmentRow>> = {
+  ...wholeRecords(impairments, { decode: decodeImpairment, decodeRow }),
+  rowsIn: 'impairmentData',
+  subject: 'Impairments.',
+  doing: 'Loading Impairment',
+  request: () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' }),
+  code: () => impairmentsList.code(),
+  keep({ rows, code }) {
+    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
+    return impairments.keepList(impairmentsList, { rows, code, reply });
+  },
+  seen: ({ timestamp }, missing) => upToDate('impairments', timestamp, missing),
+};
+
+export const loadImpairments = (run: Run) => loadList(run, ALL);
+
+export async function loadImpairmentTypes(run: Run): Promise<void> {
+  run.progress('Loading your Impairment Types');
+  const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'getImpairmentTypes' });
+  const lists = ['impairmentTypeData', 'notificationProfileData', 'bldgData'];
+  const { text } = await run.read(request, 'Impairment Types.', (reply) =>
+    lists.every((name) => Array.isArray(reply[name])) ? record(reply) : undefined,
+  );
+  await run.store([[impairmentTypes.key, text]]);
+}
+
+export function renewImpairments(): Promise<void> {
+  return renewList(impairmentsList.key, loadImpairments);
+}
+
+/** The server gives none by itself. Undefined when it is no longer among the user's. */
+export async function renewImpairment(id: string): Promise<Impairment | undefined> {
+  await renewImpairments();
+  return impairments.read(id);
+}
+
+export async function reloadImpairments(signal: AbortSignal, watcher: Watcher): Promise<void> {
+  await startRun('reload', loadImpairments, { signal, watcher });
+}

@@ -1,0 +1,39 @@
+/** Makes impairments known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { watch } from '../records/watch.ts';
+import { loadImpairments, loadImpairmentTypes } from './loaders.ts';
+import { impairmentsList } from './repository.ts';
+
+export function registerImpairments(): void {
+  registerPages({
+    pageImpairments: () => import('./list/impairments-page.ts'),
+    pageImpairmentCreate: () => import('./create/impairment-create-page.ts'),
+    pageImpairmentEdit: () => import('./editor/impairment-edit-page.ts'),
+  });
+  registerModule({
+    name: 'impairments',
+    allowed: ({ showImpairments, vendorEmployee }) => showImpairments && !vendorEmployee,
+    tile: {
+      id: 'liImpairments',
+      label: 'Impairments',
+      icon: icon('impairment'),
+      badge: 'impairments',
+      summary: (say, signal) =>
+        watch(
+          impairmentsList,
+          (list) => {
+            const open = list?.filter(({ status }) => status !== 'Restored').length;
+            say(open === undefined ? '' : `${open || 'None'} out of service`);
+          },
+          signal,
+        ),
+      open: () => transition('pageImpairments'),
+    },
+    loaders: { loadImpairments, loadImpairmentTypes },
+    refresh: { text: STRINGS.SYNC_IMP, steps: ['loadImpairments'] },
+    lists: { impairments: () => impairmentsList.ids() },
+  });
+}

@@ -1,0 +1,49 @@
+/** The impairments on the device, and what is known of their types. Nothing else writes them. */
+import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
+import { Stored } from '../core/store/stored.ts';
+import { id, record } from '../core/text/decode.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { storedList } from '../records/cache/stored-list.ts';
+import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
+import { decodeTypes, type ImpairmentTypes } from './types.ts';
+
+/** All that the user may see, whatever their status. */
+export const impairmentsList = storedList({
+  key: () => `impairments_${getPMO().id}`,
+  decodeRow,
+  toRow: (impairment: Impairment) => ({ ...decodeRow(impairment), fcode: '' }),
+  holds: () => true,
+});
+
+export const impairments = createRecordCache({
+  key: (serviceRequestId) => `impairment_${getPMO().id}_${serviceRequestId}`,
+  decode: decodeImpairment,
+  documentsOf: () => [],
+  lists: [impairmentsList],
+  subTT: 'UpdateImpairment',
+  bucket: () => 'impairments',
+  isSiteSentOnce: true,
+  placeholderAs: 'impId_externalKey',
+  reference: (impairment: Impairment) => ({
+    name: 'impId',
+    objectType: 'IMPAIRMENT',
+    id: impairment.id,
+  }),
+});
+
+/** Undefined while they have never been loaded. */
+export const impairmentTypes = new Stored<ImpairmentTypes | undefined>(
+  () => `impairmentTypes_${getPMO().id}`,
+  (json) => decodeTypes(record(json)),
+  undefined,
+);
+
+const lastType = new Stored<string>(() => `lastImpairmentType${getPMO().id}`, id, '0');
+
+/** The type that the user was last concerned with: lists and new impairments begin with it. */
+export const getLastImpairmentType = () => lastType.read();
+
+export async function setLastImpairmentType(typeId: string): Promise<void> {
+  if (typeId !== (await lastType.read())) await ifRoom(lastType.write(typeId));
+}

@@ -1,0 +1,78 @@
+/**
+ * Fields for a moment and for a span of which each offers only some. They tell every value that the user
+ * comes by, and refuse in words the one that they leave there.
+ */
+import { html } from 'lit-html';
+import { live } from 'lit-html/directives/live.js';
+import { nalert } from '../core/strings/alerts.ts';
+import { caption, type Captioned } from '../kit/controls/caption.ts';
+import { duration } from '../kit/controls/duration.ts';
+import { localText, momentIn } from '../kit/controls/moments.ts';
+
+interface Field extends Captioned {
+  readonly label: string;
+  /** Undefined for none. */
+  readonly value: number | undefined;
+  readonly change: (value: number | undefined) => void;
+  /** Why it can't be had, in words. */
+  readonly faultIn: (value: number) => string | undefined;
+  /** Brings back what stood there before. */
+  readonly refuse: () => void;
+}
+
+let refusal: Promise<void> | undefined;
+
+function leave({ value, faultIn, refuse }: Field): void {
+  const fault = value === undefined ? undefined : faultIn(value);
+  if (!fault) return;
+  refuse();
+  refusal = nalert(fault).finally(() => (refusal = undefined));
+}
+
+/** Leaves the field that the user is in; false when its value was refused, which they were told. */
+export async function finishTyping(): Promise<boolean> {
+  (document.activeElement as HTMLElement | null)?.blur();
+  const refused = refusal;
+  await refused;
+  return refused === undefined;
+}
+
+/** Who types 2027 is in the year 2 first. */
+const FIRST_YEAR = new Date(1000, 0).getTime();
+
+/** In milliseconds since 1970. */
+export function momentField(field: Field) {
+  const { id, value, change, isRequired = false } = field;
+  const text = value === undefined ? '' : localText(new Date(value), 'datetime-local');
+  const input = document.activeElement;
+  const type = ({ target }: Event) => {
+    const at = momentIn(target as HTMLInputElement)?.getTime();
+    if (at === undefined || at >= FIRST_YEAR) change(at);
+  };
+  return html`<label class="field">
+    ${caption(field)}
+    <input
+      id=${id}
+      type="datetime-local"
+      aria-required=${isRequired}
+      .value=${live(input?.id === id ? (input as HTMLInputElement).value : text)}
+      @input=${type}
+      @blur=${() => leave(field)}
+    />
+  </label>`;
+}
+
+/** In minutes. */
+export function spanField(field: Field) {
+  const { id, label, value: minutes, change, isRequired } = field;
+  function left({ currentTarget, relatedTarget }: FocusEvent): void {
+    if (!isWithin(currentTarget, relatedTarget)) leave(field);
+  }
+  return html`<div @focusout=${left}>
+    ${duration({ id, label: isRequired ? `${label} *` : label, minutes, change })}
+  </div>`;
+}
+
+/** Whether the focus only moves from the hours to the minutes, or back. */
+export const isWithin = (field: EventTarget | null, other: EventTarget | null) =>
+  (field as HTMLElement).contains(other as Node | null);
