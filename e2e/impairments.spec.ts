@@ -91,7 +91,7 @@ test('what the office says of an impairment and what is done here are both there
   await screens.tap('Extend');
   await expect(screens.details).toContainText('Extended');
   await expect(screens.comments).toContainText('Contractor is late');
-  expect(told(organization)).toEqual(['extendImpairent']);
+  await expect.poll(() => told(organization)).toEqual(['extendImpairent']);
   expect(impairment.duration % 60).toBe(0);
 });
 

@@ -2,6 +2,7 @@
 import type { Summary } from '../../buildings/buildings.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import type { Fault } from '../../records/new-entry.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { inHours, linkTask } from '../editor/changes.ts';
@@ -55,16 +56,17 @@ export function formOf(entered: Entered, { buildings, types, last }: KnownHere) 
   return { ...entered, buildings: offered, building, types: offeredTypes, type, contacts };
 }
 
-/** The field to mend and why, in the order of the form. */
-export function faultIn(form: Form): readonly [field: string, text: string] | undefined {
+/** What to mend first, in the order of the form. */
+export function faultIn(form: Form): Fault | undefined {
   const time = missingIn(form);
-  if (!form.building) return ['ddNewImpBuilding', STRINGS.SELECT_BUILDING];
-  if (!form.type) return ['ddNewImpType', STRINGS.SELECT_IMP_TYPE];
-  if (time) return [TIME_FIELDS[time[0]], time[1]];
-  if (!form.description.trim()) return ['txtNewImpDescription', STRINGS.ENTER_IMP_DESC];
-  if (!form.system.trim()) return ['txtNewImpSystem', STRINGS.ENTER_IMP_SYS];
+  if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
+  if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
+  if (time) return { field: TIME_FIELDS[time[0]], text: time[1] };
+  if (!form.description.trim())
+    return { field: 'txtNewImpDescription', text: STRINGS.ENTER_IMP_DESC };
+  if (!form.system.trim()) return { field: 'txtNewImpSystem', text: STRINGS.ENTER_IMP_SYS };
   if (!areAllNotified(form.contacts, form.notified)) {
-    return ['optNewImpNotification', STRINGS.NOTIFY_KEY_CONTACTS];
+    return { field: 'optNewImpNotification', text: STRINGS.NOTIFY_KEY_CONTACTS };
   }
   return undefined;
 }

@@ -1,5 +1,6 @@
 /** The fields of a new impairment, from what and when to who has been told. */
 import { html, nothing } from 'lit-html';
+import { buildingChoice } from '../../buildings/building-choice.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { keyContacts } from '../key-contacts.ts';
@@ -12,26 +13,15 @@ const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
 type Enter = (changes: Partial<Entered>) => void;
 
 /** `times` stand between the words and those who have to be told. */
-export function fieldsOfForm(
-  form: Form,
-  { types, session }: KnownHere,
-  enter: Enter,
-  times: unknown,
-) {
+export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, times: unknown) {
   const { building, contacts, notified, task } = form;
-  const buildings = [
-    { buildingId: '0', buildingName: `-- Select ${session.referToBuildingAs} --` },
-    ...form.buildings,
-  ];
   return html`<div class="fields">
-    ${choice({
+    ${buildingChoice({
       id: 'ddNewImpBuilding',
-      label: session.referToBuildingAs.toUpperCase(),
+      buildings: form.buildings,
+      chosen: building?.buildingId,
+      choose: (chosen) => enter({ building: chosen, type: null, notified: [] }),
       isRequired: true,
-      rows: buildings,
-      chosen: building,
-      textOf: ({ buildingName }) => buildingName,
-      choose: ({ buildingId }) => enter({ building: buildingId, type: null, notified: [] }),
     })}
     ${choice({
       id: 'ddNewImpType',

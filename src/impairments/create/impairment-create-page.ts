@@ -1,21 +1,14 @@
 /** Where a new impairment is entered: what is out of service, how long, and who has been told. */
 import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
-import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { Place } from '../../kit/pages.ts';
 import { newRecord } from '../../records/new-record.ts';
-import type { Impairment } from '../impairment.ts';
-import { keepView } from '../list/view.ts';
+import { lookAt } from '../list/view.ts';
 import { confirmHours } from '../opening-hours.ts';
-import {
-  getLastImpairmentType,
-  impairments,
-  impairmentTypes,
-  setLastImpairmentType,
-} from '../repository.ts';
+import { getLastImpairmentType, impairments, impairmentTypes } from '../repository.ts';
 import { finishTyping } from '../time-fields.ts';
 import { faultIn, formOf, impairmentOf, UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
@@ -53,7 +46,7 @@ export async function pageImpairmentCreateLoaded({
       begun: ['begunAt'],
       content,
       async created(one) {
-        await showInList(one);
+        await lookAt(one);
         await leave();
       },
     },
@@ -78,23 +71,11 @@ export async function pageImpairmentCreateLoaded({
     if (!(await finishTyping())) return undefined;
     const form = formOf(typed.value, known);
     const fault = faultIn(form);
-    if (fault) {
-      const [field, text] = fault;
-      await nalert(text);
-      document.getElementById(field)?.focus();
-      return undefined;
-    }
+    if (fault) return fault;
     const { start = 0, restored = 0 } = form;
     if (!(await confirmHours(form.building?.buildingHours, start, restored))) return undefined;
     return impairmentOf(form, typed.value.placeholder, session);
   }
   bindEvent(create, 'click', () => impairment.create(make, 'Impairment created'));
   draw();
-}
-
-/** The user sees what they have made, whatever they looked for before. */
-async function showInList(impairment: Impairment): Promise<void> {
-  const { status, site: building, assignToId: assignee, impairmentTypeId: type } = impairment;
-  keepView({ status, building, assignee, type });
-  await Promise.all([setLastAccessedBuilding(building), setLastImpairmentType(type)]);
 }

@@ -1,72 +1,66 @@
-/** Which impairments the user wants to see. */
-import type { Summary } from '../../buildings/buildings.ts';
-import type { Session } from '../../core/session/session.ts';
-import type { Named } from '../../core/text/decode.ts';
+/** Which impairments the user wants to see. Each building has its own people and types. */
+import { getPartialBuildingList } from '../../buildings/buildings.ts';
+import { getPMO } from '../../core/session/session.ts';
+import type { Chosen, Filters } from '../../records/list/filters.ts';
 import type { ImpairmentRow } from '../impairment.ts';
-import { typesOf, type ImpairmentTypes } from '../types.ts';
+import { impairmentTypes } from '../repository.ts';
+import { typesOf } from '../types.ts';
 
-/** A status, and ids; '0' for all. */
-export interface Chosen {
-  readonly status: string;
-  readonly building: string;
-  readonly assignee: string;
-  readonly type: string;
-}
+export type Name = 'building' | 'assignee' | 'type' | 'status';
 
-export function matches(row: ImpairmentRow, { status, building, assignee, type }: Chosen): boolean {
-  const is = (wanted: string, id: string) => wanted === '0' || wanted === id;
-  return (
-    row.status === status &&
-    is(building, row.site) &&
-    is(assignee, row.assignToId) &&
-    is(type, row.impairmentTypeId)
-  );
-}
+/** For everybody; without a choice the user sees their own. */
+const ALL = 'all';
 
-export interface KnownHere {
-  readonly buildings: readonly Summary<'namesForImpairments'>[];
-  readonly assignees: readonly Summary<'assignees'>[];
-  readonly types: ImpairmentTypes | undefined;
-  readonly session: Session;
-}
+export const FILTERS: Filters<Name> = {
+  async building() {
+    const buildings = await getPartialBuildingList('namesForImpairments');
+    const offered = buildings.filter(({ hasImpairmentModule }) => hasImpairmentModule);
+    return {
+      id: 'ddBuildingImp',
+      label: 'BUILDING',
+      rows: [
+        { id: '0', name: '-- All buildings --' },
+        ...offered.map(({ buildingId: id, buildingName: name }) => ({ id, name })),
+      ],
+    };
+  },
+  async assignee({ building }) {
+    const buildings = await getPartialBuildingList('assignees');
+    const { assignees = [] } =
+      buildings.find(({ buildingId }) => buildingId === building?.id) ?? {};
+    return {
+      id: 'ddAssigneeImp',
+      label: 'ASSIGNEE',
+      rows: [
+        { id: '0', name: '-- Assigned to me --' },
+        { id: ALL, name: '-- All assignees --' },
+        ...assignees.filter(({ id }) => id !== getPMO().lprty && Number(id) > 0),
+      ],
+    };
+  },
+  async type({ building }) {
+    const known = await impairmentTypes.read();
+    const types = known && building ? typesOf(known, building.id) : known?.types;
+    return {
+      id: 'ddTypeImp',
+      label: 'IMPAIRMENT TYPE',
+      isApart: true,
+      rows: [{ id: '0', name: '-- All types --' }, ...(types ?? [])],
+    };
+  },
+  status: () => ({
+    id: 'ddStatusImp',
+    label: 'STATUS',
+    isApart: true,
+    rows: getPMO().impairmentStatuses.map(({ id }) => ({ id, name: id })),
+  }),
+};
 
-type Offers = Readonly<Record<keyof Chosen, readonly Named[]>>;
-
-/** What there is to choose from: another building has other people and other types. */
-export function offersFor(
-  building: string,
-  { buildings, assignees, types, session }: KnownHere,
-): Offers {
-  const here = assignees.find(({ buildingId }) => buildingId === building)?.assignees ?? [];
-  const all = types?.types ?? [];
-  return {
-    status: session.impairmentStatuses.map(({ id }) => ({ id, name: id })),
-    building: [
-      { id: '0', name: '-- All buildings --' },
-      ...buildings
-        .filter(({ hasImpairmentModule }) => hasImpairmentModule)
-        .map(({ buildingId: id, buildingName: name }) => ({ id, name })),
-    ],
-    assignee: [
-      { id: session.lprty, name: '-- Assigned to me --' },
-      { id: '0', name: '-- All assignees --' },
-      ...here.filter(({ id }) => id !== session.lprty && Number(id) > 0),
-    ],
-    type: [
-      { id: '0', name: '-- All types --' },
-      ...(building === '0' || !types ? all : typesOf(types, building)),
-    ],
-  };
-}
-
-/** What is wanted as far as it is offered; the first row stands for the rest. */
-export function chosenIn(offers: Offers, wanted: Chosen): Chosen {
-  const pick = (name: keyof Chosen) =>
-    (offers[name].find(({ id }) => id === wanted[name]) ?? offers[name][0])?.id ?? '';
-  return {
-    status: pick('status'),
-    building: pick('building'),
-    assignee: pick('assignee'),
-    type: pick('type'),
-  };
+export function matching({ building, assignee, type, status }: Chosen<Name>) {
+  const party = assignee?.id ?? getPMO().lprty;
+  return (row: ImpairmentRow): boolean =>
+    row.status === status?.id &&
+    (!building || row.site === building.id) &&
+    (party === ALL || row.assignToId === party) &&
+    (!type || row.impairmentTypeId === type.id);
 }

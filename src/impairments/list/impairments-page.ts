@@ -1,24 +1,18 @@
 /** What is out of service, since when and until when. */
-import { html, nothing } from 'lit-html';
-import { getPartialBuildingList } from '../../buildings/buildings.ts';
-import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { html } from 'lit-html';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
-import { choice } from '../../kit/controls/choice.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
+import { filtered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
+import type { ImpairmentRow } from '../impairment.ts';
 import { renewImpairments } from '../loaders.ts';
-import {
-  getLastImpairmentType,
-  impairmentsList,
-  impairmentTypes,
-  setLastImpairmentType,
-} from '../repository.ts';
-import { chosenIn, matches, offersFor, type Chosen } from './filters.ts';
+import { impairmentsList } from '../repository.ts';
+import { FILTERS, matching, type Name } from './filters.ts';
 import markup from './impairments-page.html?raw';
 import { listRow } from './list-row.ts';
-import { keepView, readView, type View } from './view.ts';
+import { keepIds, readIds } from './view.ts';
+import './impairments-page.css';
 
 export { markup };
 
@@ -28,80 +22,39 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-const FILTERS = [
-  ['status', 'ddStatusImp', 'STATUS'],
-  ['building', 'ddBuildingImp', 'BUILDING'],
-  ['assignee', 'ddAssigneeImp', 'ASSIGNEE'],
-  ['type', 'ddTypeImp', 'IMPAIRMENT TYPE'],
-] as const;
-
 export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>): Promise<void> {
   const [content, spinner] = [getDOM('impListContent'), getDOM('impLoading2')];
   refreshIndicator('refreshIndicatorImpairmentsList', 'impairments', signal);
   bindEvent('btnCreateImpairment', 'click', () => transition('pageImpairmentCreate'));
 
-  const [buildings, assignees, types] = await Promise.all([
-    getPartialBuildingList('namesForImpairments'),
-    getPartialBuildingList('assignees'),
-    impairmentTypes.read(),
-  ]);
-  const session = getPMO();
-  let view = await readView();
-  const offers = () => offersFor(view.building, { buildings, assignees, types, session });
-
-  function change(changes: Partial<View>, redraw: () => void): void {
-    view = { ...view, ...changes };
-    keepView(changes);
-    redraw();
-  }
-
-  async function filter(name: keyof Chosen, id: string, redraw: () => void): Promise<void> {
-    if (name === 'type') void setLastImpairmentType(id);
-    if (name !== 'building') return change({ [name]: id }, redraw);
-    void setLastAccessedBuilding(id);
-    // Other people work there, and other types are offered.
-    const type = await getLastImpairmentType();
-    change({ building: id, assignee: session.lprty, type }, redraw);
-  }
-
-  function controls(redraw: () => void) {
-    const offered = offers();
-    const chosen = chosenIn(offered, view);
-    const { areFiltersHidden } = view;
-    const toggle = () => change({ areFiltersHidden: !areFiltersHidden }, redraw);
-    return html`<button class="plain" aria-expanded=${!areFiltersHidden} @click=${toggle}>
-        ${areFiltersHidden ? 'Show Filters' : 'Hide Filters'}
-      </button>
-      ${
-        areFiltersHidden
-          ? nothing
-          : html`<div class="filters">
-              ${FILTERS.map(([name, id, label]) =>
-                choice({
-                  id,
-                  label,
-                  isPlain: true,
-                  rows: offered[name],
-                  chosen: offered[name].find((one) => one.id === chosen[name]),
-                  choose: (one) => filter(name, one.id, redraw),
-                }),
-              )}
-            </div>`
-      }`;
-  }
-
+  const { fields, rows, renew } = await filtered<Name, ImpairmentRow>(
+    {
+      filters: FILTERS,
+      ids: await readIds(),
+      keep: keepIds,
+      source: (chosen) => ({
+        rows: {
+          keys: impairmentsList.keys,
+          read: async () => (await impairmentsList.read())?.filter(matching(chosen)),
+        },
+        renew: renewImpairments,
+      }),
+    },
+    signal,
+  );
   await showList(
     {
       id: 'impList',
       noun: 'impairments',
-      rows: impairmentsList,
-      renew: renewImpairments,
-      controls,
-      canGrow: true,
-      arrange(rows) {
-        const chosen = chosenIn(offers(), view);
-        return rows.filter((one) => matches(one, chosen));
-      },
+      rows,
+      renew: () => renew(),
+      controls: (redraw, again) =>
+        html`<details id="impFilters" open>
+          <summary><span>Show Filters</span><span>Hide Filters</span></summary>
+          <div class="filters">${fields(redraw, again)}</div>
+        </details>`,
+      canGrow: () => true,
+      arrange: (all) => all,
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: listRow,
     },

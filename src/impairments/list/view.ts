@@ -1,26 +1,27 @@
 /** How the user looks at the impairments: it lasts until they are back at the main menu. */
-import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
-import { getLastImpairmentType } from '../repository.ts';
-import type { Chosen } from './filters.ts';
+import type { Ids } from '../../records/list/filters.ts';
+import type { Impairment } from '../impairment.ts';
+import { getLastImpairmentType, setLastImpairmentType } from '../repository.ts';
+import type { Name } from './filters.ts';
 
-const LIST = 'impairments all';
-
-export interface View extends Chosen {
-  readonly areFiltersHidden: boolean;
-}
+const LIST = 'impairments list';
 
 /** Begins with what the user was last concerned with, and holds that: opening a record changes no list. */
-export async function readView(): Promise<View> {
+export async function readIds(): Promise<Ids<Name>> {
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
-  const { lprty: assignee } = getPMO();
-  const atFirst = { status: 'Open', building, assignee, type, areFiltersHidden: false };
-  const view = choicesFor(LIST, atFirst);
-  choose(LIST, view);
-  return view;
+  const ids = choicesFor<Ids<Name>>(LIST, { status: 'Open', building, type });
+  choose(LIST, ids);
+  return ids;
 }
 
-export function keepView(changes: Partial<View>): void {
-  choose(LIST, changes);
+export async function keepIds(ids: Ids<Name>): Promise<void> {
+  choose(LIST, ids);
+  const { building = '0', type = '0' } = ids;
+  await Promise.all([setLastAccessedBuilding(building), setLastImpairmentType(type)]);
 }
+
+/** The user sees what they have made, whatever they looked for before. */
+export const lookAt = ({ status, site: building, impairmentTypeId: type }: Impairment) =>
+  keepIds({ status, building, type, assignee: '0' });
