@@ -69,7 +69,7 @@ const keep = (changes: object) =>
   setKV(pmTasks.key('17'), JSON.stringify({ data: [{ ...TASK, ...changes }] }));
 const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
 const ticks = () =>
-  ['steps_d0', 'steps_n0', 'steps_d1', 'steps_n1'].filter((id) => find(id)!.checked);
+  ['steps_d0', 'steps_n0', 'steps_d1', 'steps_n1', 'steps_n2'].filter((id) => find(id)?.checked);
 
 async function openSummary(): Promise<void> {
   await press('btnPMSaveCommentAndClose');
@@ -121,8 +121,10 @@ test('a tick that isn’t saved outlasts the way back, but not another text of i
   await goBackOne();
   await transition('pagePMEdit', { id: '17' });
   await vi.waitFor(() => expect(ticks()).toEqual(['steps_d0', 'steps_n1']));
-  await keep({ steps: [{ text: 'Sweep the room' }, { text: 'Lift the valve' }] });
-  await vi.waitFor(() => expect(ticks()).toEqual(['steps_n1']));
+  // The office has changed a step, and put in one before the other.
+  const steps = ['Test the cut-off twice', 'Sweep the room', 'Lift the valve'];
+  await keep({ steps: steps.map((text) => ({ text })) });
+  await vi.waitFor(() => expect(ticks()).toEqual(['steps_n2']));
 });
 
 test('what was entered and not saved goes along with the close, before it', async () => {

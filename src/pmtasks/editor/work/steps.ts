@@ -7,7 +7,7 @@ import type { PMTask, Step } from '../../pm-task.ts';
 import { saveSteps } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
-import { changesSteps, ticked, type Ticks } from './ticks.ts';
+import { changesSteps, ticked, tickKeys, type Ticks } from './ticks.ts';
 
 export interface TickDraft {
   readonly ticks: Ticks;
@@ -15,10 +15,8 @@ export interface TickDraft {
 
 export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
   function tick(steps: readonly Step[], places: Iterable<number>, isDone: boolean): void {
-    const now = Array.from(
-      places,
-      (place) => [place, { text: steps[place]!.text, isDone }] as const,
-    );
+    const keys = tickKeys(steps);
+    const now = Array.from(places, (place) => [keys[place]!, isDone] as const);
     typed.change({ ticks: { ...typed.value.ticks, ...Object.fromEntries(now) } });
     redraw();
   }

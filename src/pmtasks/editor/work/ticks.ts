@@ -1,23 +1,28 @@
 /** Steps as the user has ticked them and not yet saved. */
 import type { Step } from '../../pm-task.ts';
 
-/** With the text that the step had then: a step that the office has changed since is not ticked. */
-interface Tick {
-  readonly text: string;
-  /** Else it doesn't apply. */
-  readonly isDone: boolean;
-}
+/**
+ * Whether a step is done; else it doesn't apply. By the step's text, since the office may put in others
+ * or change what is to be done.
+ */
+export type Ticks = Readonly<Record<string, boolean>>;
 
-/** By the step's place. */
-export type Ticks = Readonly<Record<number, Tick>>;
+/** Of several steps with one text each has its turn. */
+export function tickKeys(steps: readonly Step[]): string[] {
+  const turns = new Map<string, number>();
+  return steps.map(({ text }) => {
+    const turn = (turns.get(text) ?? 0) + 1;
+    turns.set(text, turn);
+    return `${turn} ${text}`;
+  });
+}
 
 /** What was ticked last goes before what is saved. */
 export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
+  const keys = tickKeys(steps);
   return steps.map((step, place) => {
-    const tick = ticks[place];
-    return tick?.text === step.text
-      ? { ...step, isStepDone: tick.isDone, isStepNA: !tick.isDone }
-      : step;
+    const isDone = ticks[keys[place]!];
+    return isDone === undefined ? step : { ...step, isStepDone: isDone, isStepNA: !isDone };
   });
 }
 
