@@ -3,7 +3,7 @@
  * found. The fields named here are clean; all others stay on the record as the server sent them.
  */
 import { flag, id, list, over, record, text, texts, type Fields } from '../core/text/decode.ts';
-import { isPlaceholder } from '../records/reference.ts';
+import { mappingIn } from '../records/reference.ts';
 import { decodeSection } from './fields/layout.ts';
 
 export type EquipmentRow = ReturnType<typeof decodeRow>;
@@ -15,7 +15,7 @@ export function decodeRow(value: unknown) {
     /** The server's id, or a placeholder until it has given one. */
     serviceRequestId: id(fields['serviceRequestId']),
     /** The placeholder under which a phone created it, '' for others. */
-    externalMapping: id(fields['externalMapping']),
+    externalMapping: mappingIn(fields),
     /** The server gives it no change code. */
     fcode: '',
     ...texts(fields, 'name', 'status', 'categoryId', 'categoryName', 'make', 'model', 'assetTag'),
@@ -28,7 +28,6 @@ export function decodeRow(value: unknown) {
 export function decodeEquipment(value: unknown) {
   const fields = record(value);
   const equipmentId = id(fields['id']);
-  const mapping = id(fields['externalMapping']);
   const location = record(fields['location']);
   const details = record(fields['details']);
   const measurements = record(fields['measurements']);
@@ -36,7 +35,7 @@ export function decodeEquipment(value: unknown) {
     id: equipmentId,
     /** The same: photos and the road of all changes know a record by this name. */
     serviceRequestId: equipmentId,
-    externalMapping: isPlaceholder(mapping) ? mapping : '',
+    externalMapping: mappingIn(fields),
     numberedAs: 'equipment ',
     fcode: '',
     buildingId: id(location['buildingId']),

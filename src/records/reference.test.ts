@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { refer, serviceRequest } from './reference.ts';
+import { decodeIdentity, lastingId, refer, serviceRequest } from './reference.ts';
 
 const person = (id: string) => ({ name: 'pid', objectType: 'INCIDENT_PERSON', id });
 
@@ -12,4 +12,11 @@ test('Records are named by their ids, those created here together by their place
     { name: 'sr', objectType: 'SERVICE_REQUEST', externalMapping: 'VANTROIDENTINCID1' },
     { name: 'pid', objectType: 'INCIDENT_PERSON', externalMapping: 'VANTROIDENTPID2' },
   ]);
+});
+
+test('A record that no phone has made goes by its number, whatever the server sends for none', () => {
+  const names = [0, '0', '', null].map((externalMapping) =>
+    lastingId(decodeIdentity({ serviceRequestId: 17, externalMapping })),
+  );
+  expect(new Set(names)).toEqual(new Set(['17']));
 });

@@ -17,9 +17,15 @@ export interface Identified {
 export function decodeIdentity(fields: Fields): Identified {
   return {
     serviceRequestId: id(fields['serviceRequestId']),
-    externalMapping: id(fields['externalMapping']),
+    externalMapping: mappingIn(fields),
     fcode: id(fields['fcode']),
   };
+}
+
+/** The placeholder under which a phone created a record; whatever else the server sends, such as 0, is none. */
+export function mappingIn(fields: Fields): string {
+  const mapping = id(fields['externalMapping']);
+  return isPlaceholder(mapping) ? mapping : '';
 }
 
 /** How a request names a record. */
