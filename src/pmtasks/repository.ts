@@ -13,12 +13,17 @@ import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
+/** Whether it is still open, and the same person's. */
+const stays = (after: PMTask, before: PMTask) =>
+  isOpen(after) && after.assignedToId === before.assignedToId;
+
 /** All of the user's own, whatever they look for among them. */
 export const myPMTasks = storedList({
   key: () => `pmMyTasks${getPMO().id}`,
   decodeRow,
   toRow,
-  holds: (task: PMTask) => isOpen(task) && task.assignedToId === getPMO().lprty,
+  holds: (task) => isOpen(task) && task.assignedToId === getPMO().lprty,
+  stays,
 });
 
 const found = (name: string) =>
@@ -27,7 +32,7 @@ const found = (name: string) =>
     decodeRow,
     toRow,
     // Who has been given one finds it among their own.
-    stays: (after: PMTask, before) => isOpen(after) && after.assignedToId === before.assignedToId,
+    stays,
   });
 
 /** What the user has looked up, by kind of list. */

@@ -19,12 +19,17 @@ import {
   type WorkOrder,
 } from './work-order.ts';
 
+/** Whether it is still open, and the same person's. */
+const stays = (after: WorkOrder, before: WorkOrder) =>
+  isOpen(after) && after.assignToSelected === before.assignToSelected;
+
 /** The user's own. */
 export const myWorkOrders = storedList({
   key: () => `myWorkOrders${getPMO().id}`,
   decodeRow,
   toRow: prepareWOforList,
-  holds: (order: WorkOrder) => isOpen(order) && order.assignToSelected === getPMO().lprty,
+  holds: (order) => isOpen(order) && order.assignToSelected === getPMO().lprty,
+  stays,
 });
 
 const allUnassigned = () => getUnassignedWorkOrders('0', true).url.slice(getUrlBase().length);
@@ -34,7 +39,8 @@ export const unassignedWorkOrders = storedList({
   key: () => `woByTenant${getPMO().id}falsefalsefalse${allUnassigned()}`,
   decodeRow,
   toRow: prepareWOforList,
-  holds: (order: WorkOrder) => isOpen(order) && order.assignToSelected === '0',
+  holds: (order) => isOpen(order) && order.assignToSelected === '0',
+  stays,
 });
 
 const found = (name: string) =>
@@ -43,8 +49,7 @@ const found = (name: string) =>
     decodeRow,
     toRow: prepareWOforList,
     // Who has been given one finds it among their own.
-    stays: (after: WorkOrder, before) =>
-      isOpen(after) && after.assignToSelected === before.assignToSelected,
+    stays,
   });
 
 /** What the user has looked up, by kind of list. */

@@ -128,7 +128,8 @@ test('a tick that isn’t saved outlasts the way back, but not another text of i
 });
 
 test('what was entered and not saved goes along with the close, before it', async () => {
-  await open({ task: { onCloseRequireStepsPM: false } });
+  // The server lists a crew's tasks among the user's own, too.
+  await open({ task: { onCloseRequireStepsPM: false, assignedToId: 7600 } });
   find('steps_d0')!.click();
   enter('Stack_20_2B_20temp', '900');
   enter('txtPMHours', '1.5');

@@ -21,6 +21,8 @@ interface Rows<T, R> {
   readonly toRow: (record: T) => R;
   /** Whether the record belongs here, by all that the device knows. */
   readonly holds: (record: T) => boolean;
+  /** Whether one stays that the server lists for reasons of its own: as a rule until it ends or is handed on. */
+  readonly stays?: (after: T, before: T) => boolean;
 }
 
 interface Since<R> {
@@ -38,6 +40,7 @@ export function storedList<T extends Identified, R extends Identified>({
   decodeRow,
   toRow,
   holds,
+  stays = () => true,
 }: Rows<T, R>) {
   const sent = new Stored<readonly R[] | undefined>(
     key,
@@ -112,9 +115,10 @@ export function storedList<T extends Identified, R extends Identified>({
         if (onlyMoves && !hasMoved) return kept;
         const { [externalMapping]: created, ...others } = kept;
         const known = kept[id] ?? created;
+        const hasLeft = !isHere && before !== undefined && !stays(after, before);
         return {
           ...others,
-          [id]: { row: toRow(after), isHere: hasMoved ? isHere : known?.isHere },
+          [id]: { row: toRow(after), isHere: hasMoved || hasLeft ? isHere : known?.isHere },
         };
       });
     },
