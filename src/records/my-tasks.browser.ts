@@ -17,8 +17,10 @@ import {
 const task = (
   serviceRequestId: string,
   objectType: MyTask['objectType'] = 'Work Order',
-): MyTask => ({
+  externalMapping = '',
+) => ({
   serviceRequestId,
+  externalMapping,
   objectType,
   buildingName: 'Harbor Square',
   buildingId: '40',
@@ -63,6 +65,8 @@ test('changes of the list go in order, and a record has one row', async () => {
     commit([removeMyTasksItem(numbered('99'))]),
   ]);
   expect(await ids()).toEqual(['VANTRO5', '4']);
+  await commit([addMyTasksItem(task('5', 'Work Order', 'VANTRO5'))]);
+  expect(await ids(), 'given again under its number').toEqual(['4', '5']);
   await commit([removeMyTasksItem(numbered('5', 'VANTRO5'))]);
   expect(await ids(), 'known by its number since').toEqual(['4']);
 });

@@ -14,6 +14,7 @@ import { id, list, record, text } from '../core/text/decode.ts';
 import type { Run } from '../sync/engine/run.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable } from './modules.ts';
+import type { Identified } from './reference.ts';
 
 /** The server's names for the kinds of tasks. */
 export type TaskType = 'Work Order' | 'PM' | 'Inspection';
@@ -54,24 +55,28 @@ export const myTasks = {
   },
 };
 
-/** The step that gives the user a task, once however often it is given. */
-export function addMyTasksItem(task: MyTask): Step {
-  return stored.step((tasks) => ({ data: [...without(tasks, task.serviceRequestId), task] }));
+type Named = Omit<Identified, 'fcode'>;
+
+/** The step that gives the user the task of a record, once however often it is given. */
+export function addMyTasksItem({ externalMapping, ...task }: MyTask & Named): Step {
+  return stored.step((tasks) => ({
+    data: [...without(tasks, { ...task, externalMapping }), task],
+  }));
 }
 
-/** The step that takes a record's task away, whether or not the list knows the number that it got since. */
-export function removeMyTasksItem(of: {
-  readonly serviceRequestId: string;
-  readonly externalMapping: string;
-}): Step {
+/** The step that takes it away. */
+export function removeMyTasksItem(of: Named): Step {
   return stored.step((tasks) => {
-    const left = without(tasks, of.serviceRequestId, of.externalMapping);
+    const left = without(tasks, of);
     return left.length === tasks?.data.length ? tasks : tasks && { data: left };
   });
 }
 
-const without = (tasks: Tasks | undefined, ...ids: readonly string[]) =>
-  tasks?.data.filter(({ serviceRequestId }) => !ids.includes(serviceRequestId)) ?? [];
+/** Whether or not the list knows the number that the record got since. */
+const without = (tasks: Tasks | undefined, { serviceRequestId, externalMapping }: Named) =>
+  tasks?.data.filter(
+    (one) => ![serviceRequestId, externalMapping].includes(one.serviceRequestId),
+  ) ?? [];
 
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');

@@ -155,9 +155,12 @@ function provisional(
   });
 }
 
-function taskOf({ serviceRequestId, buildingName, buildingId, dateCreated, details }: WorkOrder) {
+function taskOf(order: WorkOrder) {
+  const { serviceRequestId, externalMapping, buildingName, buildingId, dateCreated, details } =
+    order;
   return addMyTasksItem({
     serviceRequestId,
+    externalMapping,
     objectType: 'Work Order',
     buildingName,
     buildingId,

@@ -89,8 +89,8 @@ export const resolveHold = (
   pending: STRINGS.RESOLVED_HOLD_PENDNIG,
 });
 
-/** Whoever gets it acknowledges it anew; the user does so by taking it. */
-export function reassign(assignment: Assignment, order: WorkOrder, session: Session): Write[] {
+/** Whoever gets it acknowledges it anew, also one that was acknowledged before; the user does so by taking it. */
+export function reassign(assignment: Assignment, session: Session): Write[] {
   const { assignee } = assignment;
   const isMine = assignee.id === session.lprty;
   const given: Write = {
@@ -103,8 +103,7 @@ export function reassign(assignment: Assignment, order: WorkOrder, session: Sess
     }),
     pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
   };
-  const acknowledges = isMine && session.mustAcknowledge && !order.hasAcknowledged;
-  return acknowledges
+  return isMine && session.mustAcknowledge
     ? [given, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
     : [given];
 }

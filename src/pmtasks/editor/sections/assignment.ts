@@ -26,11 +26,12 @@ export const assignment: MakeSection = reassignSection(
   },
 );
 
-function itemOf({ serviceRequestId, buildingName, buildingId, startDate, details }: PMTask) {
-  const objectType = 'PM' as const;
+function itemOf(task: PMTask) {
+  const { serviceRequestId, externalMapping, buildingName, buildingId, startDate, details } = task;
   return {
     serviceRequestId,
-    objectType,
+    externalMapping,
+    objectType: 'PM' as const,
     buildingName,
     buildingId,
     dateCreated: startDate,

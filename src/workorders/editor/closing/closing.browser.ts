@@ -47,6 +47,7 @@ beforeEach(async () => {
     ],
     [`incidentTemplate_${getPMO().id}_3`, JSON.stringify({ data: [TEMPLATE] })],
     addMyTasksItem({
+      externalMapping: '',
       serviceRequestId: '17',
       objectType: 'Work Order',
       buildingName: '',

@@ -34,13 +34,16 @@ registerWorkOrders();
 beforeEach(() => resetTo('pageMenu'));
 
 /** Opens the work order on a phone without a network, where it is in the list of its assignee. */
-async function open(session: object, { assignToSelected = 0, assignees = PEOPLE } = {}) {
+async function open(
+  session: object,
+  { assignToSelected = 0, assignees = PEOPLE, hasAcknowledged = false } = {},
+) {
   const rules = { partyId: ME, name: 'Marcus Hale', isShowAcknowledge: true, showWO: true };
   await startClient({ session: { ...rules, ...session } });
   onTestFinished(async () => {
     await resetTo('pageMenu');
   });
-  const order = { ...ORDER, assignToSelected };
+  const order = { ...ORDER, assignToSelected, hasAcknowledged };
   const [here, there] = assignToSelected
     ? [myWorkOrders, unassignedWorkOrders]
     : [unassignedWorkOrders, myWorkOrders];
@@ -99,13 +102,14 @@ test('who goes elsewhere while they give a work order away stays there, and Back
 });
 
 test.each([
-  ['who may choose', { canAssign: true }, 'btnAssign'],
-  ['who may not', {}, 'btnAssignToMe'],
+  ['who may choose', { canAssign: true }, 'btnAssign', false],
+  ['who may not', {}, 'btnAssignToMe', false],
+  ['who helps out where somebody else has acknowledged it', {}, 'btnAssignToMe', true],
 ])(
   '%s takes a work order, acknowledges it with that, and has it on their lists',
   async (...all) => {
-    const [, session, button] = all;
-    await open(session);
+    const [, session, button, hasAcknowledged] = all;
+    await open(session, { hasAcknowledged });
     await press(button);
     await vi.waitFor(async () =>
       expect(await lists()).toEqual({ mine: ['17'], unassigned: [], tasks: 1 }),
@@ -114,8 +118,8 @@ test.each([
       { fsbmt: 'submitReassignTask', prm_assign_to: String(ME) },
       { fsbmt: 'acknowledgeTask' },
     ]);
-    const { history, hasAcknowledged } = (await workOrders.read('17'))!;
-    expect(hasAcknowledged).toBe(true);
+    const { history, ...order } = (await workOrders.read('17'))!;
+    expect(order.hasAcknowledged).toBe(true);
     expect(history.map(({ details }) => details)).toEqual([
       'Acknowledged pending',
       'Task reassigned to Marcus Hale pending',

@@ -23,19 +23,21 @@ const IDS = {
 function changes(assignment: Assignment, { record: order, session }: Scene) {
   const isMine = assignment.assignee.id === session.lprty;
   const task = isMine && isOpen(order) ? addMyTasksItem(taskOf(order)) : removeMyTasksItem(order);
-  return { writes: reassign(assignment, order, session), alongside: [task] };
+  return { writes: reassign(assignment, session), alongside: [task] };
 }
 
-function taskOf({
-  serviceRequestId,
-  buildingName,
-  buildingId,
-  dateCreated,
-  details,
-}: Scene['record']) {
-  const objectType = 'Work Order' as const;
-  const taskDescription = details;
-  return { serviceRequestId, objectType, buildingName, buildingId, dateCreated, taskDescription };
+function taskOf(order: Scene['record']) {
+  const { serviceRequestId, externalMapping, buildingName, buildingId, dateCreated, details } =
+    order;
+  return {
+    serviceRequestId,
+    externalMapping,
+    objectType: 'Work Order' as const,
+    buildingName,
+    buildingId,
+    dateCreated,
+    taskDescription: details,
+  };
 }
 
 const byChoice = reassignSection<Scene['record'], Known>(IDS, {
