@@ -1,4 +1,5 @@
 /** Makes impairments known to the rest of the client. */
+import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
@@ -25,8 +26,11 @@ export function registerImpairments(): void {
         watch(
           impairmentsList,
           (list) => {
-            const open = list?.filter(({ status }) => status !== 'Restored').length;
-            say(open === undefined ? '' : `${open || 'None'} out of service`);
+            const { lprty } = getPMO();
+            const mine = list?.filter(
+              ({ status, assignToId }) => status !== 'Restored' && assignToId === lprty,
+            );
+            say(mine ? `${mine.length || 'None'} assigned to you` : '');
           },
           signal,
         ),
