@@ -138,6 +138,8 @@ function assignee(value: unknown) {
     canFax: flag(fields['canFax']),
     canSMS: flag(fields['canSMS']),
     isCompany: flag(fields['isCompany']),
+    /** Whether inspections can be given to them. */
+    inspectionsAssignee: flag(fields['inspectionsAssignee']),
     /** "vendor" for a vendor. */
     type: text(fields['type']),
   };

@@ -5,7 +5,8 @@
  */
 import { flag, id, list, over, record, texts, whole } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
-import { decodeIdentity } from '../records/reference.ts';
+import { getPMO } from '../core/session/session.ts';
+import { decodeIdentity, isPlaceholder } from '../records/reference.ts';
 import { decodeLinked, decodeQuestion } from './question.ts';
 
 export type InspectionRow = ReturnType<typeof decodeRow>;
@@ -85,4 +86,9 @@ export function decodeSectionQuestions(value: unknown) {
 /** One that is finished is in no list. */
 export function isOpen({ status }: Inspection): boolean {
   return !['Completed', 'Closed', 'Cancelled', 'Pending Completion'].includes(status);
+}
+
+/** Made here for somebody else, or with sections that only the server makes: it comes back from there. */
+export function isOnlyQueued({ serviceRequestId, isDynamicInspection, assignedTo }: Inspection) {
+  return isPlaceholder(serviceRequestId) && (isDynamicInspection || assignedTo !== getPMO().lprty);
 }

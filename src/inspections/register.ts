@@ -5,16 +5,19 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { findInspection, loadInspections } from './loaders.ts';
+import { followNew } from './follow-new.ts';
 import { inspections, myInspections } from './repository.ts';
 import { loadInspectionTemplates } from './templates.ts';
 
 export function registerInspections(): void {
   registerPages({
     pageInspections: () => import('./list/inspections-page.ts'),
+    pageNewInsp: () => import('./create/new-insp-page.ts'),
     pageInspEdit: () => import('./editor/insp-edit-page.ts'),
     pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
+  followNew();
   registerModule({
     name: 'inspections',
     allowed: ({ showInspections }) => showInspections,

@@ -9,6 +9,7 @@
  *     const answered = sectionQuestions.change(inspection.serviceRequestId, sectionId, takeAnswers);
  *     await save(inspections, inspection, sendAnswers(), answered);
  */
+import { getPropsReqPM } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { recordParts } from '../records/cache/record-parts.ts';
@@ -17,12 +18,15 @@ import {
   decodeInspection,
   decodeRow,
   decodeSectionQuestions,
+  isOnlyQueued,
   isOpen,
   type Inspection,
 } from './inspection.ts';
 import type { InspectionQuestion } from './question.ts';
 
 const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
+
+const isListed = (inspection: Inspection) => isOpen(inspection) && !isOnlyQueued(inspection);
 
 /** The user's own. */
 export const myInspections = storedList({
@@ -37,7 +41,7 @@ export const allInspections = storedList({
   key: () => `inspections${getPMO().id}_all`,
   decodeRow,
   toRow,
-  holds: isOpen,
+  holds: isListed,
 });
 
 const filesOf = (questions: readonly InspectionQuestion[]) =>
@@ -54,6 +58,7 @@ export const inspections = createRecordCache({
   subTT: 'UpdateIns',
   useDoubleNames: true,
   bucket: () => 'inspections',
+  creationReq: getPropsReqPM,
 });
 
 /** By the inspection's id and the section's. */

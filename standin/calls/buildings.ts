@@ -97,6 +97,7 @@ function assigneeRecord({ id, name, vendor, isCompany = false }: Party): object 
     canSMS: !isCompany,
     canFax: isCompany,
     isCompany,
+    inspectionsAssignee: vendor === undefined,
     type: vendor === undefined ? 'employee' : 'vendor',
   };
 }

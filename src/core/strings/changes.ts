@@ -17,6 +17,8 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitSaveSteps: 'Steps',
   submitSaveReadings: 'Meter readings',
   parseUnscheduledByEquipment: 'New task',
+  submitAnswers: 'Answers',
+  submitAnswersComplete: 'Completion',
   submitHours: 'Hours',
   submitAddLabor: 'Labor',
   submitAddMaterial: 'Material',
@@ -52,6 +54,8 @@ export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
   NewWO: 'work order',
   UpdatePM: 'PM task',
+  UpdateIns: 'inspection',
+  NewIns: 'inspection',
   submitCosts: 'work order',
   // Not every change of maintenance is about a task.
   submitEquip: 'equipment record',

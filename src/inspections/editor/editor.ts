@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
+import { isAwaited } from '../../buildings/missing.ts';
 import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
@@ -36,8 +37,9 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
       filesOfRecord(inspection),
       isStarted(inspection),
     ]);
+    const isBuildingAwaited = !building && (await isAwaited(inspection.buildingId));
     // Nobody is billed for inspections by name.
-    return { building, timer, files, payers: [], isStarted: started };
+    return { building, isBuildingAwaited, timer, files, payers: [], isStarted: started };
   },
   knownFrom: ({ buildingId }) => [
     ...clockKeys(),

@@ -9,6 +9,7 @@ function offers(status: Status | undefined, inspection: object = { status: 'Open
   return offersOf({
     record: decodeInspection(inspection),
     building: decodeBuilding({ hasMobileTimeTracking: status !== undefined }),
+    isBuildingAwaited: false,
     timer: {
       clock: status && status !== 'start' ? { ...clock, status } : undefined,
       other: undefined,

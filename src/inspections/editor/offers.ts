@@ -20,11 +20,18 @@ export function offersOf(scene: Pick<Scene, 'record' | 'building' | 'timer'>): O
   const isTimed = awaitsTime(scene);
   const isClockNew = clockStatus(scene) === 'start';
   const isUnderWay = isOpen(scene.record);
+
+  function end(): Offers['end'] {
+    if (!isUnderWay) return undefined;
+    if (isTimed) return 'closed';
+    return scene.isBuildingAwaited ? 'unknown' : 'open';
+  }
+
   return {
     start: isClockNew && isUnderWay,
     // Those of a completed one can be read, whoever has answered them.
     questions: !isClockNew || !isUnderWay,
     labor: !isTimed,
-    end: isUnderWay ? (isTimed ? 'closed' : 'open') : undefined,
+    end: end(),
   };
 }

@@ -6,6 +6,8 @@ import type { Clocked } from '../../timer/tracked.ts';
 import type { Inspection } from '../inspection.ts';
 
 export interface Known extends Files, Billed, Clocked {
+  /** Whether the server has still to be asked for the building. */
+  readonly isBuildingAwaited: boolean;
   /** Whether the user has started this dynamic inspection on this phone. */
   readonly isStarted: boolean;
 }

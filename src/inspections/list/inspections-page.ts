@@ -9,6 +9,7 @@ import { showList } from '../../records/list/list.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
+import { offerNew } from '../create/offer-new.ts';
 import { arrivingIn, onArriving } from '../arriving.ts';
 import type { InspectionRow } from '../inspection.ts';
 import { renewAllInspections, renewMyInspections } from '../loaders.ts';
@@ -42,6 +43,7 @@ function typeFilter(): Filter {
 
 export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>): Promise<void> {
   const [content, spinner] = [getDOM('inspListContent'), getDOM('inspLoading2')];
+  offerNew(signal);
   const { fields, rows, renew, needsNetwork } = await filtered<FilterName, InspectionRow>(
     {
       filters: { inspListType: typeFilter },

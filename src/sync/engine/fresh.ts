@@ -31,6 +31,16 @@ onQueue(({ type }) => {
   if (type === 'refused' || type === 'deleted') beginEra();
 });
 
+/** The server has just been told what changes these lists: they are due, however recent they are. */
+export function outdate(...keys: readonly string[]): void {
+  for (const key of keys) {
+    lastRead.delete(key);
+    const running = reading.get(key);
+    // What is being read now may lack it.
+    if (running) reading.set(key, { ...running, era: -1 });
+  }
+}
+
 export interface When {
   /**
    * In ON-DEMAND mode too, and while changes wait: for what users look up and hardly ever change.
@@ -82,7 +92,7 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   const startedIn = era;
   try {
     await startRun('list', read);
-    if (startedIn === era) lastRead.set(key, started);
+    if (startedIn === era && reading.get(key)?.era === era) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !wasEnded(error)) throw error;

@@ -1,0 +1,78 @@
+/** A new inspection: what the server is told, and what is there to work on until it has answered. */
+import { formatDateQor, dateToQor } from '../../core/text/dates.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { addMyTasksItem } from '../../records/my-tasks.ts';
+import type { New } from '../../records/new-record.ts';
+import { decodeInspection, isOnlyQueued, type Inspection } from '../inspection.ts';
+import type { Template } from '../templates.ts';
+import type { Form } from './form.ts';
+import { copyOf, goByKeys } from './template-copy.ts';
+
+export function newInspectionOf(
+  { name, building, assignee, tenant, template: row }: Form,
+  template: Template,
+  placeholder: string,
+): New<Inspection> {
+  const copy = copyOf(template);
+  const { lprty, username, pmoName } = getPMO();
+  const now = new Date();
+  const { headerQuestions, bodyQuestions, ...flags } = copy;
+  const inspection = decodeInspection({
+    ...flags,
+    serviceRequestId: placeholder,
+    externalMapping: placeholder,
+    fcode: '0',
+    inspectionTitle: name,
+    buildingId: building!.buildingId,
+    buildingName: building!.buildingName,
+    assignedTo: assignee.id,
+    assignedToName: assignee.id === lprty ? username : assignee.name,
+    status: 'Pending',
+    dueDate: formatDateQor(now),
+    isDynamicInspection: row!.isDynamic,
+    referToAs: tenant?.name ?? pmoName,
+    ...(tenant && {
+      tenantId: tenant.id,
+      contactId: tenant.id,
+      contact: tenant.name,
+      contactType: 'Contact',
+      isContactMessageable: true,
+    }),
+  });
+  const isHere = !isOnlyQueued(inspection);
+  return {
+    record: isHere
+      ? {
+          ...inspection,
+          headerQuestions: goByKeys(headerQuestions),
+          bodyQuestions: goByKeys(bodyQuestions),
+        }
+      : inspection,
+    writes: {
+      parameters: {
+        subTT: 'NewIns',
+        fsbmt: 'createInspection',
+        inspectionName: name,
+        prm_assign_to: assignee.id,
+        tenantId: tenant?.id ?? '',
+        ids_only: 1,
+      },
+      enclosed: { template: JSON.stringify(copy) },
+    },
+    alongside: () => (isHere ? [addMyTasksItem(taskOf(inspection, now))] : []),
+  };
+}
+
+function taskOf(
+  { serviceRequestId, buildingName, buildingId, inspectionTitle }: Inspection,
+  at: Date,
+) {
+  return {
+    serviceRequestId,
+    objectType: 'Inspection' as const,
+    buildingName,
+    buildingId,
+    dateCreated: dateToQor(at),
+    taskDescription: inspectionTitle,
+  };
+}
