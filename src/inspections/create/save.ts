@@ -63,12 +63,12 @@ export function newInspectionOf(
   };
 }
 
-function taskOf(
-  { serviceRequestId, buildingName, buildingId, inspectionTitle }: Inspection,
-  at: Date,
-) {
+function taskOf(inspection: Inspection, at: Date) {
+  const { serviceRequestId, externalMapping, buildingName, buildingId, inspectionTitle } =
+    inspection;
   return {
     serviceRequestId,
+    externalMapping,
     objectType: 'Inspection' as const,
     buildingName,
     buildingId,

@@ -12,11 +12,16 @@ export interface Offers {
   readonly questions: boolean;
   /** Labor and material by hand; the clock brings its own. */
   readonly labor: boolean;
-  /** The way to its end: there, but still closed while time is to be committed. */
-  readonly end: 'open' | 'closed' | undefined;
+  /**
+   * The way to its end: there, but still closed while time is to be committed, or while nobody knows
+   * whether its building has time tracked.
+   */
+  readonly end: 'open' | 'closed' | 'unknown' | undefined;
 }
 
-export function offersOf(scene: Pick<Scene, 'record' | 'building' | 'timer'>): Offers {
+export function offersOf(
+  scene: Pick<Scene, 'record' | 'building' | 'isBuildingAwaited' | 'timer'>,
+): Offers {
   const isTimed = awaitsTime(scene);
   const isClockNew = clockStatus(scene) === 'start';
   const isUnderWay = isOpen(scene.record);
