@@ -5,9 +5,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../core/strings/alerts.ts';
 import { caption } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
+import { tell } from '../kit/controls/fault.ts';
 import { dateField, textField, tick } from '../kit/controls/fields.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
@@ -15,6 +15,7 @@ import './answers.css';
 import {
   answersTo,
   answerTo,
+  faultAmong,
   isEmpty,
   openedBy,
   sayAnswer,
@@ -30,19 +31,21 @@ interface Entered {
   change(answers: Answers): void;
 }
 
+type Beside = (question: Question, answer: Answer) => unknown;
+
 /** A question with all that is known of it. */
 interface Asked {
   readonly question: Question;
   readonly answers: Answers;
   readonly entered: Entered;
-  readonly beside: ((question: Question) => unknown) | undefined;
+  readonly beside: Beside | undefined;
 }
 
 /** `beside` draws what else belongs to a question: photos, buttons. */
 export function answerFields(
   questions: readonly Question[],
   entered: Entered,
-  beside?: Asked['beside'],
+  beside?: Beside,
 ): unknown {
   // A draft puts its value together each time.
   const answers = entered.value;
@@ -57,9 +60,11 @@ const answerField = directive(
 
     render(asked: Asked): unknown {
       this.#asked = asked;
-      const { question, beside } = asked;
+      const { question, answers, beside } = asked;
       const field = this.#fieldFor(question);
-      return beside ? html`<div class="answer">${field}${beside(question)}</div>` : field;
+      if (!beside) return field;
+      const also = beside(question, answerTo(question, answers));
+      return html`<div class="answer">${field}${also}</div>`;
     }
 
     /** The field, and those that the answer opens. */
@@ -84,6 +89,9 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
   const [value = ''] = answer;
   const change = (text: string) => enter([text]);
   const shared = { id: field, label, isRequired };
+  if (question.isReadOnly) {
+    return html`<dl class="facts">${fact(label, sayAnswer(question) || '—')}</dl>`;
+  }
 
   switch (kind) {
     case 'hidden':
@@ -159,15 +167,8 @@ export async function takeAnswers(
   questions: readonly Question[],
   entered: Answers,
 ): Promise<Answers | undefined> {
-  const answers = answersTo(questions, entered);
-  const asked = questions.flatMap((one) => [one, ...openedBy(one, answers[one.id])]);
-  for (const { id, field, faultIn } of asked) {
-    const fault = faultIn(answers[id]!);
-    if (fault) {
-      await nalert(fault);
-      document.getElementById(field)?.focus();
-      return undefined;
-    }
-  }
-  return answers;
+  const fault = faultAmong(questions, entered);
+  if (!fault) return answersTo(questions, entered);
+  await tell(fault);
+  return undefined;
 }

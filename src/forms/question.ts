@@ -3,6 +3,7 @@
  * questions into these; the view, the checks and the draft know no others.
  */
 import type { Named } from '../core/text/decode.ts';
+import type { Fault } from '../kit/controls/fault.ts';
 
 /** What was typed, or the ids of the choices; nothing while it is unanswered. A tick is TICKED. */
 export type Answer = readonly string[];
@@ -36,6 +37,8 @@ export interface Question {
   readonly kind: Kind;
   readonly label: string;
   readonly isRequired: boolean;
+  /** It is shown in words among the others. */
+  readonly isReadOnly?: boolean | undefined;
   /** In characters; undefined for any length. */
   readonly longest?: number | undefined;
   /** Of a number; undefined where it may be below zero. */
@@ -69,6 +72,19 @@ export function openedBy({ choices }: Question, chosen?: Answer): readonly Quest
   return choices.flatMap(({ id, opens }) =>
     opens && (!chosen || chosen.includes(id)) ? [opens] : [],
   );
+}
+
+/** The first one that the user has to mend. */
+export function faultAmong(questions: readonly Question[], answers: Answers): Fault | undefined {
+  for (const question of questions) {
+    const answer = answerTo(question, answers);
+    const text = question.faultIn(answer);
+    const fault = text
+      ? { text, field: question.field }
+      : faultAmong(openedBy(question, answer), answers);
+    if (fault) return fault;
+  }
+  return undefined;
 }
 
 /** The saved answer in words, for those who may only read it. */

@@ -5,8 +5,9 @@
  *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
  *     await message.save(() => faultIn(message.typed.value) ?? send);
  */
-import { confirm, nalert } from '../core/strings/alerts.ts';
+import { confirm } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
+import { tell, type Fault } from '../kit/controls/fault.ts';
 import { draft } from '../kit/drafts.ts';
 import { holdBack } from '../kit/leaving.ts';
 
@@ -18,13 +19,6 @@ export interface Entering<E extends object> {
   readonly begun?: readonly (keyof E)[];
   /** Holds the fields. */
   readonly content: HTMLElement;
-}
-
-/** What the user has to mend first. */
-export interface Fault {
-  readonly text: string;
-  /** The id of the field where it can be mended. */
-  readonly field?: string;
 }
 
 export type Awaitable<V> = V | Promise<V>;
@@ -80,9 +74,4 @@ export async function newEntry<E extends object>(
     /** For what is kept beside the draft, such as its photos. */
     onGivenUp: (letGo: GivenUp<E>) => void givenUp.push(letGo),
   };
-}
-
-async function tell({ text, field }: Fault): Promise<void> {
-  await nalert(text);
-  if (field) document.getElementById(field)?.focus();
 }

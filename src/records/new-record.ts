@@ -9,10 +9,11 @@
 import { getKV, onChanged, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { record, text } from '../core/text/decode.ts';
+import type { Fault } from '../kit/controls/fault.ts';
 import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
-import { newEntry, type Awaitable, type Entering, type Fault } from './new-entry.ts';
+import { newEntry, type Awaitable, type Entering } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
 import { create, type Editable, type EditableKind, type Write } from './save.ts';
 

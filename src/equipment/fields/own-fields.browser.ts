@@ -36,13 +36,13 @@ test.each([
   [{ widgetType: 'Signature', required: 'true' }, undefined],
 ])('%o: %s', (field, ending) => {
   const expected = ending && `Response for question Flow in Pump section${ending}`;
-  expect(faultOf([sectionWith(field)])).toBe(expected);
+  expect(faultOf([sectionWith(field)])?.text).toBe(expected);
 });
 
 test('A read-only field is passed over, and only that', () => {
   const readOnly = { widgetType: 'Text', required: 'true', readOnly: 'true' };
   const missing = { widgetType: 'Text', required: 'true' };
-  expect(faultOf([sectionWith(readOnly, missing)])).toContain('is required');
+  expect(faultOf([sectionWith(readOnly, missing)])?.field).toBe('f1');
 });
 
 test('Each kind is sent in its own way, and an unknown one not at all', () => {

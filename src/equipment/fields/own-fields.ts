@@ -1,12 +1,114 @@
-/** What a user enters in the fields that their organization has made up: drawn, checked and sent. */
-import { html } from 'lit-html';
+/**
+ * The fields that an organization has made up for its equipment are questions to the user. A record
+ * keeps the answers as texts: the ids of several choices with commas, "true" for a tick.
+ */
+import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { answerFields } from '../../forms/answer-fields.ts';
+import {
+  faultAmong,
+  isEmpty,
+  sayAnswer,
+  TICKED,
+  type Answer,
+  type Answers,
+  type Question,
+} from '../../forms/question.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { KINDS } from './kinds.ts';
 import type { Field, Section } from './layout.ts';
 
 /** By the ids of the fields. */
 export type Typed = Readonly<Record<string, string>>;
+
+const KINDS: Readonly<Record<string, Question['kind']>> = {
+  Text: 'line',
+  Numeric: 'number',
+  TextArea: 'text',
+  Date: 'date',
+  Select: 'list',
+  MultiSelect: 'boxes',
+  Checkbox: 'tick',
+  Radio: 'radio',
+};
+
+const kindOf = ({ widgetType }: Field) => KINDS[widgetType] ?? 'caption';
+
+export function questionsOf({ name, udfs }: Section): readonly Question[] {
+  return udfs.map((field) => {
+    const kind = kindOf(field);
+    const { id, label, required, readOnly, maxCharacters, minNumeric, widgetType } = field;
+    return {
+      id,
+      field: id,
+      kind,
+      // The user has something to quote to the support.
+      label: kind === 'caption' ? `Unexpected widget type: ${widgetType}` : label,
+      isRequired: required,
+      isReadOnly: readOnly,
+      longest: maxCharacters === '' ? undefined : Number(maxCharacters),
+      lowest: minNumeric === '' ? undefined : Number.parseFloat(minNumeric),
+      choices: choicesOf(field),
+      answer: answerOf(field, field.value),
+      faultIn(answer) {
+        const ending = readOnly ? undefined : faultWith(field, answer);
+        const { RESPONSE_FOR_QUESTION, IN, SECTION } = STRINGS;
+        return ending && `${RESPONSE_FOR_QUESTION}${label}${IN}${name}${SECTION}${ending}`;
+      },
+    };
+  });
+}
+
+/** A choice that is no longer offered still has a row. */
+function choicesOf(field: Field): Question['choices'] {
+  const { pairValues } = field;
+  if (pairValues.length === 0) return [];
+  const gone = answerOf(field, field.value).filter(
+    (one) => !pairValues.some(({ id }) => id === one),
+  );
+  return [...pairValues, ...gone.map((id) => ({ id, name: 'As it was' }))];
+}
+
+function answerOf(field: Field, value: string): Answer {
+  const kind = kindOf(field);
+  if (kind === 'tick') return value === 'true' ? TICKED : [];
+  if (value === '') return [];
+  return kind === 'boxes' ? value.split(',') : [value];
+}
+
+const valueOf = (field: Field, answer: Answer) =>
+  kindOf(field) === 'tick' ? String(!isEmpty(answer)) : answer.join();
+
+/** What is wrong with an answer, in words that follow on the field's name. */
+function faultWith(field: Field, answer: Answer): string | undefined {
+  const { required, maxCharacters } = field;
+  const kind = kindOf(field);
+  const [text = ''] = answer;
+  if (kind === 'caption') return undefined;
+  if (text.trim() === '' || (kind === 'list' && isUnchosen(field, text))) {
+    return required ? STRINGS.IS_REQUIRED : undefined;
+  }
+  if (kind === 'number') return outOfBounds(field, text);
+  const isText = kind === 'line' || kind === 'text';
+  return isText && maxCharacters !== '' && text.length > Number(maxCharacters)
+    ? STRINGS.TOO_LONG
+    : undefined;
+}
+
+/** The first row of a list stands for no choice. */
+const isUnchosen = ({ pairValues }: Field, value: string) => value === pairValues[0]?.id;
+
+/** The number that a text begins with: 12 for "12abc". */
+function outOfBounds({ minNumeric, maxNumeric }: Field, text: string): string | undefined {
+  const number = Number.parseFloat(text);
+  if (minNumeric !== '' && number < Number.parseFloat(minNumeric)) {
+    return STRINGS.LESS_THAN + minNumeric;
+  }
+  if (maxNumeric !== '' && number > Number.parseFloat(maxNumeric)) {
+    return STRINGS.GREATER_THAN + maxNumeric;
+  }
+  return Number.isNaN(number) ? STRINGS.IS_INVALID : undefined;
+}
 
 /** The sections with what was typed in the place of what they hold; all else stays as it came. */
 export function filled(sections: readonly Section[], typed: Typed): readonly Section[] {
@@ -16,64 +118,54 @@ export function filled(sections: readonly Section[], typed: Typed): readonly Sec
   }));
 }
 
-/** The user has something to quote to the support. */
-const unexpected = ({ widgetType }: Field) => html`<p>Unexpected widget type: ${widgetType}</p>`;
-
-export function shownSection({ id, name, udfs }: Section) {
-  return html`<details id="li_${id}">
-    <summary><h3>${name}</h3></summary>
+export function shownSection(section: Section) {
+  return html`<details id="li_${section.id}">
+    <summary><h3>${section.name}</h3></summary>
     <div class="fields">
       <dl class="facts">
-        ${udfs.map((field) => {
-          const kind = KINDS.get(field.widgetType);
-          return kind ? fact(field.label, kind.inWords(field) || '–') : unexpected(field);
-        })}
+        ${questionsOf(section).map((one) => fact(one.label, sayAnswer(one) || '–'))}
       </dl>
     </div>
   </details>`;
 }
 
-export function filledSection(
-  { id, name, udfs }: Section,
-  change: (id: string, value: string) => void,
-) {
+export function filledSection(section: Section, change: (typed: Typed) => void) {
+  const { id, name, udfs } = section;
+  const entered = {
+    // What was typed is in the fields.
+    value: {},
+    change: (answers: Answers) =>
+      change(
+        Object.fromEntries(
+          udfs
+            .filter((field) => answers[field.id])
+            .map((field) => [field.id, valueOf(field, answers[field.id]!)]),
+        ),
+      ),
+  };
   return html`<details id="li_${id}" open>
     <summary><h3>${name}</h3></summary>
-    <div class="fields">
-      ${udfs.map((field) => {
-        const kind = KINDS.get(field.widgetType);
-        if (!kind) return unexpected(field);
-        if (!field.readOnly) return kind.control(field, (value) => change(field.id, value));
-        return html`<dl class="facts">${fact(field.label, kind.inWords(field) || '–')}</dl>`;
-      })}
-    </div>
+    <div class="fields">${answerFields(questionsOf(section), entered, count)}</div>
   </details>`;
 }
 
-/** What keeps the sections from being saved, in words; undefined for nothing. */
-export function faultOf(sections: readonly Section[]): string | undefined {
-  for (const { name, udfs } of sections) {
-    for (const field of udfs) {
-      const kind = field.readOnly ? undefined : KINDS.get(field.widgetType);
-      const isMissing = field.required && kind?.isEmpty(field);
-      const fault = isMissing ? STRINGS.IS_REQUIRED : kind?.fault?.(field);
-      if (fault) {
-        const { RESPONSE_FOR_QUESTION, IN, SECTION } = STRINGS;
-        return `${RESPONSE_FOR_QUESTION}${field.label}${IN}${name}${SECTION}${fault}`;
-      }
-    }
-  }
-  return undefined;
+const count = ({ kind }: Question, answer: Answer) =>
+  kind === 'boxes' ? html`<p>${answer.length}${STRINGS.ITEM_SELECTED}</p>` : nothing;
+
+/** What keeps the sections from being saved. */
+export function faultOf(sections: readonly Section[]): Fault | undefined {
+  return faultAmong(sections.flatMap(questionsOf), {});
 }
 
 /** What the server is told: each field under its id. */
 export function parametersOf(sections: readonly Section[]): Typed {
-  return Object.fromEntries(
-    sections
-      .flatMap(({ udfs }) => udfs)
-      .flatMap((field) => {
-        const kind = KINDS.get(field.widgetType);
-        return kind ? [[field.id, kind.sent(field)]] : [];
-      }),
-  );
+  const known = sections.flatMap(({ udfs }) => udfs).filter((field) => kindOf(field) !== 'caption');
+  return Object.fromEntries(known.map((field) => [field.id, sent(field)]));
+}
+
+function sent(field: Field): string {
+  const { value } = field;
+  const kind = kindOf(field);
+  if (kind === 'tick') return value === 'true' ? 'on' : '';
+  return kind === 'list' && isUnchosen(field, value) ? '' : value;
 }

@@ -4,8 +4,8 @@
  */
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
@@ -60,9 +60,9 @@ export async function adding(
   function make() {
     const { placeholder, ...entered } = typed.value;
     const layout = layoutOf(entered);
-    const text = faultIn(blank, entered, layout);
-    if (text) return { text };
-    return addEquipment(placeholder, changed(blank, entered, layout));
+    return (
+      faultIn(blank, entered, layout) ?? addEquipment(placeholder, changed(blank, entered, layout))
+    );
   }
   return { typed, save: () => added.create(make, STRINGS.RECORD_ADDED) };
 }
@@ -91,7 +91,7 @@ export async function changing(
   async function save(): Promise<void> {
     const entered = typed.value;
     const fault = faultIn(equipment, entered, layoutOf(entered));
-    if (fault) return nalert(fault);
+    if (fault) return tell(fault);
     // What is typed from now on would be lost.
     host.content.inert = true;
     try {
@@ -106,15 +106,15 @@ export async function changing(
   return { typed, save };
 }
 
-/** The first one, in words. */
+/** The first one. */
 function faultIn(
   equipment: Equipment,
   entered: Entered,
   layout: Layout | undefined,
-): string | undefined {
+): Fault | undefined {
   const { name, floor, suite } = entered;
-  if (!name.trim()) return STRINGS.NAME_REQUIRED;
-  if (floor.id && !suite.id) return STRINGS.SUITE_REQUIRED;
+  if (!name.trim()) return { text: STRINGS.NAME_REQUIRED, field: 'txtNameEq2' };
+  if (floor.id && !suite.id) return { text: STRINGS.SUITE_REQUIRED, field: 'ddSuiteEq2' };
   return faultOf(ownSections(equipment, entered, layout) ?? []);
 }
 

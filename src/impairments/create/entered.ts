@@ -2,7 +2,7 @@
 import type { Summary } from '../../buildings/buildings.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Fault } from '../../records/new-entry.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { inHours, linkTask } from '../editor/changes.ts';

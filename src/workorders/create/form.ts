@@ -10,7 +10,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
-import type { Fault } from '../../records/new-entry.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
