@@ -17,7 +17,7 @@ interface Field extends Captioned {
 }
 
 /** `signed` is a number that may be below zero. */
-type Keyboard = 'numeric' | 'decimal' | 'signed' | 'tel' | 'email' | 'url';
+type Keyboard = 'numeric' | 'decimal' | 'signed' | 'tel' | 'email' | 'url' | 'search';
 
 export interface TextField extends Field {
   /** In characters. */
@@ -63,6 +63,7 @@ export function textField(field: TextField): TemplateResult {
         autocomplete="off"
         maxlength=${longest ?? nothing}
         inputmode=${inputmode}
+        enterkeyhint=${keyboard === 'search' ? 'search' : nothing}
         autocapitalize=${keyboard ? 'none' : nothing}
         placeholder=${placeholder ?? nothing}
         aria-required=${isRequired ?? nothing}

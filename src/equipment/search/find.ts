@@ -1,0 +1,30 @@
+/** Finds equipment on the device, and on the server what only that has. */
+import { hasCallsInstant } from '../../core/queue/queue.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { equipmentRequest, findEquipment } from '../loaders.ts';
+import { equipmentIn } from '../repository.ts';
+import { findMatches, type Criteria } from './matches.ts';
+
+/** The ids in the order found; undefined while the server can't be asked, since changes wait to be sent. */
+export async function find(
+  buildingId: string,
+  criteria: Criteria,
+): Promise<readonly string[] | undefined> {
+  const here = findMatches((await equipmentIn(buildingId).rows.read()) ?? [], criteria);
+  if (here.length > 0) return here.map(({ serviceRequestId }) => serviceRequestId);
+  if (!(await getIsOnline())) return [];
+  if (await hasCallsInstant()) return undefined;
+  const { categoryId, status, text, assetTag, isCritical } = criteria;
+  const found = await findEquipment(
+    equipmentRequest({
+      subTT: 'GetEquipmentListByAdvancedSearch',
+      id_site: buildingId,
+      eqcategoryid: categoryId,
+      eqstatus: status,
+      ...(isCritical && { eqiscritical: true }),
+      eqnamemakemodel: text,
+      eqassettag: assetTag,
+    }),
+  );
+  return found.map(({ serviceRequestId }) => serviceRequestId);
+}
