@@ -5,7 +5,7 @@ import type { Tenant } from '../../buildings/tenants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
-import type { Fault } from '../../records/new-entry.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
 import type { TemplateRow } from '../templates.ts';
 
 export const UNTOUCHED = { template: '', name: '', building: '', assignee: '', tenant: '' };

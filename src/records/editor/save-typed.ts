@@ -1,7 +1,9 @@
 /** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
 import type { Steps } from '../../core/store/store.ts';
+import { tell, type Fault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
+import type { Awaitable } from '../new-entry.ts';
 import type { Editable, Write } from '../save.ts';
 
 type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
@@ -13,16 +15,14 @@ export interface Kept<T extends Editable> {
 }
 
 /**
- * `take` makes writes of what is typed at that moment, or nothing when the user has to mend something
- * first, and was told what. What they type meanwhile stays. True once it is saved, and `done` was said.
+ * `take` makes writes of what is typed at that moment. With a fault the user is told, with undefined they
+ * have been. What they type meanwhile stays. True once it is saved, and `done` was said.
  */
 export type SaveTyped<T extends Editable> = <D extends object>(
   typed: Draft<D>,
-  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | undefined | void>,
+  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | Fault | undefined>,
   done: string,
 ) => Promise<boolean>;
-
-type Awaitable<V> = V | Promise<V>;
 
 export function savingTyped<T extends Editable>(
   save: (writes: Writes<T>, alongside: Steps) => Promise<void>,
@@ -32,6 +32,10 @@ export function savingTyped<T extends Editable>(
     const taken = typed.value;
     const made = await take(taken);
     if (!made) return false;
+    if ('text' in made) {
+      await tell(made);
+      return false;
+    }
     const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
     await save(writes, [...alongside, typed.removal]);
     await typed.discard(taken);

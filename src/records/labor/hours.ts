@@ -1,9 +1,9 @@
 /** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
 import { html } from 'lit-html';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
@@ -33,8 +33,7 @@ export async function hoursField<T extends Editable & { readonly status: string 
   async function take(): Promise<string | undefined> {
     const { hours } = typed.value;
     if (validateHours(hours)) return hours;
-    await nalert(STRINGS.ENTER_VALID_HOURS);
-    document.getElementById(ids.hours)?.focus();
+    await tell({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
     return undefined;
   }
 

@@ -1,6 +1,5 @@
 /** Hours of work that the user books by hand. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -59,10 +58,10 @@ export function laborSection<T extends Editable, K extends Billed>(
     async function take(taken: typeof NO_LABOR, scene: Scene<T, K>) {
       const { hours = propose(scene.record) } = taken;
       if (!validateHours(hours) || !(Number(hours) > 0)) {
-        return nalert(STRINGS.ENTER_VALID_HOURS);
+        return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
       const billing = await takeBilling(taken, scene);
-      if (!billing) return;
+      if (!billing) return undefined;
       const charge = chargeOf({ ...taken, ...billing }, scene.building);
       const write = addLabor({ hours, charge, ...billing });
       return asBuildingBills(ids, write, scene.building);

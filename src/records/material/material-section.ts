@@ -1,7 +1,6 @@
 /** Material that the user has used on a record. One that the building doesn't know yet is created on the way. */
 import { html, nothing } from 'lit-html';
 import type { Material } from '../../buildings/building.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -81,10 +80,14 @@ export function materialSection<T extends Editable, K extends Billed>(
     async function take(taken: typeof NO_MATERIAL, scene: Scene<T, K>) {
       const { quantity } = taken;
       const { material, markup } = shown(scene);
-      if (!isQuantity(quantity)) return nalert(STRINGS.ENTER_QANTITY);
-      if (material.id === '0') return nalert(STRINGS.SELECT_MATERIAL);
+      if (!isQuantity(quantity)) {
+        return { text: STRINGS.ENTER_QANTITY, field: ids.quantity };
+      }
+      if (material.id === '0') {
+        return { text: STRINGS.SELECT_MATERIAL, field: ids.material };
+      }
       const billing = await takeBilling(taken, scene);
-      if (!billing) return;
+      if (!billing) return undefined;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
       return asBuildingBills(ids, write, scene.building);

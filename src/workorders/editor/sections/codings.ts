@@ -1,7 +1,6 @@
 /** What a work order costs the organization's own books, where its building books its jobs. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft, draft } from '../../../kit/drafts.ts';
@@ -52,7 +51,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
   function take(scene: Scene) {
     const costs = costsOf(scene);
     const fault = faultInCosts(costs);
-    return fault ? nalert(fault) : saveCosts(costs);
+    return fault ? { text: fault } : saveCosts(costs);
   }
 
   async function add({ record: order, building, session }: Scene): Promise<void> {

@@ -1,6 +1,5 @@
 /** The facts of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -31,7 +30,7 @@ export async function detailsSection(editor: Editor) {
 
   async function take({ text: changed }: typeof AS_SAVED, scene: Scene) {
     const text = (changed ?? scene.record.details).trim();
-    if (!text) return nalert(STRINGS.ENTER_DETAILS);
+    if (!text) return { text: STRINGS.ENTER_DETAILS, field: 'txtDetails' };
     const writes = await issueType.take(scene, text);
     return writes && { writes, alongside: issueType.removals };
   }
