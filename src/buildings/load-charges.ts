@@ -2,13 +2,13 @@
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { list, record } from '../core/text/decode.ts';
-import { keptList, loadOptionalList, type KeptSource } from '../sync/engine/kept-list.ts';
-import type { Row } from '../sync/engine/lists.ts';
+import { keptList } from '../sync/engine/kept-list.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { chargesKey } from './charges.ts';
 import { decodeBuildingCode } from './loaders.ts';
 
-const CHARGES: KeptSource<Row> = {
+const CHARGES: ListSource<Row> = {
   ...keptList(
     () => `GetPMOEmployeeChargesUpdates${getPMO().id}`,
     decodeBuildingCode,
@@ -28,4 +28,4 @@ const CHARGES: KeptSource<Row> = {
   },
 };
 
-export const getPMOEmployeeChargesUpdates = (run: Run) => loadOptionalList(run, CHARGES);
+export const getPMOEmployeeChargesUpdates = (run: Run) => loadList(run, CHARGES);

@@ -49,7 +49,7 @@ export const BUILDINGS: KeptSource<Row> = {
   subject: 'Buildings Update.',
   doing: 'Loading building',
   // Every user has a building.
-  mayBeEmpty: () => false,
+  isNeeded: true,
   recordKey: (buildingId) => getBuildingTag(buildingId),
   async load(row, run) {
     const { text, value: building } = await run.read(

@@ -92,7 +92,11 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
   expect(await allEquipment.read(ID)).toMatchObject({ name: 'New' });
 
-  for (const odd of ['<html>Maintenance</html>', {}, { success: false }]) {
+  for (const odd of [{}, { equipmentData: [] }]) {
+    reply = odd;
+    await downloadEquipment('5');
+  }
+  for (const odd of ['<html>Maintenance</html>', { success: false }]) {
     reply = odd;
     // The third try comes seconds later: the device's word is enough.
     const reading = downloadEquipment('5', { signal: AbortSignal.timeout(500) });

@@ -8,6 +8,7 @@ import { list, record, type Fields } from '../core/text/decode.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
+import { isMeant, readWhole, rowsIn } from '../sync/engine/meant.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
@@ -21,12 +22,19 @@ export const equipmentRequest = (parameters: Parameters) =>
 
 export async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   run.progress('Loading equipment');
-  const { value: records } = await run.read(
+  const { value } = await run.read(
     equipmentRequest({ subTT: 'GetEquipmentByBuildingId', id_site: buildingId }),
     'Equipment.',
-    decodeGroups,
+    (fields) => {
+      const groups = rowsIn(fields, 'equipmentData');
+      return groups === false ? undefined : { rows: groups && machinesOf(groups) };
+    },
   );
   const { rows, keep, keepList } = equipmentIn(buildingId);
+  const hasRows = async () => (await rows.ids()).length > 0;
+  const sent = { rows: value.rows, sign: '' };
+  if (!(await isMeant(run, sent, { hasRows, unsigned: rows.key }))) return;
+  const records = value.rows ?? [];
   const found: EquipmentRow[] = [];
   for (let from = 0; from < records.length; from += PART) {
     const part = records.slice(from, from + PART).map(decodeEquipment);
@@ -44,9 +52,8 @@ export async function loadEquipment(run: Run, buildingId: string): Promise<void>
 }
 
 /** By category; each record says its own, or has that of its group. */
-function decodeGroups({ equipmentData }: Fields): Fields[] | undefined {
-  if (!Array.isArray(equipmentData)) return undefined;
-  return list(equipmentData, record).flatMap(({ categoryId, categoryName, equipment }) =>
+function machinesOf(groups: readonly unknown[]): Fields[] {
+  return list(groups, record).flatMap(({ categoryId, categoryName, equipment }) =>
     list(equipment, (one) => ({ categoryId, categoryName, ...record(one) })),
   );
 }
@@ -135,8 +142,8 @@ export const renewLayouts = () => quietly(renewList(layouts.key, loadUDFLayout, 
 export async function loadUDFLayout(run: Run): Promise<void> {
   run.progress('Loading user defined fields');
   const request = equipmentRequest({ subTT: 'GetPageLayoutList' });
-  const { text } = await run.read(request, 'User Defined Fields.', ({ layoutData }) =>
-    Array.isArray(layoutData) ? true : undefined,
-  );
-  await run.store([[layouts.key, text]]);
+  const { key } = layouts;
+  const subject = 'User Defined Fields.';
+  const sent = await readWhole(run, { key, request, subject, rowsIn: 'layoutData' });
+  if (sent) await run.store([[key, sent.text]]);
 }

@@ -68,6 +68,6 @@ test('who has none gets in, and an empty list without a code takes none away', a
   templates = all;
   await load();
   templates = {};
-  await expect(load()).rejects.toThrow();
+  await load();
   expect(await templateOf('101')).toBeDefined();
 });

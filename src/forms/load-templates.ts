@@ -4,8 +4,8 @@
  */
 import { getReadReq } from '../core/requests/builders.ts';
 import { id, list, record } from '../core/text/decode.ts';
-import { keptList, loadOptionalList, type KeptSource } from '../sync/engine/kept-list.ts';
-import type { Row } from '../sync/engine/lists.ts';
+import { keptList } from '../sync/engine/kept-list.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { templateKey, templatesKey } from './templates.ts';
 
@@ -16,7 +16,7 @@ interface FormRow extends Row {
   readonly type: string | undefined;
 }
 
-const FORM_TEMPLATES: KeptSource<FormRow> = {
+const FORM_TEMPLATES: ListSource<FormRow> = {
   ...keptList(
     templatesKey,
     (row) => {
@@ -41,4 +41,4 @@ const FORM_TEMPLATES: KeptSource<FormRow> = {
   },
 };
 
-export const loadIncidentTemplates = (run: Run) => loadOptionalList(run, FORM_TEMPLATES);
+export const loadIncidentTemplates = (run: Run) => loadList(run, FORM_TEMPLATES);

@@ -15,6 +15,7 @@ const ALL: ListSource<WholeRow<ImpairmentRow>> = {
   subject: 'Impairments.',
   doing: 'Loading Impairment',
   request: () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' }),
+  rows: impairmentsList,
   code: () => impairmentsList.code(),
   keep({ rows, code }) {
     const reply = JSON.stringify({ data: rows.map(({ row }) => row) });

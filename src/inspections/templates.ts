@@ -8,8 +8,8 @@ import { getKV, keysUnder } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { flag, id, list, over, record, text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { keptList, loadOptionalList, type KeptSource } from '../sync/engine/kept-list.ts';
-import type { Row } from '../sync/engine/lists.ts';
+import { keptList, type KeptSource } from '../sync/engine/kept-list.ts';
+import { loadList, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { decodeQuestion } from './question.ts';
 
@@ -56,7 +56,7 @@ const TEMPLATES: KeptSource<TemplateRow> = {
   },
 };
 
-export const loadInspectionTemplates = (run: Run) => loadOptionalList(run, TEMPLATES);
+export const loadInspectionTemplates = (run: Run) => loadList(run, TEMPLATES);
 
 /** Users hardly ever see them change, and want to make a new inspection whatever waits. */
 export function renewTemplates(): Promise<void> {

@@ -23,6 +23,7 @@ const TASK_LIST = { ...WITH_EQUIPMENT, QORSrch: 'none', subTT: 'TaskList' };
 
 const MINE: ListSource<WholeRow<PMTaskRow>> = {
   ...WHOLE,
+  rows: myPMTasks,
   request: () => getReadReq(TASK_LIST),
   code: () => myPMTasks.code(),
   async keep(fresh) {
@@ -49,6 +50,7 @@ export function lookUpPMTasks(
   const lookup = encode(parameters);
   const source: ListSource<WholeRow<PMTaskRow>> = {
     ...WHOLE,
+    rows: found,
     request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...parameters }, 'OBMBPM'),
     code: async () => undefined,
     async keep(fresh) {

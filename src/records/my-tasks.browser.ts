@@ -1,5 +1,5 @@
 import { nothing } from 'lit-html';
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
 import { commit } from '../core/store/store.ts';
@@ -89,7 +89,7 @@ test('a list that was asked for before a task was done does not bring it back', 
 });
 
 test('the last task goes when the server has none any more', async () => {
-  await startClient({ server: () => ({ data: [] }) });
+  await startClient({ server: () => ({ data: [], timestamp: 1700 }) });
   await commit([addMyTasksItem(task('1'))]);
   await load();
   expect(await ids()).toEqual([]);
@@ -98,11 +98,6 @@ test('the last task goes when the server has none any more', async () => {
 test('a reply without a list does not replace a good one', async () => {
   await startClient({ server: () => ({ success: true }) });
   await commit([addMyTasksItem(task('1'))]);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const failed = vi.fn();
-  load().catch(failed);
-  await vi.waitFor(() => expect(failed).toHaveBeenCalled(), { interval: 1000, timeout: 60_000 });
-  expect(String(failed.mock.lastCall)).toContain('Tasks.');
+  await load();
   expect(await ids()).toEqual(['1']);
 });

@@ -11,6 +11,7 @@ import { getPMO } from '../core/session/session.ts';
 import type { Step } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { id, list, record, text } from '../core/text/decode.ts';
+import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable } from './modules.ts';
@@ -81,8 +82,8 @@ const without = (tasks: Tasks | undefined, { serviceRequestId, externalMapping }
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const reply = await run.read(request, 'Tasks.', decode);
-  await run.store([[stored.key, reply.text]]);
+  const sent = await readWhole(run, { key: stored.key, request, subject: 'Tasks.' });
+  if (sent) await run.store([[stored.key, sent.text]]);
 }
 
 function decode(json: unknown): Tasks | undefined {

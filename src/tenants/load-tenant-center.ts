@@ -19,7 +19,9 @@ const SHOWN = [...PARTS.flatMap(({ shows }) => shows), 'QuickAlerts'];
 
 export async function loadTenants(run: Run): Promise<void> {
   run.progress('Loading your tenant records');
-  const { value: rosters } = await run.read(ask({ countsOnly: 1 }), 'Tenants Center', rostersIn);
+  const { value: rosters } = await run.read(ask({ countsOnly: 1 }), 'Tenants Center', (fields) =>
+    fields['contactManager'] ? rostersIn(fields) : [],
+  );
   // The organization keeps none.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);

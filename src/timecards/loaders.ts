@@ -2,8 +2,8 @@
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
 import type { Session } from '../core/session/session.ts';
 import { formatDate } from '../core/text/dates.ts';
-import { text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
+import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { timeCard } from './repository.ts';
@@ -11,10 +11,15 @@ import { monthRange } from './weeks.ts';
 
 export async function loadTCards(run: Run): Promise<void> {
   run.progress('Loading Time Cards');
-  const reply = await run.read(getTimeCard(run.session), 'Time Cards.', (fields) =>
-    Array.isArray(fields['listTimeCards']) ? text(fields['timestamp']) : undefined,
-  );
-  await run.store([...timeCard.keep(reply.text), ...upToDate('timecards', reply.value)]);
+  const sent = await readWhole(run, {
+    key: timeCard.key,
+    request: getTimeCard(run.session),
+    subject: 'Time Cards.',
+    rowsIn: 'listTimeCards',
+    isSigned: true,
+  });
+  if (!sent) return;
+  await run.store([...timeCard.keep(sent.text), ...upToDate('timecards', sent.timestamp)]);
 }
 
 /** Renews the time card that the user is looking at, where that is due. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
+import type { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, setPMO } from '../core/session/session.ts';
 import { transact } from '../core/store/database.ts';
 import { onChanged } from '../core/store/store.ts';
@@ -96,14 +97,15 @@ test('of a changed list only the changed work order is read; a full resync reads
 });
 
 test.each([
-  ['an empty list without a code', { success: true, data: [] }],
-  ['a list of blanks', { hashcode: 'b', data: [{}, null] }],
-  ['no list', { hashcode: 'b' }],
-  ['a page', '<html>Back soon</html>'],
-])('%s takes no work order from the device', async (_, reply) => {
+  ['an empty list without a code', { success: true, data: [] }, 'unchanged'],
+  ['a list of blanks', { hashcode: 'b', data: [{}, null] }, 'unreadable'],
+  ['no list', { hashcode: 'b' }, 'unchanged'],
+  ['a page', '<html>Back soon</html>', 'unreadable'],
+])('%s takes no work order from the device', async (_, reply, outcome) => {
   await load();
   odd = reply;
-  await expect(load('poll')).rejects.toMatchObject({ reason: 'unreadable' });
+  const reading = load('poll').catch(({ reason }: RequestFailure) => reason);
+  expect(await reading).toBe(outcome);
   expect(await myWorkOrders.read()).toHaveLength(40);
   expect(await workOrders.read('101')).toBeDefined();
 });

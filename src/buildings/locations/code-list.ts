@@ -7,6 +7,7 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import type { Step } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
+import { readWhole } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 interface Coded {
@@ -31,7 +32,7 @@ export interface CodeSource<E extends Coded> {
 }
 
 export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }: CodeSource<E>) {
-  const sent = new Stored<ReadonlyMap<string, E>>(
+  const codes = new Stored<ReadonlyMap<string, E>>(
     key,
     (json) => {
       const entries = list(record(json)['qrData'], decode);
@@ -52,9 +53,9 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
 
   /** By code. */
   async function all(): Promise<ReadonlyMap<string, E>> {
-    const [codes, changes] = await Promise.all([sent.read(), since.read()]);
-    if (changes.length === 0) return codes;
-    const now = new Map(codes);
+    const [sent, changes] = await Promise.all([codes.read(), since.read()]);
+    if (changes.length === 0) return sent;
+    const now = new Map(sent);
     for (const { code, entry } of changes) {
       if (entry) now.set(code, entry);
       else now.delete(code);
@@ -71,11 +72,11 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
 
   return {
     get key(): string {
-      return sent.key;
+      return codes.key;
     },
     /** Whatever changes here changes what codes stand for. */
     get keys(): readonly string[] {
-      return [sent.key, since.key];
+      return [codes.key, since.key];
     },
     all,
     find: async (code: string) => (await all()).get(code),
@@ -87,11 +88,10 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
     async load(run: Run): Promise<void> {
       run.progress(doing);
       const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
-      const { text: reply } = await run.read(request, subject, ({ qrData }) =>
-        Array.isArray(qrData) ? true : undefined,
-      );
+      const sent = await readWhole(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
+      if (!sent) return;
       const keep: Group = (isNewer) => [
-        [sent.key, reply],
+        [codes.key, sent.text],
         ...(isNewer(since.key) ? [] : [[since.key, '[]'] as const]),
       ];
       await run.store(keep);

@@ -10,6 +10,7 @@ import { equipmentReference, refer } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
+import { readWhole } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 export type PlannedTask = ReturnType<typeof decodeTask>;
@@ -57,10 +58,8 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
       id_site: equipment.buildingId,
       ...refer(equipmentReference(equipment.id)),
     });
-    const { text: reply } = await run.read(request, 'Upcoming Tasks.', ({ data }) =>
-      Array.isArray(data) ? true : undefined,
-    );
-    await run.store([[key, reply]]);
+    const sent = await readWhole(run, { key, request, subject: 'Upcoming Tasks.' });
+    if (sent) await run.store([[key, sent.text]]);
   };
   await renewList(key, load);
 }

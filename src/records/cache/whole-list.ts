@@ -20,7 +20,6 @@ export function wholeRecords<T extends Editable, R extends Identified>(
       const row = decodeRow(sent);
       return { id: row.serviceRequestId, code: row.fcode, row, sent };
     },
-    mayBeEmpty: ({ timestamp }) => timestamp !== '',
     recordKey: cache.key,
     async load({ sent, code }) {
       await letPageAnswer();

@@ -19,6 +19,9 @@ interface Lookup<
   readonly store: (run: Run, fresh: Fresh<Sent>) => Promise<unknown>;
 }
 
+/** There may be nothing of what was looked up: whatever was found for it before, an empty list is believed. */
+const NONE = { ids: async () => [] };
+
 /** What the user has looked up last, by where it is kept. */
 const latest = new Map<string, string>();
 
@@ -30,9 +33,8 @@ export function lookUp<T extends Identified, R extends Identified, Sent extends 
 }: Lookup<T, R, Sent>): Source<R> {
   const rows = found.for(lookup);
   async function read(run: Run): Promise<void> {
-    // There may be none of what was looked up.
-    const fresh = await readList(run, { ...source, mayBeEmpty: () => true });
-    if (latest.get(found.key) === lookup) await store(run, fresh);
+    const fresh = await readList(run, { ...source, rows: NONE });
+    if (fresh.isMeant && latest.get(found.key) === lookup) await store(run, fresh);
   }
   return {
     rows,

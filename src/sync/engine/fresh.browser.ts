@@ -54,6 +54,15 @@ test.each<[string, () => unknown, number]>([
   ['again soon after it was read', open, 1],
   ['once the polling interval is over', () => open().then(() => isLater(6)), 2],
   ['after it could not be read', () => ((online = false), open().then(() => (online = true))), 1],
+  [
+    'after an answer that said too little',
+    () =>
+      renewList(list, async (run) => {
+        await read(run);
+        run.doubt();
+      }),
+    2,
+  ],
   ['after the network was gone', () => open().then(() => (setOnline(false), setOnline(true))), 2],
   [
     'after a change was given up',

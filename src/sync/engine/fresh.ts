@@ -90,9 +90,11 @@ async function isDue(key: string, { always, isAskedFor, isStored }: When): Promi
 async function readList(key: string, read: (run: Run) => Promise<unknown>): Promise<void> {
   const started = Date.now();
   const startedIn = era;
+  let isSure = true;
   try {
-    await startRun('list', read);
-    if (startedIn === era && reading.get(key)?.era === era) lastRead.set(key, started);
+    await startRun('list', read, { watcher: { doubted: () => (isSure = false) } });
+    const isCurrent = startedIn === era && reading.get(key)?.era === era;
+    if (isSure && isCurrent) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !wasEnded(error)) throw error;

@@ -7,26 +7,13 @@ import { eachUnlessWritten } from '../../core/reads/reads.ts';
 import { getKV, remove } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import { loadList, type ListSource, type Outcome, type Row } from './lists.ts';
-import type { Run } from './run.ts';
+import type { ListSource, Row } from './lists.ts';
 
 /** Whatever the device keeps under an id of the list. */
 export type KeysOf = (id: string) => Promise<readonly string[]>;
 
 export interface KeptSource<R extends Row> extends ListSource<R> {
   readonly read: () => Promise<readonly R[]>;
-}
-
-/**
- * Brings a list up to date of which an organization may have nothing: an empty one without a change
- * code is taken where the device holds none, too, and replaces nothing.
- */
-export async function loadOptionalList<R extends Row>(
-  run: Run,
-  source: KeptSource<R>,
-): Promise<Outcome> {
-  const hasNone = (await source.read()).length === 0;
-  return loadList(run, hasNone ? { ...source, mayBeEmpty: () => true } : source);
 }
 
 export function keptList<R extends Row>(
@@ -40,6 +27,7 @@ export function keptList<R extends Row>(
   }
   return {
     read,
+    rows: { ids: async () => (await read()).map(({ id }) => id) },
     decodeRow,
     async code() {
       const [code] = await getCodes([key()]);

@@ -1,20 +1,25 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { getReadReq } from '../../core/requests/builders.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { id, record, type Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
-import { loadList, readList, type ListSource, type Row } from './lists.ts';
+import { loadList, readList, type ListSource, type Outcome, type Row } from './lists.ts';
 import { startRun } from './run.ts';
 
 let reply: object;
-beforeEach(() => startClient({ server: () => reply }));
+/** What the device has of the list. */
+let here: readonly string[];
+beforeEach(() => {
+  here = ['1'];
+  return startClient({ server: () => reply });
+});
 
 const SOURCE: ListSource<Row & { whole: Fields }> = {
   request: () => getReadReq({ subTT: 'TaskList' }),
   subject: 'Tasks.',
   doing: 'Loading task',
   decodeRow: (row) => ({ id: id(record(row)['id']), code: '', whole: record(row) }),
-  mayBeEmpty: ({ timestamp }) => timestamp !== '',
+  rows: { ids: async () => here },
   code: async () => undefined,
   keep: ({ rows }) => [[['list', JSON.stringify(rows.map((row) => row.id))]]],
   recordKey: (one) => `task_${one}`,
@@ -41,9 +46,20 @@ test('rows may stand under a name of their own', async () => {
   expect(rows).toMatchObject([{ id: '1' }]);
 });
 
-test('an empty list counts only when the server means it', async () => {
-  reply = { success: true, data: [] };
-  await expect(load()).rejects.toMatchObject({ reason: 'unreadable' });
-  reply = { success: true, data: [], timestamp: 3 };
-  expect(await load()).toBe('stored');
+test.each<[string, object, readonly string[], Outcome | 'failed', boolean]>([
+  ['an empty one with a time stamp', { data: [], timestamp: 3 }, ['1'], 'stored', true],
+  ['an empty one with a change code', { data: [], hashcode: 'a' }, ['1'], 'stored', true],
+  ['an empty one without either', { success: true, data: [] }, ['1'], 'unchanged', false],
+  ['the same where the device has none', { success: true, data: [] }, [], 'stored', false],
+  ['none', { success: true }, ['1'], 'unchanged', false],
+  ['none, not even here', { data: null }, [], 'unchanged', false],
+  ['a text', { data: 'Error' }, [], 'failed', true],
+  ['a list of blanks', { data: [{}], timestamp: 3 }, [], 'failed', true],
+])('what becomes of a list where the server sends %s', async (_, sent, ids, expected, isSure) => {
+  reply = sent;
+  here = ids;
+  const doubted = vi.fn();
+  const loading = startRun('record', (run) => loadList(run, SOURCE), { watcher: { doubted } });
+  expect(await loading.catch(() => 'failed')).toBe(expected);
+  expect(doubted).toHaveBeenCalledTimes(isSure ? 0 : 1);
 });

@@ -10,6 +10,7 @@ import type { RequestProps } from '../../core/requests/builders.ts';
 import { getCodes } from '../../core/store/codes.ts';
 import type { Steps } from '../../core/store/store.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
+import { isMeant, rowsIn } from './meant.ts';
 import type { Run } from './run.ts';
 import { writeTogether } from './write-together.ts';
 
@@ -29,6 +30,8 @@ export interface Fresh<R extends Row> {
   /** What came along with the list. */
   readonly extras: Fields;
   readonly reply: string;
+  /** False where the server says nothing of the list: it stays as it is. */
+  readonly isMeant: boolean;
 }
 
 export interface RecordSource<R extends Row> {
@@ -49,11 +52,14 @@ export interface RowSource<R extends Row> {
   readonly decodeRow: (row: unknown) => R;
   /** The member of the reply that holds the rows; `data` where nothing is said. */
   readonly rowsIn?: string;
-  /** Whether the server means it when it sends no rows; as a rule it then gives a code. */
-  readonly mayBeEmpty?: (fresh: Fresh<R>) => boolean;
+  /** Whether nothing goes without it, so that a reply without rows is a failure. */
+  readonly isNeeded?: boolean;
+  /** The list as the device has it; none where an empty one replaces nothing. */
+  readonly rows?: { readonly ids: () => Promise<readonly string[]> };
 }
 
 export interface ListSource<R extends Row> extends RowSource<R>, RecordSource<R> {
+  readonly rows: { readonly ids: () => Promise<readonly string[]> };
   /** The change code under which the list is stored. */
   readonly code: () => Promise<string | undefined>;
   /** What is stored of a changed list. */
@@ -70,37 +76,34 @@ export async function loadList<R extends Row>(run: Run, source: ListSource<R>): 
 }
 
 export async function readList<R extends Row>(run: Run, source: RowSource<R>): Promise<Fresh<R>> {
-  const { decodeRow, rowsIn = 'data', mayBeEmpty = ({ code }) => code !== '' } = source;
-  const reply = await run.read(source.request(), source.subject, (fields) => {
-    const fresh = decodeList(fields, fields[rowsIn], decodeRow);
-    return fresh && (fresh.rows.length > 0 || mayBeEmpty(fresh)) ? fresh : undefined;
+  const { decodeRow, rowsIn: name = 'data', isNeeded = false } = source;
+  const { value, text: reply } = await run.read(source.request(), source.subject, (fields) => {
+    const sent = rowsIn(fields, name);
+    const rows = list(sent, decodeRow).filter(({ id }) => id !== '');
+    // A list of nothing but blanks is no empty one.
+    const isOdd = sent === false || (rows.length === 0 && (isNeeded || (sent?.length ?? 0) > 0));
+    return isOdd ? undefined : { rows: sent && rows, fields };
   });
-  return { ...reply.value, reply: reply.text };
-}
-
-function decodeList<R extends Row>(
-  { hashcode, timestamp, extras }: Fields,
-  data: unknown,
-  decodeRow: (row: unknown) => R,
-): Fresh<R> | undefined {
-  if (!Array.isArray(data)) return undefined;
-  const rows = list(data, decodeRow).filter(({ id }) => id !== '');
-  // A list of nothing but blanks is no empty one.
-  if (rows.length === 0 && data.length > 0) return undefined;
-  return {
-    rows,
+  const { hashcode, timestamp, extras } = value.fields;
+  const fresh = {
+    rows: value.rows ?? [],
     code: text(hashcode),
     timestamp: text(timestamp),
     extras: record(extras),
-    reply: '',
+    reply,
   };
+  const sent = { rows: value.rows, sign: fresh.code || fresh.timestamp };
+  const hasRows = async () => ((await source.rows?.ids()) ?? []).length > 0;
+  return { ...fresh, isMeant: await isMeant(run, sent, { hasRows }) };
 }
 
+/** Keeps the list, and reads those of its records that have changed. */
 export async function loadChanged<R extends Row>(
   run: Run,
   fresh: Fresh<R>,
   source: ListSource<R>,
 ): Promise<Outcome> {
+  if (!fresh.isMeant) return 'unchanged';
   const { code } = fresh;
   if (!run.anew && code !== '' && code === (await source.code())) {
     // Who has asked for it wants to see nothing waiting.

@@ -74,6 +74,8 @@ export interface Watcher {
   waiting?(waiting: boolean): void;
   /** An element could not be had, and was passed over. */
   missed?(failure: LoadFailure): void;
+  /** What came says too little to count as an answer. */
+  doubted?(): void;
 }
 
 export interface Reply<T> {
@@ -88,6 +90,8 @@ export interface Run {
   readonly session: Session;
   readonly signal: AbortSignal;
   progress(text: string, done?: number, total?: number): void;
+  /** Says that what came is to be asked for again at the next occasion. */
+  doubt(): void;
   /** Done once the server can be reached. */
   reachServer(): Promise<void>;
   /**
@@ -151,6 +155,7 @@ export async function startRun<T>(
         ...(done !== undefined && total !== undefined && { done, total }),
       });
     },
+    doubt: () => watcher.doubted?.(),
     async reachServer() {
       if (!(await getIsOnline())) await (server ??= serverAnswers());
     },
