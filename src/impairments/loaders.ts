@@ -1,9 +1,9 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
 import { getReadReq } from '../core/requests/builders.ts';
-import { record } from '../core/text/decode.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
+import { readWhole } from '../sync/engine/meant.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
@@ -29,11 +29,10 @@ export const loadImpairments = (run: Run) => loadList(run, ALL);
 export async function loadImpairmentTypes(run: Run): Promise<void> {
   run.progress('Loading your Impairment Types');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'getImpairmentTypes' });
-  const lists = ['impairmentTypeData', 'notificationProfileData', 'bldgData'];
-  const { text } = await run.read(request, 'Impairment Types.', (reply) =>
-    lists.every((name) => Array.isArray(reply[name])) ? record(reply) : undefined,
-  );
-  await run.store([[impairmentTypes.key, text]]);
+  const { key } = impairmentTypes;
+  const rowsIn = ['impairmentTypeData', 'notificationProfileData', 'bldgData'];
+  const sent = await readWhole(run, { key, request, subject: 'Impairment Types.', rowsIn });
+  if (sent) await run.store([[key, sent.text]]);
 }
 
 export function renewImpairments(): Promise<void> {

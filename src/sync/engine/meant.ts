@@ -10,7 +10,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { getKV } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { list, record, text, type Fields } from '../../core/text/decode.ts';
+import { record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface Sent {
@@ -57,10 +57,17 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
   await ifRoom(emptySince.update((kept) => ({ ...kept, [key]: since })));
 }
 
-/** The rows of a reply: undefined where it has no list, and false where something else stands in its place. */
-export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
-  const rows = fields[name] ?? undefined;
-  return rows === undefined || Array.isArray(rows) ? rows : false;
+/**
+ * The rows of a reply, whose list may come in several members: undefined where one of them is missing,
+ * and false where something else stands in its place.
+ */
+export function rowsIn(
+  fields: Fields,
+  names: string | readonly string[],
+): readonly unknown[] | undefined | false {
+  const lists = [names].flat().map((name) => fields[name] ?? undefined);
+  if (lists.some((one) => one !== undefined && !Array.isArray(one))) return false;
+  return lists.includes(undefined) ? undefined : lists.flat();
 }
 
 interface Whole {
@@ -69,8 +76,8 @@ interface Whole {
   readonly request: RequestProps;
   /** Names it to the user when it can't be had. */
   readonly subject: string;
-  /** The member that holds its rows; `data` where nothing is said. */
-  readonly rowsIn?: string;
+  /** The member that holds its rows, or all those that do; `data` where nothing is said. */
+  readonly rowsIn?: string | readonly string[];
   /** Whether the server gives it a time stamp. */
   readonly isSigned?: boolean;
 }
@@ -78,15 +85,18 @@ interface Whole {
 /** Reads a list that is kept as the reply came; undefined when that is to change nothing. */
 export async function readWhole(
   run: Run,
-  { key, request, subject, rowsIn: name = 'data', isSigned = false }: Whole,
+  { key, request, subject, rowsIn: names = 'data', isSigned = false }: Whole,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
-    const rows = rowsIn(fields, name);
+    const rows = rowsIn(fields, names);
     if (rows === false) return undefined;
     const timestamp = text(fields['timestamp']);
     return { rows, timestamp, sign: text(fields['hashcode']) || timestamp };
   });
-  const hasRows = async () => list(record(decodeJSON(await getKV(key)))[name], record).length > 0;
+  async function hasRows(): Promise<boolean> {
+    const kept = rowsIn(record(decodeJSON(await getKV(key))), names);
+    return kept ? kept.length > 0 : false;
+  }
   const isTaken = await isMeant(run, value, { hasRows, ...(!isSigned && { unsigned: key }) });
   return isTaken ? { text: reply, timestamp: value.timestamp } : undefined;
 }
