@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { tap } from '../kit/controls/binding.ts';
 import { icon } from '../kit/views/icons.ts';
+import { badge } from '../kit/views/rows.ts';
 import type { Timer } from './clocks.ts';
 import { hintOf, LABELS, type Role, type View, type Words } from './pane.ts';
 import { switchToRunning } from './switch.ts';
@@ -20,6 +21,8 @@ interface Pane {
   readonly view: View;
   /** Such as 01:05. */
   readonly time: string;
+  /** What is overdue, if anything. */
+  readonly overdue: string | undefined;
   readonly isGuided: boolean;
   readonly toggleGuide: () => void;
   readonly press: (role: Role) => unknown;
@@ -29,8 +32,15 @@ interface Pane {
 const MAIN: readonly Role[] = ['ManageWo', 'StartWork', 'StartTimer', 'CommitTimer'];
 
 export function paneView(pane: Pane) {
-  const { name, view, isGuided } = pane;
+  const { name, view, overdue, isGuided } = pane;
   return html`<div class="timer" id="li${name}TimeTracking" tabindex="-1">
+    ${
+      overdue
+        ? html`<p id="${name.toLowerCase()}TimerCaptionMsg">
+            ${badge({ label: overdue, icon: 'alarm', tone: 'bad' })}
+          </p>`
+        : nothing
+    }
     ${face(pane)}
     ${
       isGuided

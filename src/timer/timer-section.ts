@@ -33,6 +33,8 @@ interface Timed<T extends Editable, K> {
   readonly isHeld: (record: T) => boolean;
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
+  /** What the user is late with, beside the clock. */
+  readonly overdue?: (scene: Scene<T, K>) => string | undefined;
   /** Its hours go as they were recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
@@ -126,6 +128,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
         words,
         view: shown,
         time: shownTime(scene.timer.clock, scene.now),
+        overdue: timed.overdue?.(scene),
         isGuided: isGuided && shown.guide !== '',
         toggleGuide,
         press: (role) => press[role](scene),

@@ -1,5 +1,5 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
-import { formatDtShort, parseQorDate } from '../core/text/dates.ts';
+import { formatDtShort, isPast } from '../core/text/dates.ts';
 import type { Badge } from '../kit/views/rows.ts';
 import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
 
@@ -22,10 +22,12 @@ export function badgesOf(
 
 function promise(target: Target, now: number, format: (date: string) => string): Badge {
   const label = `${target.requirement} By ${format(target.dueDate)}`;
-  return isPast(target, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
+  return isPast(target.dueDate, now)
+    ? { label, icon: 'alarm', tone: 'bad' }
+    : { label, icon: 'clock' };
 }
 
-export function isPast({ dueDate }: Target, now: number): boolean {
-  const due = parseQorDate(dueDate);
-  return due !== undefined && due.getTime() < now;
+/** Also one that was kept late. A held work order has no dates to keep until it goes on. */
+export function isOverdue(target: Target, { isHeld }: { isHeld: boolean }, now: number): boolean {
+  return !isHeld && (target.overDue || (!target.hasBeenMet && isPast(target.dueDate, now)));
 }

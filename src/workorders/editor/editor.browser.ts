@@ -370,8 +370,14 @@ test('A full disk doesn’t keep a work order that can’t be stored waiting', a
 
 test('Who starts the clock has arrived; whoever puts the order on hold stops it', async () => {
   await trackTime();
-  await keep({ ...ORDER, hasArrived: false });
+  const targetThresholdArray = [
+    { requirement: 'Acknowledge', dueDate: '2024-03-04 08:00:00', hasBeenMet: true },
+    { requirement: 'Arrive', dueDate: '2024-03-04 09:00:00' },
+    { requirement: 'Complete', dueDate: '2024-03-04 10:00:00' },
+  ];
+  await keep({ ...ORDER, hasArrived: false, targetThresholdArray });
   await edit();
+  expect(find('woTimerCaptionMsg')!.innerText.trim()).toBe('Must Arrive By 03/04/2024 09:00 AM');
   expect(find('btnSubmitArrive')).toBeNull();
   find('btnWoStartWork')!.click();
   await shows('liWoTimeTracking', 'Logging time');

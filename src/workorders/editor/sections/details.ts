@@ -9,8 +9,8 @@ import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { portrait } from '../../../photos/gallery/portrait.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
-import { isPast } from '../../badges.ts';
-import type { Target } from '../../work-order.ts';
+import { isOverdue } from '../../badges.ts';
+import type { Target, WorkOrder } from '../../work-order.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 import { issueTypeFields } from './issue-type.ts';
@@ -96,7 +96,7 @@ export async function detailsSection(editor: Editor) {
         fact(STRINGS.DATE_CREATED, formatDt(order.dateCreated)),
       ],
       order.targetThresholdArray.map((target) =>
-        fact(`Must ${target.requirement} By`, due(target, order.isHeld, now)),
+        fact(`Must ${target.requirement} By`, due(target, order, now)),
       ),
       ...(editDetails
         ? []
@@ -114,12 +114,12 @@ export async function detailsSection(editor: Editor) {
   };
 }
 
-/** A held work order has no dates to keep until it goes on. */
-function due(target: Target, isHeld: boolean, now: number) {
-  if (isHeld) return 'TBD';
+function due(target: Target, order: WorkOrder, now: number) {
+  if (order.isHeld) return 'TBD';
   const date = formatDt(target.dueDate);
-  const isLate = target.overDue || (!target.hasBeenMet && isPast(target, now));
-  return isLate ? badge({ label: `${date}, overdue`, icon: 'alarm', tone: 'bad' }) : date;
+  return isOverdue(target, order, now)
+    ? badge({ label: `${date}, overdue`, icon: 'alarm', tone: 'bad' })
+    : date;
 }
 
 function addressOf({

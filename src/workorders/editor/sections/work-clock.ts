@@ -1,4 +1,6 @@
+import { formatDt } from '../../../core/text/dates.ts';
 import { timerSection } from '../../../timer/timer-section.ts';
+import { isOverdue } from '../../badges.ts';
 import { arrive } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { MakeSection } from '../section.ts';
@@ -9,5 +11,9 @@ export const workClock: MakeSection = timerSection({
   words: { record: 'the work order', timer: 'Work Order', short: 'WO' },
   mayStart: (scene) => offersOf(scene).start,
   isHeld: ({ isHeld }) => isHeld,
+  overdue({ record: order, now }) {
+    const late = order.targetThresholdArray.find((target) => isOverdue(target, order, now));
+    return late && `Must ${late.requirement} By ${formatDt(late.dueDate)}`;
+  },
   begin: ({ hasArrived }) => (hasArrived ? undefined : arrive()),
 });
