@@ -1,4 +1,5 @@
 /** How a comment is put together out of a quick reply and what was typed, and what can be wrong with it. */
+import type { Building } from '../../buildings/building.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 
 /** In characters. */
@@ -20,4 +21,12 @@ export function faultIn({ quickReply, text }: Typed, isRequired: boolean): strin
   if (isRequired && !quickReply && !text.trim()) return STRINGS.ENTER_COMMENT;
   const excess = quickReply.length + text.length - LONGEST_COMMENT;
   return excess > 0 ? `${STRINGS.LONG_COMMENT}${excess} ${STRINGS.CHARACTERS}` : undefined;
+}
+
+/**
+ * Whether a comment can be kept from the tenant, and is unless the user says otherwise; so it is while
+ * the building is not there to say.
+ */
+export function keepInternalOf(building: Building | undefined): Building['keepInternal'] {
+  return building?.keepInternal ?? { supported: true, default: true };
 }

@@ -6,6 +6,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { takeComment, textFields, type TextIds } from '../comments/comment-fields.ts';
+import { keepInternalOf } from '../comments/comment-rules.ts';
 import type { Kept } from '../editor/save-typed.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
@@ -38,6 +39,9 @@ interface Reassigning<T extends Editable, K> {
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
 const WAYS = Object.keys(LABELS) as (keyof Ways)[];
 
+const NOBODY = 'This building has nobody to choose from.';
+const NOT_HERE = 'The people of this building are not on this device yet.';
+
 export function reassignSection<T extends Assignable, K extends Known>(
   ids: Ids,
   { offer, changes }: Reassigning<T, K>,
@@ -47,8 +51,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
     const startsOpen = typed.isUnsaved;
 
     function rulesOf(building: Building | undefined) {
-      const keepInternal = building?.keepInternal ?? { supported: false, default: false };
-      return { quickReplies: [], keepInternal, isRequired: false };
+      return { quickReplies: [], keepInternal: keepInternalOf(building), isRequired: false };
     }
 
     /** Users find themselves proposed. */
@@ -69,7 +72,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
 
     function fields(scene: Scene<T, K>, title: string) {
       const { assignees, assignee, ways = SILENTLY } = shown(scene);
-      if (!assignee) return html`<p>This building has nobody to choose from.</p>`;
+      if (!assignee) return html`<p>${scene.building ? NOBODY : NOT_HERE}</p>`;
       return html`${choice({
           id: ids.assignee,
           label: 'ASSIGN TO',

@@ -315,6 +315,11 @@ test('Without its building a work order is shown, less what needs it, and can en
   for (const id of ['txtHours', 'btnAddWOSignature', 'btnSaveCommentAndComplete']) {
     expect(find(id), id).not.toBeNull();
   }
+  // Nobody knows whether tenants may read it.
+  type('txtCommentAddComment', 'Cheap pipes');
+  find('btnAddCommentAddComment')!.click();
+  await shows('historyList', 'CHEAP PIPES');
+  expect((await getCalls()).at(-1)!.url).toContain('commentPMO=true');
   // Time that was counted is committed first.
   await commit(turn({ id: '17', module: 'workorders' }, 'running'));
   await shows('liWoTimeTracking', 'Logging time');

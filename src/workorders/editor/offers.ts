@@ -5,6 +5,7 @@
 import type { Session } from '../../core/session/session.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { CommentRules } from '../../records/comments/comment-fields.ts';
+import { keepInternalOf } from '../../records/comments/comment-rules.ts';
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen, type WorkOrder } from '../work-order.ts';
 import type { Scene } from './section.ts';
@@ -114,7 +115,7 @@ export function commentRules(
   const issueType = building?.issueTypes.find(({ id }) => id === categoryIssueId);
   return {
     quickReplies: issueType?.quickReply ? quickReplyList : [],
-    keepInternal: building?.keepInternal ?? { supported: false, default: false },
+    keepInternal: keepInternalOf(building),
     isRequired,
   };
 }
