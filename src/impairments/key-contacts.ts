@@ -1,7 +1,7 @@
 /** Who has to be told before an impairment begins, ends or goes on: each is called and marked as notified. */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { dialled } from '../core/text/phone.ts';
+import { tick } from '../kit/controls/fields.ts';
 import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';
@@ -42,15 +42,12 @@ export function keyContacts({ contacts, event, notified, change }: Telling) {
         html`<li>
           <strong>${name}</strong>
           ${phone ? html`<a href="tel:${dialled(phone)}">${icon('phone')}${phone}</a>` : nothing}
-          <label class="tick">
-            <input
-              type="checkbox"
-              id="chk_${id}_${event}"
-              .checked=${live(notified.includes(id))}
-              @change=${() => toggle(id)}
-            />
-            Notified<span class="unseen">: ${name}</span>
-          </label>
+          ${tick({
+            id: `chk_${id}_${event}`,
+            label: html`Notified<span class="unseen">: ${name}</span>`,
+            isTicked: notified.includes(id),
+            change: () => toggle(id),
+          })}
         </li>`,
     )}
   </ul>`;

@@ -9,7 +9,7 @@ import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import './gradually.css';
 
 /** As many rows as a screen shows, and some more. */
-const BATCH = 20;
+const BATCH = 10;
 
 export function gradually<Row>(rows: readonly Row[], draw: (row: Row) => unknown): unknown {
   if (rows.length <= BATCH) return rows.map(draw);
