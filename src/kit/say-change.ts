@@ -8,8 +8,9 @@ const LONGEST_QUOTE = 60;
 /** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
 export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
   if (!call) return 'A change that this phone can’t read any more';
-  const { sr, extMappingJSON, comment, labor_date: day } = call.parameters;
-  const quote = comment ? ` “${shorten(String(comment).trim())}”` : '';
+  const { sr, extMappingJSON, comment, histnote, labor_date: day } = call.parameters;
+  const words = comment || histnote;
+  const quote = words ? ` “${shorten(String(words).trim())}”` : '';
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
   if (day) return `${change} for ${String(day)}`;

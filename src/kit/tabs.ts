@@ -34,6 +34,9 @@ const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
   'pageTenantRoster',
   'pageTenantRosterBuildingSelect',
   'pageTenantDetails',
+  'pageTakeNote',
+  'pageTenantCoi',
+  'pageTenantLease',
   'pagePhotoOverlay',
   'pagePhotoOverlayQuestion',
 ]);

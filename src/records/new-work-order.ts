@@ -8,10 +8,12 @@
  * keeps of the order, such as a link to it, is stored together with it, after a restart too.
  */
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
+import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
 import type { Fields, Named } from '../core/text/decode.ts';
 import { ask } from '../kit/pages.ts';
 import type { ModuleName } from '../sync/modules.ts';
+import { isOpenable } from './modules.ts';
 import type { Editable } from './save.ts';
 
 /** Plain data: it is kept with what the user enters. */
@@ -42,6 +44,12 @@ declare module '../kit/pages.ts' {
   interface Answers {
     pageWOCreate: CreatedWorkOrder;
   }
+}
+
+/** Some vendors' people may not. */
+export function mayCreateWorkOrders(): boolean {
+  const { vendorEmployee, vendorWOCreate } = getPMO();
+  return isOpenable('workorders') && (!vendorEmployee || vendorWOCreate);
 }
 
 export async function createWorkOrder(

@@ -21,7 +21,7 @@ export const filed = (tenantId: string, buildingId: string) => ({
 });
 
 /** The newest first. */
-export async function newPhotos(
+export async function photosTaken(
   tenantId: string,
   buildingId: string,
 ): Promise<readonly TenantFile[]> {

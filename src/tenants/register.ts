@@ -1,17 +1,48 @@
-/** Makes the tenant center's data known to what loads them. */
+/** Makes the tenants of the user's buildings known to the rest of the client. */
 import { registerTenantRemoval } from '../buildings/load-tenants.ts';
+import { isOneBuildingUser } from '../buildings/buildings.ts';
 import { registerBelongings } from '../buildings/loaders.ts';
-import { registerData } from '../sync/modules.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { keepAlong } from '../records/new-work-order.ts';
 import { filesOfTenants } from './files.ts';
 import { loadTenants } from './load-tenant-center.ts';
-import { removeTenant, rosterKeys } from './repository.ts';
+import { addOrder, removeTenant, rosterKeys } from './repository.ts';
+import { rosterBuilding } from './roster/look.ts';
+import { decodeOrder } from './tenant.ts';
 
 export function registerTenants(): void {
-  registerData({
-    allowed: ({ showTenantComm, vendorEmployee }) => showTenantComm && !vendorEmployee,
+  registerPages({
+    pageTenantRosterBuildingSelect: () => import('./roster/tenant-roster-building-select-page.ts'),
+    pageTenantRoster: () => import('./roster/tenant-roster-page.ts'),
+    pageTenantDetails: () => import('./details/tenant-details-page.ts'),
+    pageTakeNote: () => import('./details/take-note-page.ts'),
+    pageTenantCoi: () => import('./papers/tenant-coi-page.ts'),
+    pageTenantLease: () => import('./papers/tenant-lease-page.ts'),
+  });
+  registerModule({
+    name: 'tenantcenter',
+    allowed: ({ showTenantComm }) => showTenantComm,
+    tile: {
+      id: 'liTenantCenter',
+      label: 'Tenant Center',
+      icon: icon('people'),
+      badge: 'tenantcenter',
+      async open() {
+        const isChosen = (await rosterBuilding()) !== '' || (await isOneBuildingUser());
+        await transition(isChosen ? 'pageTenantRoster' : 'pageTenantRosterBuildingSelect');
+      },
+    },
     loaders: { loadTenants },
+    // Its screens read for themselves.
+    refresh: { text: STRINGS.SYNC_TEN_CENT, steps: [] },
     files: filesOfTenants,
   });
   registerBelongings(rosterKeys);
   registerTenantRemoval(removeTenant);
+  keepAlong('tenantcenter', async (created, { tenantId = '', buildingId = '' }) => [
+    addOrder(decodeOrder(created), tenantId, buildingId),
+  ]);
 }

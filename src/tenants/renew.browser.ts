@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { CONST } from '../core/constants.ts';
 import { getCalls, hasCalls } from '../core/queue/queue.ts';
 import { exec } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
@@ -49,7 +50,7 @@ const seen = async () => {
 
 test('a note and a photo stand with the tenant once, from the moment they are saved', async () => {
   await startClient({ server, session: { manualSyncEnabled: true } });
-  await renewTenant('7', '11', false);
+  await renewTenant('7', '11');
   expect(await seen()).toEqual([['Renewal'], []]);
 
   isDown = true;
@@ -62,7 +63,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   expect(photo!['dtitle']).toMatch(/^Photo_from_mobile_.+a\.jpg$/);
   const waiting = [[NOTE.text, 'Renewal'], [['Stain', 'waiting']]];
   expect(await seen()).toEqual(waiting);
-  await renewTenant('7', '11', true);
+  await renewTenant('7', '11');
   expect(await seen()).toEqual(waiting);
 
   isDown = false;
@@ -70,7 +71,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   await vi.waitFor(async () => expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]));
   const here = async () => (await exec('Files', 'have', [[address]]))[0];
   expect(await here()).toBe(true);
-  await renewTenant('7', '11', true);
+  await renewTenant('7', '11');
   expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]);
   expect(await here()).toBe(false);
 });
@@ -78,7 +79,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
 test('who has left the building leaves its roster with all that is kept of them', async () => {
   await startClient({ server });
   await renewRoster('11');
-  await renewTenant('7', '11', false);
+  await renewTenant('7', '11');
   expect((await tenancy('7', '11').read()).isRead).toBe(true);
   tenants = [{ id: 8 }];
   await renewRoster('11');
@@ -96,7 +97,10 @@ test.each([[{}], [{ id: 12, tenants: [] }], [{ id: 11 }]])(
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     const failed = vi.fn();
     renewRoster('11').catch(failed);
-    await vi.waitFor(() => expect(failed).toHaveBeenCalled(), { interval: 1000, timeout: 30_000 });
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(CONST.THREE_SECONDS);
+      expect(failed).toHaveBeenCalled();
+    });
     vi.useRealTimers();
     expect(await roster('11').read()).toHaveLength(1);
   },

@@ -3,15 +3,19 @@
  * brings it, so it is read in ON-DEMAND mode and while changes wait, too.
  */
 import { eachUnlessWritten } from '../core/reads/reads.ts';
+import { getPMO } from '../core/session/session.ts';
 import { remove } from '../core/store/store.ts';
 import { id } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
-import { renewList } from '../sync/engine/fresh.ts';
+import { outdate, renewList, type When } from '../sync/engine/fresh.ts';
 import { filed } from './photos.ts';
 import { ask, keepPart, PARTS, rostersIn } from './reply.ts';
 import { readRoster, rosterKey, tenantKey, tenantKeys } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
+
+/** Who refreshes on demand sees no other news of tenants: they are read at each showing. */
+const when = (): When => ({ always: true, isAskedFor: getPMO().syncMode === 'ON-DEMAND' });
 
 export function renewRoster(buildingId: string): Promise<void> {
   const key = rosterKey(buildingId);
@@ -38,18 +42,21 @@ export function renewRoster(buildingId: string): Promise<void> {
         ]),
       );
     },
-    { always: true },
+    when(),
   );
 }
 
-/** `hasChanged` after something new has reached the server: it is read then however recent it is. */
-export function renewTenant(
-  tenantId: string,
-  buildingId: string,
-  hasChanged: boolean,
-): Promise<void> {
+const readKey = (tenantId: string, buildingId: string) =>
+  tenantKey('tenantContacts', tenantId, buildingId);
+
+/** Something has reached the server that a tenant's last reading may lack. */
+export function outdateTenant(tenantId: string, buildingId: string): void {
+  outdate(readKey(tenantId, buildingId));
+}
+
+export function renewTenant(tenantId: string, buildingId: string): Promise<void> {
   return renewList(
-    tenantKey('tenantContacts', tenantId, buildingId),
+    readKey(tenantId, buildingId),
     async (run) => {
       const readAt = Date.now();
       const { value: tenants } = await run.read(
@@ -77,6 +84,6 @@ export function renewTenant(
         () => listed,
       );
     },
-    { always: true, isAskedFor: hasChanged },
+    when(),
   );
 }

@@ -5,7 +5,7 @@ import { decodeJSON, storedByKey } from '../core/store/stored.ts';
 import { list, named, record, type Named } from '../core/text/decode.ts';
 import { pendingPhotosKey } from '../photos/pending-photos.ts';
 import type { Watched } from '../records/watch.ts';
-import { newPhotos, type TenantFile } from './photos.ts';
+import { photosTaken, type TenantFile } from './photos.ts';
 import {
   decodeCertificate,
   decodeContact,
@@ -80,7 +80,7 @@ export function tenancy(tenantId: string, buildingId: string): Watched<Tenancy> 
 async function readTenancy(tenantId: string, buildingId: string) {
   const [stored, taken] = await Promise.all([
     getKVs(tenantKeys(tenantId, buildingId)),
-    newPhotos(tenantId, buildingId),
+    photosTaken(tenantId, buildingId),
   ]);
   const [orders, contacts, notes, papers] = stored.map(decodeJSON);
   const { leases, cois, documents } = record(papers);

@@ -42,6 +42,8 @@ export const CHANGES: Readonly<Record<string, string>> = {
   addSuiteQrCode: 'Code of a suite',
   addInOfficeLocationQrCode: 'Code of a location',
   removeQrCode: 'Removed code',
+  doAddTenantNote: 'Note about a tenant',
+  doAddTenantDocument: 'Photo for a tenant',
   saveImpair: 'New impairment',
   resolveImpairment: 'Restoring',
   extendImpairent: 'Extension',

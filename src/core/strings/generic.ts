@@ -147,6 +147,7 @@ export const GENERIC = {
   SAVE_PHOTO: 'Your photo is not saved yet.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
   CANT_DOWNLOAD_IMG: 'Unable to download image.',
+  COULD_NOT_DOWNLOAD: 'Could not download image',
   CANT_DOWNLOAD_IMAGE: 'Unable to download image.',
   HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS:
     "Sorry, high res images aren't available offline.  You can change this in 'Settings'",
@@ -175,6 +176,13 @@ export const GENERIC = {
   WOULD_YOU_DELETE_CODE: 'Are you sure you want to delete this code ?',
   CODE_DELETED_CONFIRMATION: 'Code has been deleted.',
   ITEM_SELECTED: ' item(s) Selected',
+
+  // Tenants.
+  NO_TENANT_FOUND: 'No Tenant Found',
+  USE_CORRECT_SPELLING: 'Please use the correct\nspelling in your lookup text',
+  TENANT_CONTACTS: 'Tenant Contacts',
+  NO_CONTACTS_FOUND: 'No Contacts Found',
+  NO_NOTES_FOUND: 'No Notes Found',
 
   // Messages to tenants.
   BROADCAST1:

@@ -49,6 +49,7 @@ export const WORK_ORDERS = {
   // A new work order.
   SELECT_BUILDING: 'Please select a building',
   SELECT_TENANT: 'Please select a tenant',
+  TENANT_MISSING: 'This tenant is not on this device yet.',
   SELECT_SUITE: 'Please select a suite',
   SELECT_CONTACT: 'Please select a contact',
   SELECT_ISSUE_TYPE: 'Please select an issue type',

@@ -47,6 +47,7 @@ export function row({
   isCritical,
   open,
 }: Row): TemplateResult {
+  const kind = `row ${isCritical ? 'critical' : ''}`;
   const content = html`${sign ?? nothing}
     <span class="row-what">
       <span class="row-title">${title}</span>
@@ -54,10 +55,8 @@ export function row({
     </span>
     <span class="row-when lines">${when?.join('\n')}</span>
     ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}`;
-  if (!open) return html`<li id=${id ?? nothing} class="row">${content}</li>`;
+  if (!open) return html`<li id=${id ?? nothing} class=${kind}>${content}</li>`;
   return html`<li>
-    <button id=${id ?? nothing} class="row ${isCritical ? 'critical' : ''}" @click=${tap(open)}>
-      ${content}
-    </button>
+    <button id=${id ?? nothing} class=${kind} @click=${tap(open)}>${content}</button>
   </li>`;
 }

@@ -13,8 +13,14 @@ const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
 
 let latest = new AbortController();
 
-/** A file may take long to come: where the user goes elsewhere meanwhile, or opens another one, that holds. */
-export async function openFile(attachment: Attachment): Promise<void> {
+/**
+ * A file may take long to come: where the user goes elsewhere meanwhile, or opens another one, that holds.
+ * `failure` is said when it can't be had.
+ */
+export async function openFile(
+  attachment: Attachment,
+  failure: string = STRINGS.CANT_DOWNLOAD_IMAGE,
+): Promise<void> {
   latest.abort();
   const wish = (latest = new AbortController());
   onTransition(() => wish.abort(), wish.signal);
@@ -25,7 +31,7 @@ export async function openFile(attachment: Attachment): Promise<void> {
   });
   if (wish.signal.aborted) return;
   if (!file) {
-    await nalert(STRINGS.CANT_DOWNLOAD_IMAGE);
+    await nalert(failure);
     return;
   }
   const { filename, notes } = attachment;

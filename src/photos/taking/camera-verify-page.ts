@@ -2,7 +2,7 @@
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { holdBack } from '../../kit/leaving.ts';
@@ -20,6 +20,8 @@ declare module '../../kit/pages.ts' {
       readonly picture: File;
       readonly unsaved: Draft<TakenPhoto>;
       readonly keep: KeepPhoto;
+      /** As for the way here. */
+      readonly asksForTenants?: boolean;
     };
   }
   interface Answers {
@@ -32,7 +34,7 @@ const DISCARD = 1;
 const SAVE = 2;
 
 export function pageCameraVerifyShown({
-  args: { picture, unsaved, keep },
+  args: { picture, unsaved, keep, asksForTenants = true },
   answer,
   signal,
 }: Visit<'pageCameraVerify'>): void {
@@ -42,6 +44,7 @@ export function pageCameraVerifyShown({
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
   unsaved.bind('comment', 'txtPhotoComment');
   unsaved.bind('isPublic', 'displayToTenant');
+  show(getDOM('displayToTenant').parentElement!, asksForTenants);
 
   async function save(): Promise<void> {
     // There may have been no room for it, or another window has given up what it is for.

@@ -46,6 +46,8 @@ declare module '../../kit/pages.ts' {
        * photo and text before them; when it fails they hear why, and still have them.
        */
       readonly keep: KeepPhoto;
+      /** Whether the user says if tenants see the photo; they do where nothing is said. */
+      readonly asksForTenants?: boolean;
     };
   }
   interface Answers {
@@ -65,7 +67,7 @@ const SIZES: Readonly<Record<string, PictureSize>> = {
 };
 
 export function pagePhotoOverlayLoaded({
-  args: { draftKey, keep },
+  args: { draftKey, keep, asksForTenants = true },
   answer,
   signal,
 }: Place<'pagePhotoOverlay'>): void {
@@ -99,7 +101,12 @@ export function pagePhotoOverlayLoaded({
   }
 
   async function preview(picture: File): Promise<void> {
-    const next = await ask('pageCameraVerify', { picture, unsaved: await opening, keep });
+    const next = await ask('pageCameraVerify', {
+      picture,
+      unsaved: await opening,
+      keep,
+      asksForTenants,
+    });
     if (next?.wantsMore) {
       // Where saving took longer than a tap counts, the user taps once more.
       if (navigator.userActivation.isActive) await add(true, next.isPublic);

@@ -28,16 +28,19 @@ export interface RecordList<Row> extends Fetched {
   readonly id: string;
   /** Undefined while it has never been loaded. */
   readonly rows: Watched<readonly Row[] | undefined>;
-  /** Filters and sort; when the user has chosen they draw the list again, or fetch it anew. */
+  /** Filters and sort; when the user has chosen they draw the list from its top, or fetch it anew. */
   readonly controls?: (redraw: () => void, renew: () => Promise<void>) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
   /** Stands above all rows in a series that have it in common, with their number. */
   readonly heading?: (row: Row, now: number) => string;
-  /** Whether the user can have more rows than the first fifty. */
+  /** Whether the user can have more rows than the first ones. */
   readonly canGrow?: () => boolean;
-  /** Said of a list without rows. */
+  /** So many rows at a time: fifty where nothing is said. */
+  readonly step?: number;
+  /** Said of a list without rows, and what the user can do about it. */
   readonly none?: string;
+  readonly hint?: string;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, place: number, scene: RowScene) => TemplateResult;
 }
@@ -46,7 +49,7 @@ const STEP = 50;
 
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
-  { none = STRINGS.NONE_FOUND, ...list }: RecordList<Row>,
+  { none = STRINGS.NONE_FOUND, hint = '', step = STEP, ...list }: RecordList<Row>,
   place: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
@@ -55,7 +58,7 @@ export async function showList<Row>(
   let unsent: ReadonlySet<string> = new Set();
   let isWaiting = false;
   /** Rows on screen at most. */
-  let most = STEP;
+  let most = step;
   const fetching = new Fetching(list, draw);
 
   function show(rows: readonly Row[] | undefined): void {
@@ -73,7 +76,7 @@ export async function showList<Row>(
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
-      html`${list.controls?.(draw, choose)} ${all ? age() : nothing}
+      html`${list.controls?.(rearrange, choose)} ${all ? age() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -118,18 +121,24 @@ export async function showList<Row>(
         return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
-    if (all) return empty({ title: none });
+    if (all) return empty({ title: none, text: hint });
     return fetching.state;
   }
 
   /** Other rows are asked for: until they are there, those that were had before are shown, or none. */
   async function choose(): Promise<void> {
+    most = step;
     await reread();
     await fetching.renew();
   }
 
+  function rearrange(): void {
+    most = step;
+    draw();
+  }
+
   function grow(): void {
-    most += STEP;
+    most += step;
     draw();
   }
 

@@ -34,6 +34,8 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
   const { seed } = entered;
   const buildingId = buildingIdOf(entered, known.buildings);
   const isGiven = seed.buildingId !== undefined;
+  const isBuildingMissing = Number(buildingId) > 0 && !form.building;
+  const isReady = form.building && !form.isTenantMissing;
   return html`${buildingChoice({
     id: 'ddNewWOBuilding',
     buildings: known.buildings.filter((one) => !isGiven || one.buildingId === buildingId),
@@ -42,16 +44,16 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
     isRequired: true,
     isGiven,
   })}
-  ${form.building ? trouble(form, entering) : nothing}
+  ${isReady ? trouble(form, entering) : nothing}
   ${
-    Number(buildingId) > 0 && !form.building
+    isBuildingMissing || form.isTenantMissing
       ? unavailable({
           title: 'Not on this device yet',
-          text: 'This building comes with the next refresh that reaches the server.',
+          text: `This ${isBuildingMissing ? 'building' : 'tenant'} comes with the next refresh that reaches the server.`,
         })
       : nothing
   }
-  ${photos} ${form.building ? rest(form, entering) : nothing}`;
+  ${photos} ${isReady ? rest(form, entering) : nothing}`;
 }
 
 /** What it is, for whom and where. */

@@ -75,6 +75,7 @@ test.each([
 });
 
 const FLOORS = { showSuites: false };
+const NEW_TENANT = { seed: { tenantId: '9' } };
 const TENANTS_ONLY = { showSelfReportedWO: false };
 
 test.each<[Partial<Entered>, string | undefined, object?]>([
@@ -88,6 +89,7 @@ test.each<[Partial<Entered>, string | undefined, object?]>([
   [{}, 'Please select a tenant', { building: TENANTS_ONLY }],
   [{}, 'Please select a tenant', { building: TENANTS_ONLY, session: { vendorEmployee: true } }],
   [{ tenant: '5' }, 'Please select a contact'],
+  [{ tenant: '5', contact: '55' }, 'This tenant is not on this device yet.', NEW_TENANT],
   [{ tenant: '5', contact: '55' }, undefined],
   [
     { tenant: '7', contact: '55' },

@@ -101,10 +101,13 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
   const tenant = find(offered, seed.tenantId ?? entered.tenant);
   const contacts: readonly Contact[] = tenant?.contacts ?? [];
   const contact = find(contacts, entered.contact);
+  /** Nobody else may stand in for a tenant whom the device doesn't have yet, such as a new one. */
+  const isTenantMissing = Boolean(building && seed.tenantId && !tenant && !vendorEmployee);
   const isSelfReported = reportsItself && !tenant;
   return {
     reporters: (seed.tenantId ? [tenant ?? first] : [first, ...offered]) as readonly Named[],
     tenant,
+    isTenantMissing,
     contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],
     contact,
     isSelfReported,
@@ -137,8 +140,10 @@ function assignment(entered: Entered, { session, building }: Known) {
 /** What the user has to mend first. */
 export function faultIn(form: Form): Fault | undefined {
   const { building, issueType, suites, suite, details, tenant, contact, isSelfReported } = form;
+  const { isTenantMissing } = form;
   const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
     [!building, STRINGS.SELECT_BUILDING, 'ddNewWOBuilding'],
+    [isTenantMissing, STRINGS.TENANT_MISSING, 'ddNewWOBuilding'],
     [!issueType, STRINGS.SELECT_ISSUE_TYPE, 'ddNewWOIssueType'],
     [suites.length > 0 && !suite, STRINGS.SELECT_SUITE, 'ddNewWOSuite'],
     [details === '', STRINGS.ENTER_DETAILS, 'txtNewWODetails'],

@@ -1,0 +1,72 @@
+/** Where a tenant is, and the people to talk to there: one tap calls the first one. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { empty } from '../../kit/views/states.ts';
+import { portrait } from '../../photos/gallery/portrait.ts';
+import type { Contact, Tenant } from '../tenant.ts';
+import { callLink } from './call-link.ts';
+import type { Scene } from './scene.ts';
+import { shortList } from './short-list.ts';
+
+export function contacts(scene: Scene): TemplateResult {
+  const { tenant, building, known, unknown } = scene;
+  return html`<address class="card" id="contactInfoBlock">
+      <span class="lines">${addressOf(tenant)}</span>
+      ${callLink(tenant.phone)}
+    </address>
+    ${
+      known.contacts.length > 0
+        ? html`<h2>${STRINGS.TENANT_CONTACTS} (${known.contacts.length})</h2>`
+        : (unknown ?? empty({ title: STRINGS.NO_CONTACTS_FOUND }))
+    }
+    ${shortList(
+      {
+        id: 'tenantContactsList',
+        rows: known.contacts,
+        idOf: ({ id }) => id,
+        row: (contact, place) => contactRow(contact, place, building.name),
+      },
+      scene,
+    )}`;
+}
+
+function addressOf({ name, street1, street2, suite, city, state, zip }: Tenant): string {
+  const region = [state, zip].filter(Boolean).join(' ');
+  return [name, street1 || street2, suite, [city, region].filter(Boolean).join(', ')]
+    .filter(Boolean)
+    .join('\n');
+}
+
+function contactRow(contact: Contact, place: number, buildingName: string): TemplateResult {
+  const { nameFirst, nameLast, title, phoneOffice, phoneMobile, altPhone, email } = contact;
+  const name = `${nameFirst} ${nameLast}`.trim();
+  const { floor, suite, iol } = contact;
+  return html`<li>
+    <details class="contact">
+      <summary>
+        <span class="thumb-round">${icon('person')}${portrait(contact, `cont${place}`)}</span>
+        <span class="row-what">
+          <span class="row-title">${name}</span>
+          <span>${title}</span>
+        </span>
+        ${callLink(phoneOffice || phoneMobile || altPhone, icon('phone', `Call ${name}`))}
+      </summary>
+      <dl class="facts">
+        ${phone('Work Phone', phoneOffice)}
+        ${phone('Mobile Phone', phoneMobile, html`<a href=${smsTo(phoneMobile)}>SMS</a>`)}
+        ${phone('Alternate Phone', altPhone)}
+        ${email ? fact('Email', html`<a href=${mailTo(email)}>${email}</a>`) : nothing}
+        ${fact('Location', [buildingName, floor, suite, iol].filter(Boolean).join(', '))}
+      </dl>
+    </details>
+  </li>`;
+}
+
+const phone = (label: string, number: string, more: unknown = nothing) =>
+  number ? fact(label, html`${callLink(number)} ${more}`) : nothing;
+
+/** As it is stored: the messages' own app reads it. */
+const smsTo = (number: string) => `sms:${encodeURIComponent(number)}`;
+const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replaceAll('%40', '@')}`;

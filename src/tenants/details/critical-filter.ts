@@ -1,0 +1,33 @@
+/** Shows all of a list, or only what is critical in it. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { icon } from '../../kit/views/icons.ts';
+import type { Scene, View } from './scene.ts';
+
+type Filter = 'showAllWO' | 'showAllCOI' | 'showAllLeases';
+
+/** Only where there is something to choose from. */
+export function criticalFilter(
+  id: string,
+  filter: Filter,
+  rows: readonly unknown[],
+  { view, look }: Scene,
+): TemplateResult | typeof nothing {
+  if (rows.length === 0) return nothing;
+  const isOn = !view[filter];
+  return html`<button
+    class="plain"
+    id=${id}
+    aria-pressed=${isOn}
+    @click=${() => look({ [filter]: isOn, most: {} })}
+  >
+    ${icon(isOn ? 'check' : 'flag')}Critical
+  </button>`;
+}
+
+export function wanted<T extends { readonly alert: boolean }>(
+  rows: readonly T[],
+  filter: Filter,
+  view: View,
+): readonly T[] {
+  return view[filter] ? rows : rows.filter(({ alert }) => alert);
+}

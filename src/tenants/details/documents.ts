@@ -1,0 +1,102 @@
+/** A tenant's leases, certificates of insurance, and all their other files and photos. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { transition } from '../../kit/pages.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { REFUSED, row, WAITING } from '../../kit/views/rows.ts';
+import { openFile } from '../../photos/gallery/open-file.ts';
+import { showFile } from '../../photos/gallery/show-file.ts';
+import { endOf } from '../papers/expiry.ts';
+import { paperRow } from '../papers/rows.ts';
+import type { TenantFile } from '../photos.ts';
+import { criticalFilter, wanted } from './critical-filter.ts';
+import { recency } from './recency.ts';
+import type { Scene } from './scene.ts';
+import { shortList, wholeList } from './short-list.ts';
+
+export function documents(scene: Scene): TemplateResult {
+  const { known, unknown, addPhoto } = scene;
+  return html`<header class="block-top">
+      <h2>DOCUMENTS</h2>
+      <button id="btnAddPhotoTenantCenter" @click=${tap(addPhoto)}>
+        ${icon('camera')}Add a Photo
+      </button>
+    </header>
+    ${known.isRead ? [leases(scene), certificates(scene)] : nothing}
+    ${known.isRead || known.documents.length > 0 ? others(scene) : unknown}`;
+}
+
+function leases(scene: Scene) {
+  const { tenant, known, view, now } = scene;
+  const shown = wanted(known.leases, 'showAllLeases', view);
+  return html`<header class="block-top">
+      <h3 id="isLease">${titleOf('Leases', shown, view.showAllLeases)}</h3>
+      ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, scene)}
+    </header>
+    ${wholeList({
+      id: 'tenantDetLeaseDocsBlock',
+      rows: shown,
+      idOf: ({ title }) => title,
+      row: (lease) =>
+        paperRow(lease, lease.dateEnd, now, () => transition('pageTenantLease', { tenant, lease })),
+    })}`;
+}
+
+function certificates(scene: Scene) {
+  const { tenant, building, known, view, now } = scene;
+  const shown = wanted(known.certificates, 'showAllCOI', view);
+  return html`<header class="block-top">
+      <h3 id="isCois">${titleOf('COIs', shown, view.showAllCOI)}</h3>
+      ${criticalFilter('coisTenantFilter', 'showAllCOI', known.certificates, scene)}
+    </header>
+    ${shortList(
+      {
+        id: 'tenantDetCOIDocsBlock',
+        rows: shown,
+        idOf: ({ title }) => title,
+        row: (certificate) =>
+          paperRow(certificate, endOf(certificate), now, () =>
+            transition('pageTenantCoi', { tenant, building, certificate }),
+          ),
+      },
+      scene,
+    )}`;
+}
+
+function titleOf(papers: string, shown: readonly unknown[], isAll: boolean): string {
+  const title = `${isAll ? '' : 'Critical '}${papers}`;
+  return shown.length > 0 ? `${title} (${shown.length})` : `No ${title}`;
+}
+
+function others(scene: Scene) {
+  const { documents } = scene.known;
+  const title =
+    documents.length > 0 ? `Other Documents (${documents.length})` : 'No Other Documents';
+  return html`<h3 id="isDocuments">${title}</h3>
+    ${shortList(
+      {
+        id: 'tenantDetOtherDocsBlock',
+        rows: documents,
+        idOf: ({ link }) => link,
+        row: (file) => fileRow(file, scene),
+      },
+      scene,
+    )}`;
+}
+
+function fileRow(file: TenantFile, { now, refused }: Scene): TemplateResult {
+  const { isPhoto, notes, createdBy, filename, dateAdded, unsent, thumbPhoto } = file;
+  const state = unsent && (refused.has(file.link) ? REFUSED : WAITING);
+  return row({
+    sign: html`<span class="thumb">
+      ${icon(isPhoto ? 'photo' : 'document')}
+      ${isPhoto ? html`<img alt="" ${showFile(thumbPhoto)} />` : nothing}
+    </span>`,
+    title: notes || (isPhoto ? 'Photo' : 'Document'),
+    lines: [isPhoto ? createdBy : filename],
+    when: recency(dateAdded, now),
+    badges: state ? [state] : [],
+    open: () => openFile(file, STRINGS.COULD_NOT_DOWNLOAD),
+  });
+}

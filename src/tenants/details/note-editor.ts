@@ -1,0 +1,63 @@
+/** Where a note about a tenant is typed. It stays with the tenant until it is saved. */
+import { html, type TemplateResult } from 'lit-html';
+import { tap } from '../../kit/controls/binding.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
+import { isNote, saveNote, type TypedNote } from '../notes.ts';
+import type { Tenant } from '../tenant.ts';
+
+export interface NoteEditor {
+  readonly tenant: Tenant;
+  readonly buildingId: string;
+  readonly typed: Draft<TypedNote>;
+}
+
+interface Ids {
+  readonly field: string;
+  readonly meeting: string;
+  readonly save: string;
+}
+
+export function noteEditor(
+  { tenant, buildingId, typed }: NoteEditor,
+  ids: Ids,
+  label: string,
+  redraw: () => void,
+  saved: () => unknown = () => {},
+): TemplateResult {
+  const note = typed.value;
+  const enter = (fields: Partial<TypedNote>) => {
+    typed.change(fields);
+    redraw();
+  };
+  async function save(): Promise<void> {
+    const taken = typed.value;
+    await saveNote(tenant, buildingId, taken, [typed.removal]);
+    await typed.discard(taken);
+    redraw();
+    say('Note saved');
+    await saved();
+  }
+  return html`<div class="fields">
+    ${textField({
+      id: ids.field,
+      label: 'Note',
+      isPlain: true,
+      lines: 5,
+      placeholder:
+        'Enter new note text. Remember, you can dictate your note by clicking the microphone button...',
+      value: note.text,
+      change: (text) => enter({ text }),
+    })}
+    ${tick({
+      id: ids.meeting,
+      label: 'Save as Meeting Notes',
+      isTicked: note.isMeeting,
+      change: (isMeeting) => enter({ isMeeting }),
+    })}
+    <button class="main" id=${ids.save} ?disabled=${!isNote(note)} @click=${tap(save)}>
+      ${label}
+    </button>
+  </div>`;
+}

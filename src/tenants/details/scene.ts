@@ -1,0 +1,47 @@
+/** What the tabs of a tenant's page draw from, and how the user looks at it. */
+import type { TemplateResult } from 'lit-html';
+import type { Named } from '../../core/text/decode.ts';
+import type { Tenancy } from '../repository.ts';
+import type { Tenant } from '../tenant.ts';
+
+export interface Scene {
+  readonly tenant: Tenant;
+  readonly building: Named;
+  readonly known: Tenancy;
+  /** Stands in the place of an empty list while nobody knows whether it is one. */
+  readonly unknown: TemplateResult | undefined;
+  /** In milliseconds since 1970. */
+  readonly now: number;
+  /** Where that is stored which has changes that wait to be sent. */
+  readonly unsent: ReadonlySet<string>;
+  /** The addresses of photos that the server has refused for good. */
+  readonly refused: ReadonlySet<string>;
+  readonly view: View;
+  readonly look: (changes: Partial<View>) => void;
+  readonly addPhoto: () => Promise<unknown>;
+}
+
+export type Tab =
+  | 'tenantDetInfo'
+  | 'tenantDetWO'
+  | 'tenantDetContacts'
+  | 'tenantDetDocs'
+  | 'tenantDetNotes';
+
+export interface View {
+  readonly tab: Tab;
+  /** Or only the critical ones. */
+  readonly showAllWO: boolean;
+  readonly showAllCOI: boolean;
+  readonly showAllLeases: boolean;
+  /** Rows on screen at most, of the lists that the user has made longer. */
+  readonly most: Readonly<Record<string, number>>;
+}
+
+export const AT_FIRST: View = {
+  tab: 'tenantDetInfo',
+  showAllWO: true,
+  showAllCOI: true,
+  showAllLeases: true,
+  most: {},
+};

@@ -1,0 +1,40 @@
+/** Lists on a tenant's page: ten rows, and ten more whenever the user asks for them. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { repeat } from 'lit-html/directives/repeat.js';
+import type { Scene } from './scene.ts';
+
+const ROWS = 10;
+
+interface Shown<T> {
+  /** The id of the list's element. */
+  readonly id: string;
+  readonly rows: readonly T[];
+  /** What a row keeps when others come before it, as far as the server names it. */
+  readonly idOf: (row: T) => string;
+  readonly row: (row: T, place: number) => TemplateResult;
+}
+
+export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): TemplateResult {
+  const { id, rows } = list;
+  const shown = most[id] ?? ROWS;
+  const grow = () => look({ most: { ...most, [id]: shown + ROWS } });
+  return html`${wholeList({ ...list, rows: rows.slice(0, shown) })}
+  ${rows.length > shown ? html`<button @click=${grow}>See More</button>` : nothing}`;
+}
+
+export function wholeList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {
+  const keys = distinct(rows.map(idOf));
+  return html`<ul class="rows" id=${id} ?hidden=${rows.length === 0}>
+    ${repeat(rows, (_, place) => keys[place], row)}
+  </ul>`;
+}
+
+/** Two papers may have the same name. */
+function distinct(ids: readonly string[]): readonly string[] {
+  const times = new Map<string, number>();
+  return ids.map((id) => {
+    const time = (times.get(id) ?? 0) + 1;
+    times.set(id, time);
+    return `${id} ${time}`;
+  });
+}

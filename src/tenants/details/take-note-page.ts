@@ -1,0 +1,25 @@
+/** A quick note about a tenant: saved, it leads back to where the user was. */
+import { render } from 'lit-html';
+import { getDOM } from '../../kit/controls/binding.ts';
+import type { Place } from '../../kit/pages.ts';
+import { noteEditor, type NoteEditor } from './note-editor.ts';
+import markup from './take-note-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTakeNote: NoteEditor;
+  }
+}
+
+const IDS = { field: 'txtQuickSaveNote', meeting: 'chkMeetingNote1', save: 'btnQuickTdSaveNote' };
+
+export function pageTakeNoteLoaded({ args, leave }: Place<'pageTakeNote'>): void {
+  const place = getDOM('takeQuickNote');
+  getDOM('quickNoteTenant').textContent = args.tenant.name;
+  function draw(): void {
+    render(noteEditor(args, IDS, 'Save new note', draw, leave), place);
+  }
+  draw();
+}

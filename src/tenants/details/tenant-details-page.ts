@@ -1,0 +1,125 @@
+/** One tenant of a building, as a property manager needs them on the way to a meeting. */
+import { html, render, type TemplateResult } from 'lit-html';
+import { onQueue } from '../../core/queue/queue.ts';
+import { photoOf } from '../../core/queue/write.ts';
+import type { Named } from '../../core/text/decode.ts';
+import { getDOM, show } from '../../kit/controls/binding.ts';
+import { draft } from '../../kit/drafts.ts';
+import { onMinute } from '../../kit/minutes.ts';
+import { say } from '../../kit/news.ts';
+import { ask, onTransition, transition, type Place } from '../../kit/pages.ts';
+import { Fetching } from '../../records/list/fetching.ts';
+import { followPosition, lastPosition } from '../../records/position/position.ts';
+import { onRefused, onUnsent } from '../../records/unsent.ts';
+import { watch } from '../../records/watch.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { keepFresh } from '../../sync/engine/fresh.ts';
+import { offerGuide } from '../guide.ts';
+import { NO_NOTE } from '../notes.ts';
+import { savePhoto } from '../photos.ts';
+import { outdateTenant, renewTenant } from '../renew.ts';
+import { tenancy, type Tenancy } from '../repository.ts';
+import type { Tenant } from '../tenant.ts';
+import { contacts } from './contacts.ts';
+import { dashboard } from './dashboard.ts';
+import { documents } from './documents.ts';
+import { noteEditor } from './note-editor.ts';
+import { notes } from './notes.ts';
+import { AT_FIRST, type Scene, type Tab, type View } from './scene.ts';
+import { tabs } from './tabs.ts';
+import markup from './tenant-details-page.html?raw';
+import { workOrders } from './work-orders.ts';
+import './tenant-details-page.css';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTenantDetails: { readonly tenant: Tenant; readonly building: Named };
+  }
+}
+
+const NOTE_IDS = { field: 'txtSaveNote', meeting: 'chkMeetingNote2', save: 'btnTdSaveNote' };
+
+export async function pageTenantDetailsLoaded({
+  page,
+  args: { tenant, building },
+  signal,
+}: Place<'pageTenantDetails'>): Promise<void> {
+  getDOM('dashboardHeader').textContent = tenant.name;
+  getDOM('tenantBuilding').textContent = building.name;
+  const [help, spinner] = [getDOM('dashboardHelpIcon'), getDOM('tdLoading')];
+  const [content, footer] = [getDOM('tenantDetails'), getDOM('tenantDetailsFooter')];
+  offerGuide(page, help);
+  // So that a photo can say where it was taken.
+  followPosition(() => {}, signal);
+
+  const draftKey = `tenant_${tenant.id}_${building.id}`;
+  const typed = await draft(`${draftKey}_note`, NO_NOTE, signal);
+  const editor = { tenant, buildingId: building.id, typed };
+  // Behind another page nobody needs it: it is read when the user is back.
+  const renew = async () => page.isConnected && renewTenant(tenant.id, building.id);
+  const fetching = new Fetching({ noun: 'tenant data', renew }, draw);
+  let view = AT_FIRST;
+  let known: Tenancy | undefined;
+  let unsent: ReadonlySet<string> = new Set();
+  let refused: ReadonlySet<string> = new Set();
+
+  const blocks: Readonly<Record<Tab, (scene: Scene) => TemplateResult>> = {
+    tenantDetInfo: (scene) => dashboard(scene, () => transition('pageTakeNote', editor)),
+    tenantDetWO: workOrders,
+    tenantDetContacts: contacts,
+    tenantDetDocs: documents,
+    tenantDetNotes: (scene) => notes(scene, noteEditor(editor, NOTE_IDS, 'Save New Note', draw)),
+  };
+
+  function draw(): void {
+    if (!known || signal.aborted) return;
+    const { tab } = view;
+    const unknown = known.isRead ? undefined : fetching.state;
+    const now = Date.now();
+    const scene = { tenant, building, known, unknown, now, unsent, refused, view, look, addPhoto };
+    render(html`<div class="tenant-block" id="${tab}Block">${blocks[tab](scene)}</div>`, content);
+    render(tabs(scene), footer);
+    show(help, tab === 'tenantDetInfo');
+    show(spinner, fetching.isUnderWay && known.isRead);
+  }
+
+  function look(changes: Partial<View>): void {
+    const before = view;
+    view = { ...view, ...changes };
+    draw();
+    if (view.tab !== before.tab) page.scrollTop = 0;
+  }
+
+  async function addPhoto(): Promise<void> {
+    await ask('pagePhotoOverlay', {
+      draftKey: `${draftKey}_photo`,
+      asksForTenants: false,
+      async keep({ isFromCamera, ...photo }, alongside) {
+        // One from the library may have been taken anywhere.
+        const position = isFromCamera ? lastPosition() : undefined;
+        await savePhoto(tenant, building.id, { ...photo, position }, alongside);
+        say('Photo saved');
+      },
+    });
+  }
+
+  onTransition(() => page.isConnected && void quietly(fetching.renew()), signal);
+  onQueue(({ type }) => type === 'sent' && outdateTenant(tenant.id, building.id), signal);
+  onMinute(draw, signal);
+  void onUnsent((keys) => {
+    unsent = keys;
+    draw();
+  }, signal);
+  void onRefused((writes) => {
+    refused = new Set(writes.flatMap((write) => photoOf(write) ?? []));
+    draw();
+  }, signal);
+  const showKnown = (now: Tenancy) => {
+    known = now;
+    draw();
+  };
+  await watch(tenancy(tenant.id, building.id), showKnown, signal);
+  await keepFresh(fetching.renew, signal, () => true);
+}

@@ -1,0 +1,65 @@
+/** A tenant's open work orders. Each opens on its own page, from which Back leads here. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { row, WAITING } from '../../kit/views/rows.ts';
+import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
+import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
+import type { TenantOrder } from '../tenant.ts';
+import { criticalFilter, wanted } from './critical-filter.ts';
+import { recency } from './recency.ts';
+import type { Scene } from './scene.ts';
+import { shortList } from './short-list.ts';
+
+export function workOrders(scene: Scene): TemplateResult {
+  const { tenant, building, known, view, unknown } = scene;
+  const shown = wanted(known.workOrders, 'showAllWO', view);
+  const create = () =>
+    createWorkOrder({
+      buildingId: building.id,
+      tenantId: tenant.id,
+      opener: { module: 'tenantcenter', id: `${tenant.id}_${building.id}` },
+    });
+  return html`<header class="block-top">
+      <h2 id="wosActiveCount">${titleOf(shown.length, view.showAllWO)}</h2>
+      ${criticalFilter('woTenantFilter', 'showAllWO', known.workOrders, scene)}
+      ${
+        mayCreateWorkOrders()
+          ? html`<button id="newWO3" @click=${tap(create)}>
+              ${icon('add', 'New Work Order')}
+            </button>`
+          : nothing
+      }
+    </header>
+    ${shown.length === 0 ? unknown : nothing}
+    ${shortList(
+      {
+        id: 'tenantDetWOListContent',
+        rows: shown,
+        idOf: ({ serviceRequestId }) => serviceRequestId,
+        row: (order) => orderRow(order, scene),
+      },
+      scene,
+    )}`;
+}
+
+function titleOf(count: number, isAll: boolean): string {
+  if (count > 0) return `${isAll ? 'All' : 'Critical'} (${count})`;
+  return `No ${isAll ? '' : 'Critical '}Work Orders (0)`;
+}
+
+function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
+  const { serviceRequestId: id, categoryIssue, assignedTo, dateCreated, alert } = order;
+  const key = moduleNamed('workorders')?.records?.key(id) ?? '';
+  return row({
+    title: categoryIssue,
+    lines: [`FOR: ${assignedTo}`],
+    when: recency(dateCreated, now),
+    badges: [
+      ...(alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
+      ...(unsent.has(key) ? [WAITING] : []),
+    ],
+    isCritical: alert,
+    open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,
+  });
+}

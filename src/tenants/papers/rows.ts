@@ -1,0 +1,26 @@
+/** The rows of leases and certificates: until when each holds is seen without opening it. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { tap } from '../../kit/controls/binding.ts';
+import { icon } from '../../kit/views/icons.ts';
+import type { Lease } from '../tenant.ts';
+import { getExpireDate } from './expiry.ts';
+import './papers.css';
+
+export function paperRow(
+  { title, alert }: Pick<Lease, 'title' | 'alert'>,
+  dateEnd: string,
+  now: number,
+  open: () => unknown,
+): TemplateResult {
+  const expiry = getExpireDate(dateEnd, now);
+  return html`<li>
+    <button class="row ${alert ? 'critical' : ''}" @click=${tap(open)}>
+      ${icon('document')}
+      <span class="row-what">
+        <span class="row-title">${title}</span>
+        ${expiry ? html`<span>${expiry.isPast ? 'Expired' : 'Expires'} ${dateEnd}</span>` : nothing}
+      </span>
+      <span class="row-when ${expiry?.isPast ? 'past' : ''}">${expiry?.label}</span>
+    </button>
+  </li>`;
+}

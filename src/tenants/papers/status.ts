@@ -1,0 +1,25 @@
+/** What the server's words for the state of certificates and leases mean to people. */
+import type { Badge } from '../../kit/views/rows.ts';
+
+export type StatusBadges = Readonly<Record<string, Badge>>;
+
+export const CERTIFICATE: StatusBadges = {
+  red: { label: 'Expired', icon: 'warning', tone: 'bad' },
+  orange: { label: 'Non-compliant', icon: 'warning', tone: 'bad' },
+  yellow: { label: 'Expiring soon', icon: 'alarm', tone: 'warn' },
+  gray: { label: 'None on file', icon: 'help' },
+  green: { label: 'Compliant', icon: 'check', tone: 'good' },
+  'self-insured': { label: 'Self-insured', icon: 'check', tone: 'good' },
+};
+
+export const LEASE: StatusBadges = {
+  red: { label: 'Needs attention', icon: 'warning', tone: 'bad' },
+  yellow: { label: 'Ends soon', icon: 'alarm', tone: 'warn' },
+  missing: { label: 'No lease', icon: 'help', tone: 'warn' },
+  green: { label: 'In order', icon: 'check', tone: 'good' },
+};
+
+/** A state that the client doesn't know is told as the server calls it. */
+export function sayStatus(status: string, badges: StatusBadges): Badge {
+  return badges[status] ?? { label: status, icon: 'info' };
+}

@@ -1,0 +1,45 @@
+/** A lease in a few words, and the way to the paper itself. */
+import { html, render } from 'lit-html';
+import { getDOM, tap } from '../../kit/controls/binding.ts';
+import type { Place } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { badge } from '../../kit/views/rows.ts';
+import { openFile } from '../../photos/gallery/open-file.ts';
+import type { Lease, Tenant } from '../tenant.ts';
+import { formatMoney } from './expiry.ts';
+import { LEASE, sayStatus } from './status.ts';
+import markup from './tenant-lease-page.html?raw';
+import './papers.css';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTenantLease: { readonly tenant: Tenant; readonly lease: Lease };
+  }
+}
+
+export function pageTenantLeaseLoaded({ args: { tenant, lease } }: Place<'pageTenantLease'>): void {
+  const { title, status, dateStart, dateEnd, annualRent, documents } = lease;
+  render(
+    html`<section class="card paper">
+      <h2 id="lblLeaseTitle">${title}</h2>
+      <div id="leaseStatus">${badge(sayStatus(status, LEASE))}</div>
+      <dl class="facts">
+        ${fact('TENANT', tenant.name, 'lblLeaseTenant')}
+        ${fact('START DATE', dateStart, 'lblLeaseStartDate')}
+        ${fact('END DATE', dateEnd, 'lblLeaseEndDate')}
+        ${fact('ANNUAL RENT', `$${formatMoney(annualRent)}`, 'lblLeaseARent')}
+      </dl>
+    </section>`,
+    getDOM('tenantDetLeasePreview'),
+  );
+  const [paper] = documents;
+  if (!paper) return;
+  render(
+    html`<button class="main" id="btnOpenLease" @click=${tap(() => openFile(paper))}>
+      View Lease
+    </button>`,
+    getDOM('tenantDetLeaseActions'),
+  );
+}
