@@ -214,8 +214,9 @@ test('another user’s login first sends what was left, under the name of its au
   await open(page, site, order, MANAGER);
   await expect(page.locator('#previous')).toHaveText('Sent what the previous user left.');
   await add(page, 'by manager');
-  await expect(queueOf(page)).toHaveText('All sent');
-  expect(received(site)).toEqual([`${TECH}: by tech`, `${MANAGER}: by manager`]);
+  // The page says so until it has seen the new one, too.
+  const sent = [`${TECH}: by tech`, `${MANAGER}: by manager`];
+  await expect.poll(() => received(site)).toEqual(sent);
 });
 
 test('what can’t be sent any more waits for its author', async ({ site, order, page }) => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { subjectOf } from '../core/queue/subject.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
 import { sayChange } from './say-change.ts';
 
@@ -18,6 +19,7 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
 ])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {
   const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', parameters };
+  const full = { ...call, parameters: { ...parameters, subTT, fsbmt } };
   const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
-  expect(sayChange(info)).toBe(words);
+  expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);
 });

@@ -1,30 +1,35 @@
 /** A queued change in the user's words, and what the server says to it. */
-import type { QueueCallInfo } from '../core/queue/queue.ts';
+import type { QueueCallInfo, RefusedCallInfo } from '../core/queue/queue.ts';
+import { quote } from '../core/queue/subject.ts';
+import { RequestFailure } from '../core/requests/failure.ts';
 import { messageOf } from '../core/requests/reply.ts';
-import { CHANGES, RECORDS } from '../core/strings/changes.ts';
-
-const LONGEST_QUOTE = 60;
+import { judge } from '../core/requests/verdict.ts';
+import { CHANGES } from '../core/strings/changes.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 
 /** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
-export function sayChange({ subTT, fsbmt, call }: QueueCallInfo): string {
-  if (!call) return 'A change that this phone can’t read any more';
-  const { sr, extMappingJSON, comment, histnote, labor_date: day } = call.parameters;
+export function sayChange({ subTT, fsbmt, subject, call }: QueueCallInfo): string {
+  if (!call) return subject ? `A change of ${subject}` : 'A change';
+  if (call.creates && subject) return `New ${subject}`;
+  const { comment, histnote, labor_date: day } = call.parameters;
   const words = comment || histnote;
-  const quote = words ? ` “${shorten(String(words).trim())}”` : '';
   const isSignature = call.enclosed && 'signature' in call.enclosed;
-  const change = `${isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT))}${quote}`;
-  if (day) return `${change} for ${String(day)}`;
-  const kind = RECORDS[fsbmt] ?? RECORDS[subTT];
-  if (!kind) return change;
-  if (call.creates) return `New ${kind}`;
-  if (!sr && !extMappingJSON) return change;
-  return `${change} for ${sr ? `${kind} ${String(sr)}` : `the ${kind} made on this phone`}`;
+  const what = isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT));
+  const change = words ? `${what} ${quote(String(words))}` : what;
+  const about = day ? String(day) : subject;
+  return about ? `${change} for ${about}` : change;
 }
 
-const shorten = (text: string) =>
-  text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE)}…` : text;
+/** Why the server has refused it: in its own words, or by the status that came in their place. */
+export function sayReason({ serverResponse = '', status }: Partial<RefusedCallInfo>): string {
+  const words = messageOf(serverResponse);
+  if (words || status === undefined) return words;
+  if (status === 0) return STRINGS.NEVER_ANSWERED;
+  const isTooLarge = judge(new RequestFailure('refused', status)) === 'no';
+  return isTooLarge ? STRINGS.LIMIT_LOW : `${STRINGS.SERVER_ERROR}${status}`;
+}
 
-/** The same with the server's reason, where it gave one. */
+/** The change with the reason, where there is one. */
 export function sayRefusal(call: QueueCallInfo): string {
-  return [sayChange(call), messageOf(call.serverResponse ?? '')].filter(Boolean).join(': ');
+  return [sayChange(call), sayReason(call)].filter(Boolean).join(': ');
 }

@@ -17,11 +17,14 @@ test('a change that is too large for the server is named, once', async () => {
   const { said } = await startClient({ server: ({ sr }) => (sr === '1' ? {} : 413) });
   tellRefusals(stay());
   await makeCall(comment({ sr: 17 }));
-  await vi.waitFor(() => expect(said).toHaveLength(1));
   await hasCalls();
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  expect(await hasCalls()).toBe(false);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  later.mockReturnValue(Date.now() + 60_000);
   await hasCalls();
   expect(said).toEqual([
-    expect.stringMatching(/Limit too low\.\nComment “Valve shut” for work order 17\n/),
+    expect.stringMatching(/\nComment “Valve shut” for work order 17: .*Limit too low\.\n/),
   ]);
 });
 

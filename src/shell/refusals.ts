@@ -1,13 +1,12 @@
 /** Tells of the changes that the server doesn't take, and what can be done about them. */
-import { CONST } from '../core/constants.ts';
 import {
-  getCalls,
+  getUntoldCalls,
+  markCallsTold,
   onQueue,
-  takeRefusedCalls,
-  type QueueCallInfo,
-  type QueueNews,
+  type RefusedCallInfo,
 } from '../core/queue/queue.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { getPMO } from '../core/session/session.ts';
+import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
 import { sayRefusal } from '../kit/say-change.ts';
@@ -16,34 +15,55 @@ const SHOW = 2;
 
 /** Tells the user until the signal ends, each change once. */
 export function tellRefusals(signal: AbortSignal): void {
-  let tooLarge: string | undefined;
+  let isTelling = false;
+  let knowsThatNoneIsTaken = false;
 
-  async function tellRefused(): Promise<void> {
+  async function tellUntold(): Promise<void> {
     // Another window may be the one that they look at.
-    if (document.hidden) return;
-    const calls = await takeRefusedCalls();
-    if (calls.length > 0) await tell(STRINGS.REFUSED, calls, STRINGS.REFUSED_STAYS);
-  }
-
-  async function tellTooLarge(): Promise<void> {
-    const [first] = await getCalls();
-    if (!first || first.reqId === tooLarge) return;
-    tooLarge = first.reqId;
-    await tell(STRINGS.LIMIT_LOW, [first], STRINGS.HOLDS_UP);
-  }
-
-  async function tell(what: string, calls: QueueCallInfo[], next: string): Promise<void> {
-    const words = [what, ...calls.map(sayRefusal)].join('\n');
-    const answer = await confirm(`${words}\n\n${next}`, STRINGS.LATER_SHOW_BUTTONS);
-    if (answer === SHOW && !signal.aborted) await transition('pageQueueList');
-  }
-
-  onQueue((news: QueueNews) => {
-    if (news.type === 'refused') void tellRefused();
-    if (news.type === 'stopped' && news.status === CONST.STATUS_LARGE_REQUEST_ENTITY) {
-      void tellTooLarge();
+    if (isTelling || document.hidden) return;
+    isTelling = true;
+    try {
+      for (let calls = await getUntoldCalls(); calls.length > 0; calls = await getUntoldCalls()) {
+        const alike = calls.filter(({ isLost }) => isLost === calls[0]!.isLost);
+        const answer = await confirm(inWords(alike), STRINGS.LATER_SHOW_BUTTONS);
+        if (signal.aborted) return;
+        await markCallsTold(alike);
+        if (answer === SHOW) await transition('pageQueueList');
+      }
+    } finally {
+      isTelling = false;
     }
+  }
+
+  async function tellThatNoneIsTaken(): Promise<void> {
+    // Who synchronizes on demand hears of it at the end of a refresh.
+    if (knowsThatNoneIsTaken || document.hidden || getPMO().syncMode === 'ON-DEMAND') return;
+    knowsThatNoneIsTaken = true;
+    await nalert(STRINGS.TAKES_NONE);
+  }
+
+  onQueue(({ type }) => {
+    if (type === 'refused') void tellUntold();
+    if (type === 'declined') void tellThatNoneIsTaken();
+    if (type === 'sent') knowsThatNoneIsTaken = false;
   }, signal);
-  document.addEventListener('visibilitychange', () => void tellRefused(), { signal });
-  void tellRefused();
+  document.addEventListener('visibilitychange', () => void tellUntold(), { signal });
+  void tellUntold();
+}
+
+function inWords(calls: readonly RefusedCallInfo[]): string {
+  const [what, next] = calls[0]!.isLost
+    ? [STRINGS.LOST, STRINGS.LOST_ENTER_AGAIN]
+    : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
+  const lines = calls.flatMap((call) => {
+    if (call.follows) return [];
+    const others = calls.filter(({ follows }) => follows === call.reqId).length;
+    return [sayRefusal(call), ...(others > 0 ? [sayOthers(others)] : [])];
+  });
+  return [what, ...lines, '', next].join('\n');
+}
+
+/** What was done with a new record goes its way. */
+export function sayOthers(count: number): string {
+  return count === 1 ? 'With it 1 more change.' : `With it ${count} more changes.`;
 }

@@ -2,11 +2,9 @@
  * For whom the queue keeps and sends. Nothing of a user goes out in a run before the server has
  * accepted their login in this run, nor with the token of anybody else.
  */
-import { CONST } from '../constants.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { getProbe } from '../requests/online.ts';
-import { decodeReply } from '../requests/reply.ts';
-import { makeDirectRequest } from '../requests/send.ts';
+import { lookAtServer } from '../requests/online.ts';
+import { isAnswer } from '../requests/verdict.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 
 export interface User {
@@ -24,6 +22,7 @@ interface Access extends User {
 }
 
 let access: Access | undefined;
+const NOBODY = new AbortController().signal;
 
 /** The queue serves the user of the held session from now on, and nobody else. */
 export function serve(user: User): void {
@@ -34,6 +33,11 @@ export function serve(user: User): void {
     ended: new AbortController(),
     isAccepted: false,
   };
+}
+
+/** Ends with the user who is served now: nobody waits for what is sent for one who has left. */
+export function served(): AbortSignal {
+  return access?.ended.signal ?? NOBODY;
 }
 
 /** What is just being sent may have arrived: it stays, and goes out again under the same number. */
@@ -69,11 +73,24 @@ export function holds({ owner }: { owner: string }): boolean {
 
 /** Whether the server answers a plain read of the held session as it should. */
 export async function sessionLives(): Promise<boolean> {
-  try {
-    const reply = await makeDirectRequest({ ...getProbe(), timeout: CONST.TEN_SECONDS });
-    return decodeReply(reply, () => true);
-  } catch (error) {
-    if (error instanceof RequestFailure) return false;
-    throw error;
-  }
+  return (await lookAtServer()) === 'taken';
+}
+
+/** Logs the user in once more when the session has died. */
+export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
+  const { QTOK } = getPMO();
+  const verdict = await lookAtServer();
+  if (verdict === 'taken') return 'lives';
+  if (verdict !== 'no' && verdict !== 'dead session') return 'out of order';
+  // Whoever has asked at the same time may have renewed it.
+  if (getPMO().QTOK === QTOK) setAccepted(false);
+  await authorize();
+  return 'renewed';
+}
+
+/** Whether the server answers other things as it should, so that it means what it has said to a call. */
+export async function isInOrder(): Promise<boolean> {
+  const session = await reviveSession();
+  // The log-in alone proves nothing: its door may be another server.
+  return session === 'renewed' ? isAnswer(await lookAtServer()) : session === 'lives';
 }

@@ -7,34 +7,36 @@
  * tells whose changes have arrived or were refused; once it tells `drained`, they may be read again.
  */
 import { exec } from '../../device/bridge.ts';
-import { mask } from '../log/mask.ts';
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
+import { withFollowers } from './followers.ts';
 import { onQueue, tellQueue } from './news.ts';
-import { allRefused, deleteRefused, putBack, takeUntold, type Refused } from './refused.ts';
-import { drain, getFTime, getLastAnswers } from './sending.ts';
-import { all, count, isWaiting, keep, recordsWaiting, remove, type Kept } from './table.ts';
-import { addressOf, photoOf, type Bucket, type QueuedWrite } from './write.ts';
+import { allRefused, deleteRefused, putBack, setAsideLeft } from './refused.ts';
+import { drain } from './sending/drain.ts';
+import {
+  all,
+  count,
+  isTriedInVain,
+  isWaiting,
+  keep,
+  recordsWaiting,
+  remove,
+  type Kept,
+} from './table.ts';
+import { photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export { onQueue };
 export type { QueueNews } from './news.ts';
-
-/** What the queue screens show of a call. */
-export interface QueueCallInfo {
-  readonly reqId: string;
-  /** Seconds since the user acted, 0 when that is not known. */
-  readonly fTime: number;
-  readonly reqStatus: string;
-  readonly subTT: string;
-  readonly fsbmt: string;
-  readonly url: string;
-  /** Of the first waiting call, the server's last reply; of a refused one, what it said to it. */
-  readonly serverResponse?: string;
-  /** Undefined when the device can't read it any more. */
-  readonly call: QueuedWrite | undefined;
-}
+export {
+  getCalls,
+  getRefusedCalls,
+  getUntoldCalls,
+  markCallsTold,
+  type QueueCallInfo,
+  type RefusedCallInfo,
+} from './listing.ts';
 
 /** Writes are kept in the order in which they were made, however long each takes to seal. */
 let previous: Promise<unknown> = Promise.resolve();
@@ -61,6 +63,7 @@ function tellKept(): void {
 
 /** Lets the queue send what it holds; then whether writes of the user still wait. */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
+  await setAsideLeft(ownerOf(getPMO()));
   if (!(await hasCallsInstant(includePhotos))) return false;
   await drain();
   return hasCallsInstant(includePhotos);
@@ -81,57 +84,51 @@ export function unsentRecords(): Promise<ReadonlySet<string>> {
   return recordsWaiting(ownerOf(getPMO()));
 }
 
-/** The user's waiting calls, the first to be sent first, without passwords and tokens. */
-export async function getCalls(): Promise<QueueCallInfo[]> {
-  const { reply, trouble } = getLastAnswers();
-  const waiting = await all(ownerOf(getPMO()));
-  return waiting.map((call, index) =>
-    index === 0 ? describe(call, trouble || 'Pending', reply) : describe(call, 'Pending'),
-  );
-}
-
-/** The user's calls that the server has refused for good. */
-export async function getRefusedCalls(): Promise<QueueCallInfo[]> {
-  return (await allRefused(ownerOf(getPMO()))).map(describeRefused);
-}
-
-/** Those of them that the user has not heard of; from now on they have. */
-export async function takeRefusedCalls(): Promise<QueueCallInfo[]> {
-  return (await takeUntold(ownerOf(getPMO()))).map(describeRefused);
-}
-
-const describeRefused = (call: Refused) => describe(call, 'Refused', call.reply);
-
-function describe({ number, write }: Kept, reqStatus: string, reply = ''): QueueCallInfo {
-  const call = write && (JSON.parse(mask(JSON.stringify(write))) as QueuedWrite);
-  return {
-    reqId: String(number),
-    fTime: write ? getFTime(write) : 0,
-    reqStatus,
-    subTT: String(call?.parameters['subTT'] ?? ''),
-    fsbmt: String(call?.parameters['fsbmt'] ?? ''),
-    url: call ? addressOf(call, { utoken: number }) : '',
-    ...(reply && { serverResponse: mask(reply) }),
-    call,
-  };
-}
-
-/** Has a refused call sent once more. */
+/** Has a refused call sent once more, and all that hangs on it. */
 export async function sendAgain(reqId: string): Promise<void> {
-  await putBack(Number(reqId));
+  const refused = await allRefused(ownerOf(getPMO()));
+  await putBack(groupOf(refused, reqId).map(({ number }) => number));
   tellKept();
 }
 
-/** Deletes a call that the user has given up, a photo with it; what it changed on the device is read anew. */
+/**
+ * Deletes a call that the user has given up, with all that hangs on it and their photos; what they
+ * changed on the device is read anew.
+ */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
-  const calls = await Promise.all([all(owner), allRefused(owner)]);
-  const given = calls.flat().find(({ number }) => String(number) === reqId);
-  if (!given) return;
-  const photo = photoOf(given.write);
-  if (photo) await exec('Files', 'remove', [photo]);
-  const { isOwing } = await remove(owner, given.number);
-  await deleteRefused(given.number);
-  tellQueue({ type: 'deleted', about: given.write?.about, photo });
-  if (!isOwing) tellQueue({ type: 'drained' });
+  const calls = (await Promise.all([all(owner), allRefused(owner)])).flat();
+  let isLeft = true;
+  for (const { number, write } of groupOf(calls.toSorted(byNumber), reqId)) {
+    const photo = photoOf(write);
+    if (photo) await exec('Files', 'remove', [photo]);
+    isLeft = (await remove(owner, number)).isOwing;
+    await deleteRefused(number);
+    tellQueue({ type: 'deleted', about: write?.about, photo });
+  }
+  if (!isLeft) tellQueue({ type: 'drained' });
+}
+
+const byNumber = (one: Kept, other: Kept) => one.number - other.number;
+
+function groupOf<C extends Kept>(calls: readonly C[], reqId: string): C[] {
+  const given = calls.find(({ number }) => String(number) === reqId);
+  return given ? withFollowers(calls, given) : [];
+}
+
+let isDeclined = false;
+onQueue(({ type }) => {
+  if (type === 'declined') isDeclined = true;
+  if (type === 'sent' || type === 'drained') isDeclined = false;
+});
+
+/** Whether the server takes no changes now: that may last for hours, so no read waits for it. */
+export function isHeldUp(): boolean {
+  return isDeclined;
+}
+
+/** Whether anything of the user's waits although the server has answered it. */
+export async function waitsInVain(): Promise<boolean> {
+  const owner = ownerOf(getPMO());
+  return (await allRefused(owner)).length > 0 || isTriedInVain(owner);
 }

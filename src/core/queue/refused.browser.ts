@@ -1,17 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { exec } from '../../device/bridge.ts';
+import { exec, provide } from '../../device/bridge.ts';
+import { webServices } from '../../device/web/services.ts';
+import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { startClient } from '../../testing/client.ts';
+import { fillDisk, makeRoom } from '../../testing/fill-disk.ts';
+import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
-import { transact } from '../store/database.ts';
+import { TABLES, transact } from '../store/database.ts';
 import {
   delTransact,
   getCalls,
   getRefusedCalls,
+  getUntoldCalls,
   hasCalls,
+  isHeldUp,
   makeCall,
+  markCallsTold,
   onQueue,
   sendAgain,
-  takeRefusedCalls,
   uploads,
   type QueueNews,
 } from './queue.ts';
@@ -115,8 +121,12 @@ test('what a server in order refuses for half a minute is set aside, and the res
 
   const [refused] = await getRefusedCalls();
   expect(refused!.serverResponse).toContain('Work order is closed');
-  expect(await takeRefusedCalls()).toHaveLength(1);
-  expect(await takeRefusedCalls()).toEqual([]);
+  const untold = await getUntoldCalls();
+  expect(untold).toHaveLength(1);
+  // A client that ends before the user has read it tells them again.
+  expect(await getUntoldCalls()).toEqual(untold);
+  await markCallsTold(untold);
+  expect(await getUntoldCalls()).toEqual([]);
 });
 
 test('a refused call can be sent once more, under its number, or deleted with its photo', async () => {
@@ -139,11 +149,164 @@ test('a refused call can be sent once more, under its number, or deleted with it
   expect(await exec('Files', 'read', [photo])).toBeUndefined();
 });
 
-test('a log-out is done with any answer', async () => {
-  toWrite = () => PAGE;
+test.each([PAGE, NO, 401, 500])('a log-out is done with any answer: %j', async (answer) => {
+  toWrite = () => answer;
   await makeCall(write({ logout: 'T' }, { module_name: 'logout' }));
   expect(await hasCalls(true)).toBe(false);
   expect(received).toHaveLength(1);
+});
+
+test('noes of an hour ago don’t count', async () => {
+  toWrite = () => NO;
+  await makeCall(write({ comment: '1' }));
+  await tryFor(0);
+  now += 61 * 60_000;
+  expect(await hasCalls()).toBe(true);
+  expect(await getRefusedCalls()).toEqual([]);
+});
+
+test.each([500, 404, 403, undefined, PAGE])(
+  'a call that is always answered with %j is set aside once another is taken, and the rest goes on',
+  async (trouble) => {
+    toWrite = (comment) => (comment === 'bad' ? trouble : YES);
+    await makeCall([
+      write({ comment: 'bad' }, { about: 'wo_1' }),
+      write({ comment: 'same order' }, { about: 'wo_1' }),
+      write({ comment: 'other order' }, { about: 'wo_2' }),
+    ]);
+    await tryFor(0);
+    expect(new Set(received)).toEqual(new Set(['bad']));
+
+    expect(await tryFor(30)).toBe(false);
+    expect(received.slice(-4)).toEqual(['bad', 'other order', 'bad', 'same order']);
+    expect(await getRefusedCalls()).toMatchObject([{ call: { about: 'wo_1' } }]);
+  },
+);
+
+test('while the server takes no changes at all, none is set aside and all keep their order', async () => {
+  toWrite = () => 500;
+  const comments = ['1', '2', '3'];
+  await makeCall(comments.map((comment) => write({ comment })));
+  expect(await tryFor(0)).toBe(true);
+  expect(isHeldUp()).toBe(false);
+  expect(await tryFor(3 * 60 * 60)).toBe(true);
+  expect(isHeldUp()).toBe(true);
+  expect(await getRefusedCalls()).toEqual([]);
+
+  toWrite = () => YES;
+  received = [];
+  expect(await tryFor(0)).toBe(false);
+  expect(isHeldUp()).toBe(false);
+  expect(received).toEqual(comments);
+});
+
+test('a photo that a weak network never carries stays, and the others go past it', async () => {
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  toWrite = (comment) => (comment === 'photo' ? undefined : YES);
+  await makeCall([
+    write({ comment: 'photo' }, { enclosed: { photo } }),
+    write({ comment: '1' }),
+    write({ comment: '2' }),
+  ]);
+  expect(await tryFor(30)).toBe(true);
+  expect(received.filter((comment) => comment !== 'photo')).toEqual(['1', '2']);
+  expect(await getCalls()).toHaveLength(1);
+  toWrite = () => YES;
+  expect(await tryFor(0)).toBe(false);
+});
+
+/** As a new work order is kept, and what is done with it. */
+const creation = write(
+  { subTT: 'NewWO', comment: 'new order' },
+  { about: 'wo_VANTRO1', creates: 'VANTRO1', called: 'Valve leaks' },
+);
+const onNewOrder = (comment: string, options: Partial<QueuedWrite> = {}) =>
+  write(
+    { comment, extMappingJSON: JSON.stringify([{ name: 'sr', externalMapping: 'VANTRO1' }]) },
+    { about: 'wo_VANTRO1', ...options },
+  );
+
+test('what hangs on a refused record is set aside, sent again and deleted with it', async () => {
+  toWrite = (comment) => (comment === 'new order' ? NO : YES);
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  await makeCall([
+    creation,
+    onNewOrder('photo', { enclosed: { photo } }),
+    onNewOrder('hours'),
+    write({ comment: 'elsewhere' }),
+  ]);
+  expect(await tryFor(30)).toBe(false);
+  expect(new Set(received)).toEqual(new Set(['new order', 'elsewhere']));
+  const [leader, ...followers] = await getUntoldCalls();
+  expect(leader).toMatchObject({ subject: 'work order “Valve leaks”' });
+  expect(followers.map(({ follows }) => follows)).toEqual([leader!.reqId, leader!.reqId]);
+  await markCallsTold([leader!, ...followers]);
+
+  // What the user adds later joins them without a word.
+  await makeCall(onNewOrder('later'));
+  expect(await hasCalls()).toBe(false);
+  expect(await getRefusedCalls()).toHaveLength(4);
+  expect(await getUntoldCalls()).toEqual([]);
+
+  toWrite = () => YES;
+  received = [];
+  await sendAgain(leader!.reqId);
+  expect(await hasCalls(true)).toBe(false);
+  expect(received).toEqual(['new order', 'photo', 'hours', 'later']);
+  expect(await getRefusedCalls()).toEqual([]);
+
+  toWrite = (comment) => (comment === 'new order' ? NO : YES);
+  await makeCall([creation, onNewOrder('hours')]);
+  expect(await tryFor(30)).toBe(false);
+  const [again] = await getRefusedCalls();
+  setMode('emulatedOffline', true);
+  await makeCall([onNewOrder('not sent yet'), write({ comment: 'elsewhere' })]);
+  await delTransact(again!.reqId);
+  setMode('emulatedOffline', false);
+  expect(await getRefusedCalls()).toEqual([]);
+  expect((await getCalls()).map(({ call }) => call!.parameters['comment'])).toEqual(['elsewhere']);
+});
+
+test('a refused change says when the server has taken a newer one of its kind', async () => {
+  toWrite = (comment) => (comment.startsWith('old') ? NO : YES);
+  const change = (fsbmt: string, comment: string, about = 'wo_1') =>
+    write({ fsbmt, comment }, { about });
+  await makeCall([
+    change('submitSaveReadings', 'old'),
+    change('submitComment', 'old one'),
+    change('submitSaveReadings', 'old', 'wo_2'),
+    change('submitSaveReadings', 'new'),
+    change('submitComment', 'new'),
+  ]);
+  for (let each = 0; each < 3; each += 1) await tryFor(30);
+  const refused = await getRefusedCalls();
+  expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([true, false, false]);
+});
+
+test('on a full disk a refused call is passed over until there is room, and the user told', async () => {
+  await useSmallDisk(300_000);
+  provide(webServices({ database: 'refused on a full disk', tables: TABLES }));
+  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  toWrite = (comment) => (comment === 'bad' ? NO : YES);
+  setMode('emulatedOffline', true);
+  await makeCall([write({ comment: 'bad' }), write({ comment: 'good' })]);
+  await fillDisk();
+  setMode('emulatedOffline', false);
+  expect(await tryFor(30)).toBe(false);
+  expect(received.at(-1)).toBe('good');
+  const untold = await getUntoldCalls();
+  expect(untold).toMatchObject([{ serverResponse: expect.stringContaining('closed') }]);
+  await markCallsTold(untold);
+  expect(await getUntoldCalls()).toEqual([]);
+  expect(await getCalls()).toEqual([]);
+
+  await makeRoom();
+  received = [];
+  expect(await hasCalls(true)).toBe(false);
+  expect(received).toEqual([]);
+  expect(await getRefusedCalls()).toHaveLength(1);
+  expect(await getUntoldCalls()).toEqual([]);
+  expect(await uploads()).toMatchObject({ workorders: 0 });
 });
 
 test('a call that the device can’t read any more is passed over, shown and can be deleted', async () => {

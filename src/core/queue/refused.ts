@@ -1,47 +1,101 @@
 /**
- * Writes that the server has refused for good. They are out of the queue, so that the others go on,
- * and stay on the device with all that belongs to them until the user has them sent once more or
- * deletes them.
+ * Calls that came to nothing: the server has refused them for good, or the device can't send them any
+ * more. They are out of the queue, so that the others go on, and stay on the device with all that
+ * belongs to them until the user has them sent once more or deletes them.
  */
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
-import { unseal, type Kept } from './table.ts';
+import { ifRoom } from '../store/room.ts';
+import { everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
+import type { QueuedWrite } from './write.ts';
 
-export interface Refused extends Kept {
-  /** What the server said, '' when it was never asked. */
-  readonly reply: string;
+/** What became of it. */
+export interface End {
+  /** What the server said. */
+  readonly reply?: string;
+  /** The HTTP status that came in the place of a reply. */
+  readonly status?: number;
+  /** Nothing can be sent any more: the device can't read the call, or its photo is gone. */
+  readonly isLost?: boolean;
+  /** Nobody has to be told. */
+  readonly isTold?: boolean;
+}
+
+export interface Refused extends Kept, End {
+  /** The server has taken a newer one of its kind since. */
+  readonly isOutdated?: boolean;
 }
 
 type Row = Tables['refused']['value'];
 
-/** Takes a call out of the queue and keeps it here. */
-export async function setAside(number: number, reply: string): Promise<void> {
+/** Those that a full disk has no room to set aside; the queue passes them over. */
+const withoutRoom = new Map<number, End>();
+/** Nor can it keep that the user has heard of others. */
+const told = new Set<number>();
+
+/** Takes calls out of the queue and keeps them here, all together. */
+export async function setAside(calls: readonly Kept[], end: End): Promise<void> {
+  const { reply = '', isTold = false, ...rest } = end;
   const sealed = await exec('Vault', 'seal', [reply]);
-  await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
-    const calls = transaction.objectStore('calls');
-    const row = await calls.get(number);
-    if (!row) return;
-    // Should it be sent once more, the server's noes count anew.
-    const { noes: _, ...call } = row;
-    const { owner } = row;
+  const moving = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+    const waiting = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
-    await refused.put({ owner, call, reply: sealed, isTold: false }, number);
-    await calls.delete(number);
+    for (const { number, write } of calls) {
+      const row = await waiting.get(number);
+      if (!row) continue;
+      // Should it be sent once more, it gets as much patience as the first time.
+      const { noes: _, troubles: __, ...call } = row;
+      const owns = write?.creates && write.about;
+      const { owner } = row;
+      await refused.put(
+        { ...rest, owner, call, reply: sealed, isTold, ...(owns && { owns }) },
+        number,
+      );
+      await waiting.delete(number);
+    }
   });
+  const isMoved = await ifRoom(moving);
+  for (const { number } of calls) {
+    if (isMoved) comeBack(number);
+    else {
+      withoutRoom.set(number, end);
+      passOver(number);
+    }
+  }
 }
 
-/** Puts a call back into the queue, in its old place and under its old number. */
-export async function putBack(number: number): Promise<void> {
+function comeBack(number: number): void {
+  withoutRoom.delete(number);
+  letBack(number);
+}
+
+/** There may be room again. */
+export async function setAsideLeft(owner: string): Promise<void> {
+  if (withoutRoom.size === 0) return;
+  for (const call of await passedOver(owner)) {
+    await setAside([call], withoutRoom.get(call.number)!);
+  }
+}
+
+/** Puts calls back into the queue, in their old places and under their old numbers. */
+export async function putBack(numbers: readonly number[]): Promise<void> {
   await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');
-    const row = await refused.get(number);
-    if (!row) return;
-    await transaction.objectStore('calls').put(row.call, number);
-    await refused.delete(number);
+    for (const number of numbers) {
+      const row = await refused.get(number);
+      if (!row) continue;
+      await transaction.objectStore('calls').put(row.call, number);
+      await refused.delete(number);
+    }
   });
+  for (const number of numbers) {
+    comeBack(number);
+    told.delete(number);
+  }
 }
 
 export async function deleteRefused(number: number): Promise<void> {
+  withoutRoom.delete(number);
   await transact(['refused'], 'readwrite', (transaction) =>
     transaction.objectStore('refused').delete(number),
   );
@@ -52,30 +106,83 @@ export async function allRefused(owner: string): Promise<Refused[]> {
     const refused = transaction.objectStore('refused').index('owner');
     return Promise.all([refused.getAllKeys(owner), refused.getAll(owner)]);
   });
-  return Promise.all(rows.map((row, index) => unsealRefused(numbers[index]!, row)));
+  const kept = await Promise.all(rows.map((row, index) => unsealRefused(numbers[index]!, row)));
+  return [...kept, ...(await passedOver(owner))].toSorted((a, b) => a.number - b.number);
 }
 
-/** Those that the user has not heard of; from now on they have. */
-export async function takeUntold(owner: string): Promise<Refused[]> {
-  const untold = await transact(['refused'], 'readwrite', async (transaction) => {
-    const found: [number, Row][] = [];
-    let cursor = await transaction.objectStore('refused').index('owner').openCursor(owner);
-    while (cursor) {
-      if (!cursor.value.isTold) {
-        found.push([cursor.primaryKey, cursor.value]);
-        await cursor.update({ ...cursor.value, isTold: true });
-      }
-      cursor = await cursor.continue();
-    }
-    return found;
+async function passedOver(owner: string): Promise<Refused[]> {
+  if (withoutRoom.size === 0) return [];
+  const calls = await everyCall(owner);
+  return calls.flatMap((call) => {
+    const end = withoutRoom.get(call.number);
+    return end ? { ...call, ...end } : [];
   });
-  return Promise.all(untold.map(([number, row]) => unsealRefused(number, row)));
+}
+
+/** Those that the user has not heard of. */
+export async function untold(owner: string): Promise<Refused[]> {
+  return (await allRefused(owner)).filter(({ number, isTold }) => !isTold && !told.has(number));
+}
+
+/** To be called once the user has heard of them: a client that ends before tells them at its next start. */
+export async function markTold(numbers: readonly number[]): Promise<void> {
+  for (const number of numbers) {
+    const end = withoutRoom.get(number);
+    if (end) withoutRoom.set(number, { ...end, isTold: true });
+  }
+  if (!(await change(numbers, { isTold: true }))) for (const number of numbers) told.add(number);
+}
+
+/** The server has taken this one: those of its kind that it refused before would take it back. */
+export async function outdate(owner: string, { number, write }: Kept): Promise<void> {
+  if (!write) return;
+  const older = (await allRefused(owner)).flatMap((one) =>
+    one.number < number && one.write && replaces(write, one.write) ? one.number : [],
+  );
+  if (older.length > 0) await change(older, { isOutdated: true });
+}
+
+/** These are added to what there is, and take nothing of it back. */
+const ADDITIONS: ReadonlySet<unknown> = new Set([
+  'submitComment',
+  'AddDocument',
+  'AddEquipmentDocument',
+  'submitHours',
+  'submitAddLabor',
+  'submitAddMaterial',
+  'submitAddCoding',
+  'submitSendMessage',
+  'parseUnscheduledByEquipment',
+]);
+
+function replaces(newer: QueuedWrite, older: QueuedWrite): boolean {
+  const isSame = (name: string) => newer.parameters[name] === older.parameters[name];
+  return (
+    newer.about !== undefined &&
+    newer.about === older.about &&
+    isSame('subTT') &&
+    isSame('fsbmt') &&
+    !ADDITIONS.has(newer.parameters['fsbmt'])
+  );
+}
+
+/** Whether there was room for it. */
+function change(numbers: readonly number[], changes: Partial<Row>): Promise<boolean> {
+  const changing = transact(['refused'], 'readwrite', async (transaction) => {
+    const refused = transaction.objectStore('refused');
+    for (const number of numbers) {
+      const row = await refused.get(number);
+      if (row) await refused.put({ ...row, ...changes }, number);
+    }
+  });
+  return ifRoom(changing);
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const [kept, reply = ''] = await Promise.all([
-    unseal(number, row.call),
-    exec('Vault', 'unseal', [row.reply]),
+  const { call, reply, owner: _, ...end } = row;
+  const [kept, words = ''] = await Promise.all([
+    unseal(number, call),
+    exec('Vault', 'unseal', [reply]),
   ]);
-  return { ...kept, reply };
+  return { ...end, ...kept, reply: words };
 }

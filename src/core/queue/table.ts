@@ -1,17 +1,35 @@
 /**
  * The stored queue: one sealed row a call, in the order of their numbers. Keeping, finding the first
  * and removing cost the same however many wait.
+ *
+ * A refused call leaves it. On a full disk it can't: it is passed over instead, as if it had left.
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
+import { subjectOf } from './subject.ts';
 import { BUCKETS, decodeWrite, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export interface Kept {
   readonly number: number;
   /** Undefined when the device can't read it any more. */
   readonly write: QueuedWrite | undefined;
+  /** The record that it is about, in the user's words. */
+  readonly subject: string;
+}
+
+const passedOver = new Set<number>();
+const isInLine = (number: number) => !passedOver.has(number);
+/** Of so many calls, one at least is in line. */
+const enough = () => passedOver.size + 1;
+
+export function passOver(number: number): void {
+  passedOver.add(number);
+}
+
+export function letBack(number: number): void {
+  passedOver.delete(number);
 }
 
 /** Keeps the writes and what they change on the device together or not at all. */
@@ -28,6 +46,7 @@ export async function keep(
       photo: photoOf(write) ? 1 : 0,
       // A photo may take long: it doesn't mark its record as unsent, but itself.
       ...(write.about && !photoOf(write) && { about: write.about }),
+      subject: subjectOf(write),
       call: await exec('Vault', 'seal', [JSON.stringify(write)]),
     })),
   );
@@ -72,6 +91,12 @@ export async function first(owner: string): Promise<Kept | undefined> {
 }
 
 export async function all(owner: string): Promise<Kept[]> {
+  const calls = await everyCall(owner);
+  return calls.filter(({ number }) => isInLine(number));
+}
+
+/** Those that are passed over included. */
+export async function everyCall(owner: string): Promise<Kept[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
     return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
@@ -79,16 +104,22 @@ export async function all(owner: string): Promise<Kept[]> {
   return Promise.all(rows.map((row, index) => unseal(numbers[index]!, row)));
 }
 
-/**
- * Removes a call. Nothing is written, so that it works on a full disk. Says whether the call was still
- * there, which one is the first now, and whether others than photos are left.
- */
-export async function remove(
-  owner: string,
-  number: number,
-): Promise<{ removed: boolean; next: Kept | undefined; isOwing: boolean }> {
-  const [removed, , next, owed] = await transact(
-    ['calls'],
+interface Removed {
+  /** Whether it was still there. */
+  readonly removed: boolean;
+  /** The one that is the first now. */
+  readonly next: Kept | undefined;
+  /** Whether others than photos are left. */
+  readonly isOwing: boolean;
+  /** Whether some were refused before. */
+  readonly hasRefused: boolean;
+}
+
+/** Removes a call. Nothing is written, so that it works on a full disk. */
+export async function remove(owner: string, number: number): Promise<Removed> {
+  letBack(number);
+  const [removed, , next, owed, refused] = await transact(
+    ['calls', 'refused'],
     'readwrite',
     (transaction) => {
       const calls = transaction.objectStore('calls');
@@ -97,7 +128,8 @@ export async function remove(
         calls.getKey(number),
         calls.delete(number),
         find(transaction, owner),
-        calls.index('photo').getKey([owner, 0]),
+        calls.index('photo').getAllKeys([owner, 0], enough()),
+        transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
     },
     // A call that came back would be sent again, and the server knows its number.
@@ -106,49 +138,47 @@ export async function remove(
   return {
     removed: removed !== undefined,
     next: await unsealFound(next),
-    isOwing: owed !== undefined,
+    isOwing: owed.some(isInLine),
+    hasRefused: refused !== undefined,
   };
-}
-
-/** Counts one more no of the server's. */
-export function countNo(number: number): Promise<Call['noes']> {
-  return transact(['calls'], 'readwrite', async (transaction) => {
-    const calls = transaction.objectStore('calls');
-    const call = await calls.get(number);
-    if (!call) return undefined;
-    const { count, since } = call.noes ?? { count: 0, since: Date.now() };
-    const noes = { count: count + 1, since };
-    await calls.put({ ...call, noes }, number);
-    return noes;
-  });
 }
 
 type Found = { readonly primaryKey: number; readonly value: Call } | null;
 
-function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
+async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
   owner: string,
 ): Promise<Found> {
-  return transaction.objectStore('calls').index('owner').openCursor(owner);
+  let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
+  while (cursor && !isInLine(cursor.primaryKey)) cursor = await cursor.continue();
+  return cursor;
 }
 
 async function unsealFound(found: Found): Promise<Kept | undefined> {
   return found ? unseal(found.primaryKey, found.value) : undefined;
 }
 
-export async function unseal(number: number, { call }: Call): Promise<Kept> {
+export async function unseal(number: number, { call, subject = '' }: Call): Promise<Kept> {
   const text = await exec('Vault', 'unseal', [call]);
-  return { number, write: text === undefined ? undefined : decodeWrite(text) };
+  return { number, write: text === undefined ? undefined : decodeWrite(text), subject };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls');
-    const one = await (includePhotos
-      ? calls.index('owner').getKey(owner)
-      : calls.index('photo').getKey([owner, 0]));
-    return one !== undefined;
+    const some = await (includePhotos
+      ? calls.index('owner').getAllKeys(owner, enough())
+      : calls.index('photo').getAllKeys([owner, 0], enough()));
+    return some.some(isInLine);
   });
+}
+
+/** Whether the server has answered one of those that wait, and not taken it. */
+export async function isTriedInVain(owner: string): Promise<boolean> {
+  const calls = await transact(['calls'], 'readonly', (transaction) =>
+    transaction.objectStore('calls').index('owner').getAll(owner),
+  );
+  return calls.some(({ noes, troubles }) => noes ?? troubles);
 }
 
 export function count(owner: string): Promise<Record<Bucket, number>> {

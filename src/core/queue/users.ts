@@ -6,8 +6,15 @@ import { CONST } from '../constants.ts';
 import { transact } from '../store/database.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
-import { authorize, serve, sessionLives, setAccepted, stopServing, type User } from './access.ts';
-import { drain } from './sending.ts';
+import {
+  reviveSession,
+  serve,
+  sessionLives,
+  setAccepted,
+  stopServing,
+  type User,
+} from './access.ts';
+import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
 
 /**
@@ -47,7 +54,7 @@ export async function getOldUsers(login: string): Promise<string[]> {
 
 /**
  * Sends what the user of the held session has left behind, once a read has shown that it still lives.
- * The next one waits ten seconds for it at most.
+ * The next one waits ten seconds at most, whatever it is that takes so long.
  */
 export async function flushOldUser(): Promise<void> {
   serve({ login: '', logIn: sessionLives });
@@ -61,12 +68,9 @@ export async function flushOldUser(): Promise<void> {
  * Answers whether it makes sense to ask again.
  */
 export async function renewSession(denied: Session): Promise<boolean> {
-  const isHeld = () => getPMO().QTOK === denied.QTOK;
-  if (isHeld() && (await sessionLives())) return false;
-  if (isHeld()) {
-    setAccepted(false);
+  if (getPMO().QTOK === denied.QTOK) {
     try {
-      await authorize();
+      if ((await reviveSession()) !== 'renewed') return false;
     } catch (error) {
       if (error instanceof RequestFailure) return false;
       throw error;

@@ -3,6 +3,7 @@
  * server, under which number and how late it goes is decided when it goes out.
  */
 import { exec } from '../../device/bridge.ts';
+import { CONST } from '../constants.ts';
 import {
   encode,
   escapeValue,
@@ -10,7 +11,7 @@ import {
   type Parameters,
   type RequestProps,
 } from '../requests/builders.ts';
-import { record, text } from '../text/decode.ts';
+import { list, record, text } from '../text/decode.ts';
 
 /** Where a write counts as unsent. */
 export const BUCKETS = [
@@ -44,6 +45,8 @@ interface Options {
   /** The placeholder of the record that it creates. */
   readonly creates?: string;
   readonly enclosed?: Enclosure;
+  /** What the user calls the record, where its number tells them nothing. */
+  readonly called?: string;
 }
 
 export interface QueuedWrite extends Options {
@@ -85,6 +88,14 @@ function write(
   };
 }
 
+/**
+ * The placeholders of the records made on this phone that it names: the server must have them first.
+ */
+export function needsOf(write: QueuedWrite | undefined): readonly string[] {
+  const mappings = write?.parameters['extMappingJSON'];
+  return list(mappings, (one) => text(record(one)['externalMapping']));
+}
+
 /** The address of the photo that it brings along. */
 export function photoOf(write: QueuedWrite | undefined): string | undefined {
   const enclosed = write?.enclosed;
@@ -101,6 +112,9 @@ export function addressOf(write: QueuedWrite, added: Parameters): string {
   const { servlet, parameters, useDoubleNames } = write;
   return getCallUrl(`${servlet}?${encode({ ...parameters, ...added }, useDoubleNames)}`);
 }
+
+/** In milliseconds, how long the server may take to answer. Files take as long as something moves. */
+const PATIENCE = 85 * CONST.SECOND;
 
 type Content = Pick<RequestProps, 'data' | 'form'> | undefined;
 
@@ -124,9 +138,9 @@ export async function readContent({ enclosed }: QueuedWrite): Promise<Content | 
 /** Without other content the parameters themselves are the body. */
 export function toRequest(write: QueuedWrite, added: Parameters, content: Content): RequestProps {
   const address = addressOf(write, added);
-  if (content) return { method: 'POST', url: address, ...content };
   const [url = '', data = ''] = address.split(/\?(.*)/s);
-  return { method: 'POST', url, data };
+  const body = content ? { url: address, ...content } : { url, data };
+  return { method: 'POST', timeout: PATIENCE, ...body };
 }
 
 async function readPhoto(address: string): Promise<File | undefined> {

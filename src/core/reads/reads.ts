@@ -7,8 +7,9 @@ import { renewSession } from '../queue/users.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import type { RequestProps } from '../requests/builders.ts';
-import { saysNo } from '../requests/reply.ts';
+import { RequestFailure } from '../requests/failure.ts';
 import { makeDirectRequest } from '../requests/send.ts';
+import { judge } from '../requests/verdict.ts';
 
 /** Sends a read, and once more after a new login when the session has died, as it may overnight. */
 export async function makeUpdateRequest(
@@ -16,8 +17,13 @@ export async function makeUpdateRequest(
   signal?: AbortSignal,
 ): Promise<string> {
   const session = getPMO();
-  const reply = await makeDirectRequest(props, signal);
-  if (!saysNo(reply) || !(await renewSession(session))) return reply;
+  try {
+    const reply = await makeDirectRequest(props, signal);
+    if (judge(reply) !== 'no' || !(await renewSession(session))) return reply;
+  } catch (error) {
+    const isDead = error instanceof RequestFailure && judge(error) === 'dead session';
+    if (!isDead || !(await renewSession(session))) throw error;
+  }
   return makeDirectRequest(props, signal);
 }
 

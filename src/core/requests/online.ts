@@ -1,18 +1,28 @@
 /**
- * Whether the server can be reached, as far as the client knows: every request that ends says so.
- * Whoever needs to know asks `getIsOnline`; one probe serves all who ask while it runs.
+ * Whether the server can be worked with, as far as the client knows. Any trouble makes it look again:
+ * one probe serves all who ask while it runs. Only a good answer says that it is back, since lists are
+ * renewed then.
  */
 import { CONST } from '../constants.ts';
 import { Listeners } from '../listeners.ts';
-import { modes } from '../modes.ts';
 import { getPMO } from '../session/session.ts';
-import { getReadReq } from './builders.ts';
+import { getReadReq, type RequestProps } from './builders.ts';
 import { exchange } from './exchange.ts';
+import { RequestFailure } from './failure.ts';
+import { isAnswer, judge, type Verdict } from './verdict.ts';
 
 let online = true;
 let known = Date.now();
-let probe: Promise<boolean> | undefined;
+/** The HTTP status of the last probe, unless something has been answered well since. */
+let status: number = CONST.STATUS_OK;
 const listeners = new Listeners<boolean>();
+
+interface Probe {
+  readonly url: string;
+  readonly QTOK: string;
+  readonly verdict: Promise<Verdict>;
+}
+let probe: Probe | undefined;
 
 export function isOnline(): boolean {
   return online;
@@ -20,6 +30,7 @@ export function isOnline(): boolean {
 
 export function setOnline(o: boolean): void {
   known = Date.now();
+  if (o) status = CONST.STATUS_OK;
   if (o === online) return;
   online = o;
   listeners.tell(o);
@@ -31,31 +42,48 @@ export function onOnline(listener: (online: boolean) => void, signal?: AbortSign
 }
 
 /** What was learnt in the last five seconds counts, unless the answer must be fresh. */
-export function getIsOnline(fresh = false): Promise<boolean> {
-  if (!probe && !fresh && Date.now() - known < CONST.FIVE_SECONDS) return Promise.resolve(online);
-  probe ??= reach().finally(() => {
-    probe = undefined;
-  });
-  return probe;
+export async function getIsOnline(fresh = false): Promise<boolean> {
+  if (!probe && !fresh && Date.now() - known < CONST.FIVE_SECONDS) return online;
+  return isAnswer(await lookAtServer());
 }
 
-/** A read of one work order that doesn't exist; any answer will do. */
-export function getProbe() {
-  return getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
+/** Whether the server has said of itself, when last looked at, that it is out of order. */
+export function isOutOfOrder(): boolean {
+  return status >= 500;
 }
 
-async function reach(): Promise<boolean> {
-  const reached = !modes.emulatedOffline && (await answers());
-  setOnline(reached);
-  return reached;
+/** Asks for one work order that doesn't exist, with the held session. */
+export function lookAtServer(): Promise<Verdict> {
+  const { QTOK } = getPMO();
+  const request = getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
+  // What an earlier session is answered says nothing of this one.
+  if (probe?.QTOK === QTOK && probe.url === request.url) return probe.verdict;
+  const begun: Probe = {
+    url: request.url,
+    QTOK,
+    verdict: look(request, QTOK, () => probe === begun),
+  };
+  probe = begun;
+  return begun.verdict;
 }
 
-async function answers(): Promise<boolean> {
+async function look(
+  request: RequestProps,
+  QTOK: string,
+  isLatest: () => boolean,
+): Promise<Verdict> {
   const timeout = online ? CONST.FIVE_SECONDS : CONST.TEN_SECONDS;
+  let answer: string | RequestFailure;
   try {
-    await exchange({ ...getProbe(), timeout, QTOK: getPMO().QTOK });
-    return true;
-  } catch {
-    return false;
+    answer = await exchange({ ...request, timeout, QTOK });
+  } catch (error) {
+    answer = error instanceof RequestFailure ? error : new RequestFailure('offline');
   }
+  const verdict = judge(answer);
+  if (isLatest()) {
+    probe = undefined;
+    if (typeof answer !== 'string') ({ status } = answer);
+    setOnline(isAnswer(verdict));
+  }
+  return verdict;
 }

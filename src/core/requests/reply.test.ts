@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { list, whole } from '../text/decode.ts';
-import { decodeReply, saysNo } from './reply.ts';
+import { decodeReply } from './reply.ts';
 
 const rows = (reply: string) =>
   decodeReply(reply, ({ data }) =>
@@ -23,14 +23,4 @@ test.each([
   ['{"success":"false"}', 'refused'],
 ])('%s is a failed load: %s', (reply, reason) => {
   expect(() => rows(reply)).toThrow(expect.objectContaining({ reason }));
-});
-
-test.each([
-  ['{"success":false}', true],
-  ['{"success":true}', false],
-  ['{}', false],
-  ['\n<html></html>', true],
-  ['', false],
-])('to a write, %j says no: %s', (reply, no) => {
-  expect(saysNo(reply)).toBe(no);
 });

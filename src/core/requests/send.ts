@@ -8,6 +8,7 @@ import type { RequestProps } from './builders.ts';
 import { exchange, exchangeFile } from './exchange.ts';
 import { RequestFailure } from './failure.ts';
 import { getIsOnline, isOnline, setOnline } from './online.ts';
+import { isAnswer, judge } from './verdict.ts';
 
 export async function makeDirectRequest(
   props: RequestProps,
@@ -17,10 +18,12 @@ export async function makeDirectRequest(
   const { QTOK } = getPMO();
   try {
     const reply = await exchange({ ...props, timeout: timeoutOf(props), QTOK }, signal);
-    setOnline(true);
+    if (isAnswer(judge(reply))) setOnline(true);
+    else void getIsOnline(true);
     return reply;
   } catch (error) {
-    if (error instanceof RequestFailure) void getIsOnline(true);
+    // What was broken off says nothing of the server.
+    if (error instanceof RequestFailure && !signal?.aborted) void getIsOnline(true);
     throw error;
   }
 }
@@ -33,7 +36,8 @@ function timeoutOf({ timeout = CONST.FIVE_MINUTES }: RequestProps): number {
 export async function download(url: string, signal?: AbortSignal): Promise<Blob> {
   try {
     const file = await exchangeFile(url, signal);
-    setOnline(true);
+    // Files may lie elsewhere: that they can be had says little of the server.
+    if (!isOnline()) void getIsOnline();
     return file;
   } catch (error) {
     if (error instanceof RequestFailure) void getIsOnline();

@@ -19,9 +19,20 @@ export interface Call {
   readonly photo: 0 | 1;
   /** The key of the record that it changes. */
   readonly about?: string;
+  /** The record that it is about, in the user's words: known also when the device can't read the call any more. */
+  readonly subject?: string;
   readonly call: Sealed;
-  /** How often the server has said no to it, and when it first did, in milliseconds since 1970. */
-  readonly noes?: { readonly count: number; readonly since: number };
+  /** The server's noes to it. */
+  readonly noes?: Tries;
+  /** How often the server was in trouble with it, or gave it no answer, while it was in order otherwise. */
+  readonly troubles?: Tries;
+}
+
+/** Counted within an hour. */
+export interface Tries {
+  readonly count: number;
+  /** When the first one was, in milliseconds since 1970. */
+  readonly since: number;
 }
 
 export interface Tables extends DBSchema {
@@ -48,10 +59,18 @@ export interface Tables extends DBSchema {
       readonly call: Call;
       /** What the server said. */
       readonly reply: Sealed;
+      /** The HTTP status that came in the place of a reply. */
+      readonly status?: number;
+      /** Nothing can be sent any more: the device can't read the call, or its photo is gone. */
+      readonly isLost?: boolean;
       /** Whether the user has heard of it. */
       readonly isTold: boolean;
+      /** The server has taken a newer one of its kind since. */
+      readonly isOutdated?: boolean;
+      /** The key of the record that it creates, which nobody but this device has. */
+      readonly owns?: string;
     };
-    indexes: { owner: string };
+    indexes: { owner: string; owns: string };
   };
   /** By key of `values`: the number of the last queued call that changed it, kept after it was sent. */
   written: { key: string; value: { call: number }; indexes: { call: number } };
@@ -67,18 +86,18 @@ interface JournalTable {
   value: { text: string; end: number };
 }
 
-/**
- * The server takes a call's number from a user once and has room for eight digits. Each device counts
- * from somewhere else, so that two phones of one user don't meet.
- */
-const FIRST_CALL = 1 + Math.floor(Math.random() * 90_000_000);
-
 /** What the device builds the tables from: numbered tables give each row its number. */
 export const TABLES = {
   values: {},
   codes: {},
   calls: {
-    numbered: FIRST_CALL,
+    /**
+     * The server takes a call's number from a user once and has room for eight digits. Each device counts
+     * from somewhere else, so that two phones of one user don't meet, nor one that was cleared itself.
+     */
+    get numbered() {
+      return 1 + Math.floor(Math.random() * 90_000_000);
+    },
     indexes: {
       owner: 'owner',
       photo: ['owner', 'photo'],
@@ -86,7 +105,7 @@ export const TABLES = {
       about: ['owner', 'about'],
     },
   },
-  refused: { indexes: { owner: 'owner' } },
+  refused: { indexes: { owner: 'owner', owns: 'owns' } },
   written: { indexes: { call: 'call' } },
   errors: { numbered: 1 },
   requests: { numbered: 1 },

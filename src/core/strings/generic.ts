@@ -11,6 +11,7 @@ export const GENERIC = {
   CANCEL_YES_BUTTONS: ['Cancel', 'Yes'],
   CANCEL_SAVE_BUTTONS: ['Cancel', 'Save'],
   CANCEL_DELETE_BUTTONS: ['Cancel', 'Delete'],
+  CANCEL_SEND_BUTTONS: ['Cancel', 'Send'],
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
   CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
   LATER_SHOW_BUTTONS: ['Later', 'Show'],
@@ -55,7 +56,14 @@ export const GENERIC = {
   REFUSED: 'The server has refused:',
   REFUSED_STAYS:
     'Nothing is lost: it stays on this phone. You can have it sent once more, or delete it.',
-  HOLDS_UP: 'Your later changes wait behind it until the server takes it, or you delete it.',
+  LOST: 'This phone has lost what was not sent yet:',
+  LOST_ENTER_AGAIN: 'It can’t be sent any more. Please enter it again.',
+  SERVER_ERROR: 'The server answers with error ',
+  NEVER_ANSWERED: 'The server never answers.',
+  TAKES_NONE:
+    'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
+  NEWER_TAKEN:
+    'You have sent a newer change of this kind since. Sending this one would take it back.',
 
   // Network.
   NETWORK_REQUIRED: 'Network access required',

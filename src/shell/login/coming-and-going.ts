@@ -8,9 +8,11 @@ import { logError } from '../../core/errors.ts';
 import { identifyUser } from '../analytics.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { stopServing } from '../../core/queue/access.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
+import { isOutOfOrder } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { ifRoom } from '../../core/store/room.ts';
@@ -40,11 +42,15 @@ import {
 } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { keepHome, useHome } from './servers.ts';
+import { findWayBack } from './way-back.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
 const windows = new BroadcastChannel('user');
 windows.addEventListener('message', ({ data: owner }) => {
-  if (!stay().aborted && owner !== ownerOf(getPMO())) void leave();
+  if (owner === ownerOf(getPMO())) return;
+  // What is left goes out from the other window, or waits for its author.
+  stopServing();
+  if (!stay().aborted) void leave();
 });
 
 /** Brings in a user whose login the server has just accepted. */
@@ -84,6 +90,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
     void greet(signal);
   } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
+  findWayBack(askForAcceptance, signal);
   void keepTime(signal);
   const mayEnter = await isReady;
   if (signal.aborted) return;
@@ -156,6 +163,8 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
   } catch (error) {
     if (signal.aborted || error instanceof RequestFailure) return false;
     if (!(error instanceof LoginRefused)) throw error;
+    // A server in trouble says no to anybody.
+    if (isOutOfOrder()) return false;
     await logOut();
     void nalert(error.message);
     return false;

@@ -1,9 +1,10 @@
 /** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
 import { CONST, VERSION } from '../../core/constants.ts';
 import { encode, getUrlBase } from '../../core/requests/builders.ts';
+import { exchange } from '../../core/requests/exchange.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { makeDirectRequest } from '../../core/requests/send.ts';
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -23,7 +24,8 @@ export async function callLogin(
     exec('Device', 'facts', []),
     readDeviceId(),
   ]);
-  const reply = await makeDirectRequest(
+  // The door may be another server: what it answers says nothing of the one that is worked with.
+  const reply = await exchange(
     {
       method: 'POST',
       url,
@@ -40,6 +42,7 @@ export async function callLogin(
         tz: Date.now(),
       }),
       timeout: CONST.TEN_SECONDS,
+      QTOK: getPMO().QTOK,
     },
     signal,
   );

@@ -8,14 +8,15 @@ import {
   getRefusedCalls,
   sendAgain,
   type QueueCallInfo,
+  type RefusedCallInfo,
 } from '../../core/queue/queue.ts';
-import { messageOf } from '../../core/requests/reply.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import { sayChange } from '../../kit/say-change.ts';
+import { sayChange, sayReason } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
+import { sayOthers } from '../refusals.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
@@ -30,6 +31,7 @@ declare module '../../kit/pages.ts' {
 }
 
 const DELETE = 2;
+const SEND = 2;
 
 export function pageQueueListLoaded(): void {
   render(loading(), getDOM('qList'));
@@ -52,38 +54,39 @@ export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Pr
 
 type Draw = () => Promise<void>;
 
-function refusedList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
-  return html`<p>Refused by the server</p>
+function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateResult {
+  return html`<p>Not taken by the server</p>
     <ul class="rows" id="refusedList">
-      ${calls.map(
-        (call) =>
-          html`<li class="row">
-            <span class="row-what">
-              <span class="row-title">${sayChange(call)}</span>
-              <span>${messageOf(call.serverResponse ?? '')}</span>
-            </span>
-            ${view(call)}
-            <span class="choices">
-              ${
-                call.call
-                  ? html`<button
-                      @click=${tap(async () => {
-                        await sendAgain(call.reqId);
-                        await draw();
-                      })}
-                    >
-                      Send once more
-                    </button>`
-                  : nothing
-              }
-              <button class="danger" @click=${tap(() => askToDelete(call.reqId, draw))}>
-                Delete
-              </button>
-            </span>
-          </li>`,
-      )}
+      ${calls
+        .filter(({ follows }) => !follows)
+        .map(
+          (call) =>
+            html`<li class="row">
+              <span class="row-what">
+                <span class="row-title">${sayChange(call)}</span>
+                <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
+                ${followersOf(calls, call).map((one) => html`<span>${sayChange(one)}</span>`)}
+              </span>
+              ${view(call)}
+              <span class="choices">
+                ${
+                  call.isLost
+                    ? nothing
+                    : html`<button @click=${tap(() => askToSend(call, draw))}>
+                        Send once more
+                      </button>`
+                }
+                <button class="danger" @click=${tap(() => askToDelete(call, calls, draw))}>
+                  Delete
+                </button>
+              </span>
+            </li>`,
+        )}
     </ul>`;
 }
+
+const followersOf = (calls: readonly QueueCallInfo[], { reqId }: QueueCallInfo) =>
+  calls.filter(({ follows }) => follows === reqId);
 
 function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
   return html`<p>${sayUnsent(calls.length)}</p>
@@ -100,7 +103,7 @@ function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResul
             <button
               class="plain"
               aria-label="Delete"
-              @click=${tap(() => askToDelete(call.reqId, draw))}
+              @click=${tap(() => askToDelete(call, calls, draw))}
             >
               ${icon('trash')}
             </button>
@@ -119,8 +122,22 @@ function view(call: QueueCallInfo): TemplateResult {
   </button>`;
 }
 
-async function askToDelete(reqId: string, draw: Draw): Promise<void> {
-  const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
-  if ((await confirm(question, STRINGS.CANCEL_DELETE_BUTTONS)) === DELETE) await delTransact(reqId);
+async function askToSend({ reqId, isOutdated }: RefusedCallInfo, draw: Draw): Promise<void> {
+  const maySend =
+    !isOutdated || (await confirm(STRINGS.NEWER_TAKEN, STRINGS.CANCEL_SEND_BUTTONS)) === SEND;
+  if (maySend) await sendAgain(reqId);
+  await draw();
+}
+
+async function askToDelete(
+  call: QueueCallInfo,
+  among: readonly QueueCallInfo[],
+  draw: Draw,
+): Promise<void> {
+  const others = followersOf(among, call).length;
+  const question = `${STRINGS.WANT_TO_DELETE}${call.reqId}?`;
+  const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
+  if ((await confirm(words, STRINGS.CANCEL_DELETE_BUTTONS)) === DELETE)
+    await delTransact(call.reqId);
   await draw();
 }

@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { getRefusedCalls } from '../../core/queue/queue.ts';
+import { waitsInVain } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -75,12 +75,9 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   const settings = await draw();
   if (signal.aborted) return;
   for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
-  const refused = await getRefusedCalls();
-  if (signal.aborted) return;
-  show(
-    'btnQueueList',
-    settings.chkDebugging === 'true' || developed === stay() || refused.length > 0,
-  );
+  const isDeveloped = settings.chkDebugging === 'true' || developed === stay();
+  const isShown = isDeveloped || (await waitsInVain());
+  if (!signal.aborted) show('btnQueueList', isShown);
 }
 
 /** What could not be kept is not shown as if it were. */

@@ -1,5 +1,5 @@
 /** Keeps what the user sets, and puts it in force. The support's switches last until log-out. */
-import { setOnline } from '../../core/requests/online.ts';
+import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
 import { modes, setMode } from '../../core/modes.ts';
 import { readSettings, type Setting } from '../../core/session/settings.ts';
@@ -52,7 +52,8 @@ function apply(name: Setting, value: string): void {
   if (name === 'chkDebugging') setMode('chkDebugging', isOn);
   if (name === 'chkEmulateOffline' && isOn !== modes.emulatedOffline) {
     setMode('emulatedOffline', isOn);
-    setOnline(!isOn);
+    if (isOn) setOnline(false);
+    else void getIsOnline(true);
   }
   if (name === 'chkJSConsole') {
     setMode('activateConsole', isOn);

@@ -5,7 +5,7 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
-import { hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant, isHeldUp, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -82,7 +82,7 @@ async function isDue(key: string, { always, isAskedFor, isStored }: When): Promi
   const isRecent = Date.now() - (lastRead.get(key) ?? 0) < interval;
   if (!isAskedFor && (isRecent || (isClosed() && !always))) return false;
   // The queue gets its chance first.
-  if (always || !(await hasCalls())) return true;
+  if (always || !(await hasCalls()) || isHeldUp()) return true;
   if (isAskedFor) throw new RequestFailure('pending');
   return false;
 }
@@ -114,7 +114,8 @@ export async function renewRecord<T>(
   read: (run: Run) => Promise<T>,
   { isStored, isAskedFor = false, signal }: Asked,
 ): Promise<T> {
-  if (isStored && ((isClosed() && !isAskedFor) || (await hasCallsInstant()))) {
+  const mustWait = async () => !isHeldUp() && (await hasCallsInstant());
+  if (isStored && ((isClosed() && !isAskedFor) || (await mustWait()))) {
     throw new RequestFailure('pending');
   }
   return startRun('record', read, signal ? { signal } : {});

@@ -3,9 +3,9 @@
  * one send takes. For a photo on a weak network that may be long, so the window that sends gives signs
  * of life; one that was frozen with the lock loses it, and its own send is broken off.
  */
-import { Silence } from '../../device/silence.ts';
-import { CONST } from '../constants.ts';
-import { RequestFailure } from '../requests/failure.ts';
+import { Silence } from '../../../device/silence.ts';
+import { CONST } from '../../constants.ts';
+import { RequestFailure } from '../../requests/failure.ts';
 
 const LOCK = 'send a queued call';
 /** A window in the background may have one chance a minute to speak. */
@@ -13,21 +13,25 @@ const PATIENCE = 3 * CONST.ONE_MINUTE;
 
 const windows = new BroadcastChannel('sending');
 
-export async function exclusively<T>(send: (signal: AbortSignal) => Promise<T>): Promise<T> {
+/** The `over` signal ends the waiting, and the sending with it. */
+export async function exclusively<T>(
+  send: (signal: AbortSignal) => Promise<T>,
+  over?: AbortSignal,
+): Promise<T> {
   const lost = new AbortController();
   const work = async () => {
     const life = setInterval(() => windows.postMessage('alive'), CONST.HALF_MINUTE);
     try {
-      return await send(lost.signal);
+      return await send(over ? AbortSignal.any([over, lost.signal]) : lost.signal);
     } finally {
       clearInterval(life);
     }
   };
-  const silence = new Silence(PATIENCE);
+  const silence = new Silence(PATIENCE, over);
   windows.addEventListener('message', silence.broken);
   try {
     return await navigator.locks.request(LOCK, { signal: silence.signal }, work).catch((error) => {
-      if (error !== silence.signal.reason) throw error;
+      if (error !== silence.signal.reason || over?.aborted) throw error;
       return navigator.locks.request(LOCK, { steal: true }, work);
     });
   } catch (error) {

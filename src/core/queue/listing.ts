@@ -1,0 +1,105 @@
+/** What the queue screens show of the calls that wait, and of those that came to nothing. */
+import { mask } from '../log/mask.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
+import { withFollowers } from './followers.ts';
+import { allRefused, markTold, untold, type Refused } from './refused.ts';
+import { getFTime } from './sending/attempt.ts';
+import { getLastReply } from './sending/delivery.ts';
+import { getLastTrouble } from './sending/drain.ts';
+import { all, type Kept } from './table.ts';
+import { addressOf, type QueuedWrite } from './write.ts';
+
+/** What the queue screens show of a call. */
+export interface QueueCallInfo {
+  readonly reqId: string;
+  /** Seconds since the user acted, 0 when that is not known. */
+  readonly fTime: number;
+  readonly reqStatus: string;
+  readonly subTT: string;
+  readonly fsbmt: string;
+  readonly url: string;
+  /** Of the first waiting call, the server's last reply; of a refused one, what it said to it. */
+  readonly serverResponse?: string;
+  /** The record that it is about, in the user's words. */
+  readonly subject: string;
+  /** The `reqId` of the new record that it hangs on: both are sent again or deleted together. */
+  readonly follows?: string;
+  /** Undefined when the device can't read it any more. */
+  readonly call: QueuedWrite | undefined;
+}
+
+export interface RefusedCallInfo extends QueueCallInfo {
+  /** The HTTP status that came in the place of a reply, 0 for no answer at all. */
+  readonly status?: number;
+  /** It can't be sent any more: the device has lost it, or its photo. */
+  readonly isLost: boolean;
+  /** The server has taken a newer one of its kind since, which this one would take back. */
+  readonly isOutdated: boolean;
+}
+
+/** The user's waiting calls, the first to be sent first, without passwords and tokens. */
+export async function getCalls(): Promise<QueueCallInfo[]> {
+  const waiting = await all(ownerOf(getPMO()));
+  const follows = followingIn(waiting);
+  return waiting.map((call, index) => ({
+    ...(index === 0
+      ? describe(call, getLastTrouble() || 'Pending', getLastReply())
+      : describe(call, 'Pending')),
+    ...follows(call),
+  }));
+}
+
+/** The user's calls that came to nothing: the server has refused them for good, or they are lost. */
+export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
+  return describeAll(await allRefused(ownerOf(getPMO())));
+}
+
+/** Those of them that the user has not heard of. */
+export async function getUntoldCalls(): Promise<RefusedCallInfo[]> {
+  return describeAll(await untold(ownerOf(getPMO())));
+}
+
+/** The user has heard of these. */
+export async function markCallsTold(calls: readonly RefusedCallInfo[]): Promise<void> {
+  await markTold(calls.map(({ reqId }) => Number(reqId)));
+}
+
+function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
+  const follows = followingIn(refused);
+  return refused.map((call) => ({
+    ...describe(call, 'Refused', call.reply),
+    ...follows(call),
+    ...(call.status !== undefined && { status: call.status }),
+    isLost: call.isLost ?? false,
+    isOutdated: call.isOutdated ?? false,
+  }));
+}
+
+/** Says of each of these calls on which other one it hangs. */
+function followingIn(calls: readonly Kept[]) {
+  const leaders = new Map<number, number>();
+  for (const call of calls) {
+    if (!call.write?.creates || leaders.has(call.number)) continue;
+    const [, ...followers] = withFollowers(calls, call);
+    for (const { number } of followers) leaders.set(number, call.number);
+  }
+  return ({ number }: Kept) => {
+    const leader = leaders.get(number);
+    return leader === undefined ? {} : { follows: String(leader) };
+  };
+}
+
+function describe({ number, write, subject }: Kept, reqStatus: string, reply = ''): QueueCallInfo {
+  const call = write && (JSON.parse(mask(JSON.stringify(write))) as QueuedWrite);
+  return {
+    reqId: String(number),
+    fTime: write ? getFTime(write) : 0,
+    reqStatus,
+    subTT: String(call?.parameters['subTT'] ?? ''),
+    fsbmt: String(call?.parameters['fsbmt'] ?? ''),
+    url: call ? addressOf(call, { utoken: number }) : '',
+    ...(reply && { serverResponse: mask(reply) }),
+    subject,
+    call,
+  };
+}

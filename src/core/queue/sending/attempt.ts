@@ -1,0 +1,83 @@
+/** Sends one call once, and answers what came of it. */
+import { CONST } from '../../constants.ts';
+import type { Parameters } from '../../requests/builders.ts';
+import { RequestFailure } from '../../requests/failure.ts';
+import { makeDirectRequest } from '../../requests/send.ts';
+import { judge, type Verdict } from '../../requests/verdict.ts';
+import { holds } from '../access.ts';
+import type { Kept } from '../table.ts';
+import { checkWay, untilInVain } from './way.ts';
+import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
+
+/** For whom it is sent, and until when. */
+export interface Turn {
+  readonly owner: string;
+  readonly signal: AbortSignal;
+}
+
+export interface Answer {
+  /** `lost` when the device can't read it any more, or no longer has its photo: nothing was sent. */
+  readonly verdict: Verdict | 'lost';
+  readonly reply: string;
+  /** Why it has to wait, if it has to. */
+  readonly failure: RequestFailure;
+}
+
+/** Whole seconds spent sending since the queue was last found empty; the server is told. */
+let queueTime = 0;
+
+export function foundEmpty(): void {
+  queueTime = 0;
+}
+
+export async function attempt({ owner, signal }: Turn, { number, write }: Kept): Promise<Answer> {
+  const content = write && (await readContent(write));
+  if (!write || content === 'gone') {
+    return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
+  }
+  checkWay();
+  if (!holds({ owner })) throw new RequestFailure('login');
+  const started = Date.now();
+  const wait = untilInVain(signal);
+  try {
+    const request = toRequest(write, stampsOf(number, write), content);
+    const reply = await makeDirectRequest(request, wait.signal);
+    const failure = new RequestFailure('refused', CONST.STATUS_OK);
+    const answer = meant(write, { verdict: judge(reply), reply, failure });
+    if (answer.verdict === 'taken')
+      queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
+    return answer;
+  } catch (error) {
+    wait.signal.throwIfAborted();
+    if (!(error instanceof RequestFailure)) throw error;
+    return meant(write, { verdict: judge(error), reply: '', failure: error });
+  } finally {
+    wait.end();
+  }
+}
+
+/** After a log-out there is nobody left to ask again: any answer will do. */
+function meant({ module_name }: QueuedWrite, answer: Answer): Answer {
+  const isOver = module_name === 'logout' && answer.verdict !== 'no network';
+  return isOver ? { ...answer, verdict: 'taken' } : answer;
+}
+
+/** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
+export function getFTime(write: QueuedWrite): number {
+  const time = timeOf(write);
+  const elapsed = time ? secondsSince(time) : 0;
+  return elapsed && elapsed - queueTime;
+}
+
+/** Tells the server how old the change is, and the number by which it knows the call again. */
+function stampsOf(number: number, write: QueuedWrite): Parameters {
+  return {
+    utoken: number,
+    ...(timeOf(write) && { ftime: getFTime(write) }),
+    QueueTime: queueTime,
+  };
+}
+
+function secondsSince(time: number): number {
+  return Math.trunc((Date.now() - time) / 1000);
+}

@@ -1,0 +1,139 @@
+/**
+ * What becomes of the first call that waits. Whatever goes wrong, it stays first and goes out again
+ * under the same number, until it is clear that the server means this call and no other.
+ *
+ *     it goes out
+ *     ├─ taken ─────────────────────────────▶ removed; the next one
+ *     └─ another answer, or none
+ *        ├─ the server answers nothing else as it should ─▶ all wait
+ *        └─ it does: that counts against the call
+ *           ├─ fewer than three times, or in less than half a minute ─▶ all wait
+ *           ├─ the server says no ──────────▶ set aside; the next one
+ *           └─ it is in trouble, perhaps with all changes: another call goes out
+ *              ├─ that is answered ─▶ the first goes out once more; in vain: set aside; the next one
+ *              └─ it isn't, or there is no other: no changes are taken now ─▶ all wait
+ *
+ * A new record that is set aside takes along whatever was done with it, and what the user will still do.
+ */
+import { RequestFailure } from '../../requests/failure.ts';
+import { isAnswer } from '../../requests/verdict.ts';
+import { isInOrder } from '../access.ts';
+import { attempt, type Answer, type Turn } from './attempt.ts';
+import { withFollowers } from '../followers.ts';
+import { tellQueue } from '../news.ts';
+import { countTry, isEnough } from './patience.ts';
+import { allRefused, outdate, setAside, type End } from '../refused.ts';
+import { all, first, isWaiting, remove, type Kept } from '../table.ts';
+import { needsOf, photoOf } from '../write.ts';
+
+let lastReply = '';
+
+/** The server's last reply to the first call that waits, unless it was taken. */
+export function getLastReply(): string {
+  return lastReply;
+}
+
+/** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
+export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined> {
+  if (await hangsOnRefused(turn, call)) return giveUp(turn, call, { isTold: true });
+  const answer = await attempt(turn, call);
+  return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer);
+}
+
+async function takeOff({ owner }: Turn, call: Kept): Promise<Kept | undefined> {
+  const { number, write } = call;
+  lastReply = '';
+  const { removed, next, isOwing, hasRefused } = await remove(owner, number);
+  if (hasRefused) await outdate(owner, call);
+  if (removed) tellQueue({ type: 'sent', about: write?.about, photo: photoOf(write) });
+  if (removed && !isOwing) tellQueue({ type: 'drained' });
+  return next;
+}
+
+async function weigh(
+  turn: Turn,
+  call: Kept,
+  { verdict, reply, failure }: Answer,
+  isOnlyOne = false,
+): Promise<Kept | undefined> {
+  if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
+  lastReply = reply;
+  const isMeant = await isInOrder();
+  turn.signal.throwIfAborted();
+  if (!isMeant) throw failure;
+
+  const isNo = verdict === 'no';
+  const tries = await countTry(call.number, isNo ? 'noes' : 'troubles');
+  // The user may have deleted it meanwhile.
+  if (!tries) return first(turn.owner);
+  // Only the session may have been dead.
+  if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
+  if (!isEnough(tries)) throw failure;
+
+  const { status } = failure;
+  if (isNo || isOnlyOne) {
+    // A photo may only be too much for a weak network: it stays, and the others go past it.
+    const isTooLarge = verdict === 'no network' && photoOf(call.write) !== undefined;
+    if (!isTooLarge) return giveUp(turn, call, { reply, status });
+    const other = await nextBeside(turn, call);
+    if (other) return other;
+    throw failure;
+  }
+  if (!(await isOtherAnswered(turn, call))) {
+    tellQueue({ type: 'declined' });
+    throw new RequestFailure('refused', status);
+  }
+  const again = await attempt(turn, call);
+  return again.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, again, true);
+}
+
+/** Sends one that can do without the call. */
+async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
+  const other = await nextBeside(turn, call);
+  if (!other) return false;
+  const { verdict } = await attempt(turn, other);
+  if (verdict === 'lost') {
+    await giveUp(turn, other, { isLost: true });
+    return isOtherAnswered(turn, call);
+  }
+  if (verdict === 'taken') await takeOff(turn, other);
+  return isAnswer(verdict);
+}
+
+/** The next that can do without the call, one about another record if there is any. */
+async function nextBeside({ owner }: Turn, call: Kept): Promise<Kept | undefined> {
+  const calls = await all(owner);
+  const hanging = new Set(withFollowers(calls, call));
+  const refused = await refusedRecords(owner);
+  const others = calls.filter(
+    (one) =>
+      !hanging.has(one) &&
+      // The log-out is the last of all.
+      one.write?.module_name !== 'logout' &&
+      !needsOf(one.write).some((record) => refused.has(record)),
+  );
+  return others.find(({ write }) => write?.about !== call.write?.about) ?? others[0];
+}
+
+async function hangsOnRefused({ owner }: Turn, { write }: Kept): Promise<boolean> {
+  const needed = needsOf(write);
+  if (needed.length === 0) return false;
+  const refused = await refusedRecords(owner);
+  return needed.some((record) => refused.has(record));
+}
+
+/** The placeholders of the new records that were refused. */
+async function refusedRecords(owner: string): Promise<ReadonlySet<string>> {
+  return new Set((await allRefused(owner)).flatMap(({ write }) => write?.creates ?? []));
+}
+
+/** Sets a call aside, with all that hangs on it. */
+async function giveUp({ owner }: Turn, call: Kept, end: End): Promise<Kept | undefined> {
+  const calls = withFollowers(await all(owner), call);
+  await setAside(calls, end);
+  for (const { write } of calls) {
+    tellQueue({ type: 'refused', about: write?.about, photo: photoOf(write) });
+  }
+  if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
+  return first(owner);
+}

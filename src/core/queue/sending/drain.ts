@@ -1,0 +1,86 @@
+/**
+ * Sends what waits, strictly in order: the first call goes out, and only once the server has taken it
+ * does the next one follow. What stands in the way makes all wait, until somebody asks again.
+ */
+import { CONST } from '../../constants.ts';
+import { RequestFailure } from '../../requests/failure.ts';
+import { getPMO, ownerOf } from '../../session/session.ts';
+import { authorize, served } from '../access.ts';
+import { foundEmpty } from './attempt.ts';
+import { deliver } from './delivery.ts';
+import { exclusively } from './lock.ts';
+import { tellQueue } from '../news.ts';
+import { whenEnough } from './patience.ts';
+import { first, isWaiting } from '../table.ts';
+import { checkWay } from './way.ts';
+
+const TURN = 2 * CONST.SECOND;
+
+/** For one user; it ends with them. */
+let running: { readonly done: Promise<void>; readonly over: AbortSignal } | undefined;
+let asked = false;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+let lastTrouble = '';
+
+/** What is wrong with the first call that waits. */
+export function getLastTrouble(): string {
+  return lastTrouble;
+}
+
+/** Sends until nothing waits, or something stands in the way, or the user has left; done then. */
+export function drain(): Promise<void> {
+  asked = true;
+  const over = served();
+  if (!running || running.over.aborted) {
+    running = { over, done: Promise.race([run(over), ended(over)]) };
+  }
+  return running.done;
+}
+
+async function run(over: AbortSignal): Promise<void> {
+  try {
+    while (asked && !over.aborted) {
+      asked = false;
+      await sendAll();
+    }
+  } finally {
+    if (running?.over === over) running = undefined;
+  }
+}
+
+const ended = (signal: AbortSignal) =>
+  new Promise<void>((resolve) => {
+    signal.addEventListener('abort', () => resolve(), { once: true });
+  });
+
+async function sendAll(): Promise<void> {
+  clearTimeout(nextTry);
+  try {
+    // Asked first, so that an empty queue waits for no login and no other window.
+    if (await isWaiting(ownerOf(getPMO()), true)) {
+      while (await sendSome());
+    }
+    foundEmpty();
+    lastTrouble = '';
+  } catch (error) {
+    if (!(error instanceof RequestFailure)) throw error;
+    const { reason, status, message } = error;
+    lastTrouble = reason === 'refused' ? message : '';
+    tellQueue({ type: 'stopped', reason, status });
+    // Others needn't wait any longer than it takes to know whether the server means it.
+    const wait = whenEnough() - Date.now();
+    if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
+  }
+}
+
+/** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
+async function sendSome(): Promise<boolean> {
+  checkWay();
+  const { owner, signal: over } = await authorize();
+  return exclusively(async (signal) => {
+    const end = Date.now() + TURN;
+    let next = await first(owner);
+    while (next && Date.now() < end) next = await deliver({ owner, signal }, next);
+    return next !== undefined;
+  }, over);
+}

@@ -1,0 +1,48 @@
+/**
+ * How often a call gets another chance from a server that is in order otherwise: three times, in no
+ * less than half a minute. What is older than an hour doesn't count.
+ */
+import { CONST } from '../../constants.ts';
+import { transact, type Tries } from '../../store/database.ts';
+import { ifRoom } from '../../store/room.ts';
+
+const ENOUGH = 3;
+const AT_LEAST = CONST.HALF_MINUTE;
+const AT_MOST = 60 * CONST.ONE_MINUTE;
+
+/** When there may have been enough tries of the last call that had one. */
+let due = 0;
+
+export function whenEnough(): number {
+  return due;
+}
+
+/** By number and kind: what a full disk could not take is known to this run only. */
+const unkept = new Map<string, Tries>();
+
+/** Counts one more time in vain. Undefined for a call that is no longer there. */
+export async function countTry(
+  number: number,
+  kind: 'noes' | 'troubles',
+): Promise<Tries | undefined> {
+  const name = `${number} ${kind}`;
+  let tries: Tries | undefined;
+  const keeping = transact(['calls'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const call = await calls.get(number);
+    if (!call) return;
+    const before = unkept.get(name) ?? call[kind];
+    const now = Date.now();
+    const isRecent = before !== undefined && now - before.since < AT_MOST;
+    tries = isRecent ? { ...before, count: before.count + 1 } : { count: 1, since: now };
+    await calls.put({ ...call, [kind]: tries }, number);
+  });
+  if (await ifRoom(keeping)) unkept.delete(name);
+  else if (tries) unkept.set(name, tries);
+  due = tries ? tries.since + AT_LEAST : 0;
+  return tries;
+}
+
+export function isEnough({ count, since }: Tries): boolean {
+  return count >= ENOUGH && Date.now() - since >= AT_LEAST;
+}

@@ -1,0 +1,22 @@
+/** What a write is about, as the user calls it. */
+import { RECORDS } from '../strings/changes.ts';
+import type { QueuedWrite } from './write.ts';
+
+const LONGEST_QUOTE = 60;
+
+/** “Valve shut”, on one line and not too long. */
+export function quote(words: string): string {
+  const line = words.trim().replaceAll(/\s+/g, ' ');
+  return `“${line.length > LONGEST_QUOTE ? `${line.slice(0, LONGEST_QUOTE)}…` : line}”`;
+}
+
+/** Its record: work order 48201, or work order “Valve leaks” where it has no number yet. '' for none. */
+export function subjectOf({ parameters, creates, called }: QueuedWrite): string {
+  const { fsbmt, subTT, sr, extMappingJSON } = parameters;
+  const kind = RECORDS[String(fsbmt)] ?? RECORDS[String(subTT)];
+  if (!kind) return '';
+  if (sr) return `${kind} ${String(sr)}`;
+  if (called) return `${kind} ${quote(called)}`;
+  if (creates) return kind;
+  return extMappingJSON ? `the ${kind} made on this phone` : '';
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { RequestFailure } from './failure.ts';
+import { judge } from './verdict.ts';
+
+const LONG = ' '.repeat(20_000);
+
+test.each([
+  ['{"success":true}', 'taken'],
+  ['{}', 'taken'],
+  ['[]', 'taken'],
+  ['', 'taken'],
+  [`{"data":[${LONG}]}`, 'taken'],
+  ['{"success":false}', 'no'],
+  [JSON.stringify('{"success":"false"}'), 'no'],
+  ['\n<html></html>', 'trouble'],
+  [`<html>${LONG}</html>`, 'trouble'],
+  ['Busy', 'trouble'],
+])('the reply %.30j means: %s', (reply, verdict) => {
+  expect(judge(reply)).toBe(verdict);
+});
+
+test.each([
+  [0, 'no network'],
+  [401, 'dead session'],
+  [403, 'dead session'],
+  [404, 'trouble'],
+  [413, 'no'],
+  [414, 'no'],
+  [431, 'no'],
+  [500, 'trouble'],
+  [503, 'trouble'],
+])('status %i means: %s', (status, verdict) => {
+  expect(judge(new RequestFailure('refused', status))).toBe(verdict);
+});
