@@ -1,16 +1,18 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 
+type Suffix = 'WO' | 'PM' | 'Insp';
+
 /** The files of an open record, and the ways to add photos to it. */
 export class PhotoScreens {
   readonly #page: Page;
   /** What the ids end in. */
-  readonly #suffix: 'WO' | 'PM';
+  readonly #suffix: Suffix;
   readonly files: Locator;
   /** Photos that wait on this phone. */
   readonly waiting: Locator;
   readonly comment: Locator;
 
-  constructor(page: Page, suffix: 'WO' | 'PM' = 'WO') {
+  constructor(page: Page, suffix: Suffix = 'WO') {
     this.#page = page;
     this.#suffix = suffix;
     this.files = page.locator(`#tblPhotos${suffix} > li`);

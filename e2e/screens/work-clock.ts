@@ -6,7 +6,7 @@ export class WorkClock {
   /** Its time, what it does, and its buttons. */
   readonly pane: Locator;
 
-  constructor(page: Page, name: 'Wo' | 'PM' = 'Wo') {
+  constructor(page: Page, name: 'Wo' | 'PM' | 'Insp' = 'Wo') {
     this.#page = page;
     this.pane = page.locator(`#li${name}TimeTracking`);
   }

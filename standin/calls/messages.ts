@@ -13,7 +13,7 @@ export function listMessages({ data, user }: Asked): object {
     data: messagesOf(data, user).map((message) => ({
       id: sentId(message.id),
       objectId: message.order.id,
-      objectType: 'equipment' in message.order ? 'pm' : 'wo',
+      objectType: 'equipment' in message.order ? 'pm' : 'kind' in message.order ? 'insp' : 'wo',
       subject: message.subject,
       fromPartyName: message.from,
       dateCreated: sentTime(message.at),
