@@ -141,6 +141,42 @@ test('an unknown code is tied to a suite, leads to its work orders, and is taken
   await answer(page, 'There is no record for the code:', 'Cancel');
 });
 
+test('what colleagues have entered and put up meanwhile is not taken back', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const screens = await logIn(page);
+  const machine = machineWith(site, 'EQ-1202-1')!;
+  const enter = (field: string, value: string) =>
+    (machine.details = { ...machine.details, [field]: value });
+  await screens.scan('EQ-1202-1');
+  await expect(screens.name).toHaveText(machine.name);
+  await screens.backToMenu();
+  enter('make', 'Wells');
+  await screens.scan('EQ-1202-1');
+  await screens.tap('Edit');
+  await expect(page.getByLabel('MAKE', { exact: true })).toHaveValue('Wells');
+  enter('model', 'W-7');
+  await page.getByLabel('SUPPLIER').fill('Pumps & Co');
+  await screens.tap('Save');
+  await expect
+    .poll(() => machine.details)
+    .toMatchObject({ make: 'Wells', model: 'W-7', eqdealer: 'Pumps & Co' });
+  await screens.backToMenu();
+
+  const { floors } = organization.buildings.get(1201)!;
+  await screens.scan('DOOR-NEW');
+  const door = { buildingId: 1201, floorId: floors[1]!.id, suiteId: undefined, roomId: undefined };
+  organization.labelDoor({ code: 'DOOR-OLD', by: 'Ann Lee', at: Date.now(), ...door });
+  await answer(page, 'There is no record for the code:', 'Add Code to Location Record');
+  await screens.choose('BUILDING', 'Harborview Tower');
+  await screens.choose('ASSOCIATE CODE WITH:', 'Floor');
+  await screens.choose('FLOOR', floors[1]!.name);
+  await screens.tap('Add This Code to Location Record');
+  await answer(page, 'This floor already has an associated code.', 'Cancel');
+});
+
 test('a code that is newer than the equipment on the phone is offered to no other machine', async ({
   page,
   site,

@@ -94,6 +94,8 @@ export interface Organization {
   changeInspection(id: number, change: (inspection: Inspection) => void): void;
   removeInspection(id: number): void;
   changeImpairment(id: number, change: (impairment: Impairment) => void): void;
+  /** Somebody puts a code on a door. */
+  labelDoor(label: DoorLabel): void;
   /** Somebody in the office adds so many photos. */
   addPhotos(id: number, count: number): void;
   changeBuilding(id: number, change: (building: Building) => void): void;
@@ -235,6 +237,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       assign(order, login === undefined ? undefined : userNamed(login).party);
       order.code = nextCode(data);
     },
+    labelDoor: (label) => void (data.doorLabels = [...data.doorLabels, label]),
     removeWorkOrder: (id) => void data.workOrders.delete(id),
     changePMTask(id, change) {
       const task = existing(data.pmTasks, id);

@@ -7,7 +7,6 @@ import { decimal, flag, id, list, named, record, text } from '../core/text/decod
 export type Building = ReturnType<typeof decodeBuilding>;
 export type Floor = Building['allFloors'][number];
 export type Suite = ReturnType<typeof suite>;
-export type Place = ReturnType<typeof place>;
 export type Assignee = ReturnType<typeof assignee>;
 export type IssueType = ReturnType<typeof issueType>;
 export type Markup = ReturnType<typeof markup>;
@@ -27,7 +26,7 @@ export function decodeBuilding(value: unknown) {
     propertyId: id(fields['propertyId']),
 
     allFloors: list(fields['allFloors'], (floor) => ({
-      ...place(floor),
+      ...named(floor),
       suites: list(record(floor)['suites'], suite),
     })),
     /** Suites that belong to no tenant. */
@@ -114,18 +113,14 @@ function hours(value: unknown) {
 
 const word = (value: unknown) => (typeof value === 'boolean' ? value : text(value));
 
-function place(value: unknown) {
-  return { ...named(value), qr: text(record(value)['qr']) };
-}
-
 export function suite(value: unknown) {
   const fields = record(value);
   return {
-    ...place(value),
+    ...named(value),
     /** The heading under which it is offered. */
     category: text(fields['category']),
     categoryId: id(fields['categoryId']),
-    inOfficeLocations: list(fields['inOfficeLocations'], place),
+    inOfficeLocations: list(fields['inOfficeLocations'], named),
   };
 }
 

@@ -8,7 +8,7 @@ import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
 import { followChanges } from './follow-changes.ts';
-import { downloadEquipment, findEquipment, getEquipmentById } from './loaders.ts';
+import { downloadEquipment, findEquipment, getEquipmentById, renewEquipment } from './loaders.ts';
 import {
   allEquipment,
   belongingsOf,
@@ -103,6 +103,20 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
     await expect(reading).rejects.toThrow();
   }
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
+});
+
+test('A machine that has moved is found where it is now, and stays when its old building is read anew', async () => {
+  await downloadEquipment('5');
+  reply = group();
+  await downloadEquipment('6');
+  reply = { equipmentData: [{ ...PUMP, location: { buildingId: 6 } }] };
+  await renewEquipment('71');
+  const idsIn = (buildingId: string) => equipmentIn(buildingId).rows.ids();
+  expect([await idsIn('5'), await idsIn('6')]).toEqual([[], ['71']]);
+  reply = group({ id: 72, location: { buildingId: 5 } });
+  await downloadEquipment('5');
+  expect(await pump()).toMatchObject({ name: 'Pump', buildingId: '6' });
+  expect(await belongingsOf('5')).not.toContain(equipmentKey('71'));
 });
 
 test('A no of the server means that it has none, but not from a session that has ended', async () => {

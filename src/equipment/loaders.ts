@@ -5,6 +5,7 @@ import { getReadReq, type Parameters, type RequestProps } from '../core/requests
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
+import { singleRecords } from '../records/cache/single-record.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -12,7 +13,7 @@ import { isMeant, readWhole, rowsIn } from '../sync/engine/meant.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
-import { equipmentIn, equipmentKey } from './repository.ts';
+import { allEquipment, equipmentIn, equipmentKey } from './repository.ts';
 
 /** Records that are stored at once: between two parts the screen has its turn. */
 const PART = 50;
@@ -80,21 +81,24 @@ export function findEquipment(
   return startRun(
     'record',
     async (run) => {
-      const reading = run.read(
-        request,
-        'Equipment.',
-        // The search by code has a name of its own for them.
-        ({ equipmentData, equipment = equipmentData }) =>
-          Array.isArray(equipment) ? list(equipment, decodeEquipment) : undefined,
-      );
-      const found = await unlessNone(reading);
-      const known = found.filter(({ serviceRequestId: id }) => Number(id) !== 0);
-      const kept = known.map((one) => equipmentIn(one.buildingId).renew(one));
-      await run.store(...(await Promise.all(kept)).flat());
-      return known;
+      const found = await readEquipment(run, request);
+      const kept = await Promise.all(found.map((one) => allEquipment.renew(one)));
+      await run.store(...kept.flat());
+      return found;
     },
     signal ? { signal } : {},
   );
+}
+
+async function readEquipment(run: Run, request: RequestProps): Promise<readonly Equipment[]> {
+  const reading = run.read(
+    request,
+    'Equipment.',
+    // The search by code has a name of its own for them.
+    ({ equipmentData, equipment = equipmentData }) =>
+      Array.isArray(equipment) ? list(equipment, decodeEquipment) : undefined,
+  );
+  return (await unlessNone(reading)).filter(({ id }) => Number(id) !== 0);
 }
 
 /** Where the server has none it may say no, as it does to a session that has ended. */
@@ -120,6 +124,13 @@ export const askAbout = (id: string, subTT: string): RequestProps =>
   });
 
 export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
+
+export const { renew: renewEquipment } = singleRecords(allEquipment, async (run, id) => {
+  const isHere = (await allEquipment.read(id)) !== undefined;
+  const timeout = isHere ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
+  const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
+  return [found.find((one) => [one.id, one.externalMapping].includes(id))];
+});
 
 /** Reads the machines that are stored under these keys. */
 export async function renewChanged(keys: readonly string[]): Promise<void> {

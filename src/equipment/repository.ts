@@ -2,6 +2,7 @@
  * The equipment on the device: each record by itself, and for each building whose equipment has been
  * downloaded a list of short rows, by which a search over thousands finds them.
  */
+import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
@@ -23,24 +24,23 @@ const KIND = {
   reference: ({ id }: Equipment) => equipmentReference(id),
 };
 
-/** Whatever building it is in. */
-export const allEquipment = {
-  ...createRecordCache({ ...KIND, lists: [] }),
-  add: (equipment: Equipment) => equipmentIn(equipment.buildingId).add(equipment),
-  change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
-    equipmentIn(equipment.buildingId).change(equipment, change),
-};
-
+type BuildingRows = ReturnType<typeof createRows>;
 type BuildingEquipment = ReturnType<typeof create>;
 
-function create(buildingId: string) {
-  const rows = storedList({
+function createRows(buildingId: string) {
+  return storedList({
     key: () => `FullEquipmentCache_${getPMO().id}_${buildingId}`,
     decodeRow,
     toRow: rowOf,
-    holds: ({ isDeleted }: Equipment & { readonly isDeleted?: boolean }) => !isDeleted,
+    holds: (equipment: Equipment & { readonly isDeleted?: boolean }) =>
+      !equipment.isDeleted && equipment.buildingId === buildingId,
   });
-  return { ...createRecordCache({ ...KIND, lists: [rows] }), rows };
+}
+
+function create(buildingId: string) {
+  const rows = createRows(buildingId);
+  const staying = (ids: readonly string[]) => unlessIn(buildingId, ids);
+  return { ...createRecordCache({ ...KIND, lists: [rows], staying }), rows };
 }
 
 const buildings = new Map<string, BuildingEquipment>();
@@ -51,10 +51,34 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
   return known;
 }
 
+/** Whatever building it is in. */
+export const allEquipment = {
+  ...createRecordCache({ ...KIND, lists: [] as readonly BuildingRows[] }),
+  add: (equipment: Equipment) => equipmentIn(equipment.buildingId).add(equipment),
+  change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
+    equipmentIn(equipment.buildingId).change(equipment, change),
+  /** One that has moved leaves the list of the building where it was. */
+  async renew(fresh: Equipment): Promise<readonly Group[]> {
+    const { buildingId = fresh.buildingId } = (await allEquipment.read(fresh.id)) ?? {};
+    const places = [...new Set([fresh.buildingId, buildingId])];
+    const lists = places.map((one) => equipmentIn(one).rows);
+    return createRecordCache({ ...KIND, lists }).renew(fresh);
+  },
+};
+
+/** Those of the machines that are in another building now. */
+async function unlessIn(buildingId: string, ids: readonly string[]): Promise<readonly string[]> {
+  const found = await Promise.all(ids.map((one) => allEquipment.read(one)));
+  return ids.filter((_, place) => found[place] && found[place].buildingId !== buildingId);
+}
+
 /** Whatever is kept of a building's equipment. */
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
-  return [...rows.keys, ...(await rows.known()).flatMap(allEquipment.keysOf)];
+  const known = await rows.known();
+  const elsewhere = new Set(await unlessIn(buildingId, known));
+  const here = known.filter((one) => !elsewhere.has(one));
+  return [...rows.keys, ...here.flatMap(allEquipment.keysOf)];
 }
 
 /** The codes on machines. */

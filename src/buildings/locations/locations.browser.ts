@@ -1,30 +1,11 @@
 import { expect, test } from 'vitest';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import { commit, getKV, setKV } from '../../core/store/store.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
-import { getBuilding, getBuildingTag } from '../buildings.ts';
 import { locationCodes } from './location-codes.ts';
-import { locate, noteCode } from './locations.ts';
 
 const OFFICE = { floorId: '1', suiteId: '11', inOficeLocationId: '111' };
-const BUILDING = {
-  buildingId: 5,
-  odd: 'kept',
-  allFloors: [{ id: 1, suites: [{ id: 11, inOfficeLocations: [{ id: 111, name: 'Desk' }] }] }],
-};
-
-test('A code is noted where it hangs, and in no building that is not there', async () => {
-  await startClient();
-  await setKV(getBuildingTag('5'), JSON.stringify({ data: [BUILDING] }));
-  await commit([noteCode('5', OFFICE, 'D1'), noteCode('6', OFFICE, 'D1')]);
-  const { floor, suite, place } = locate(await getBuilding('5'), OFFICE);
-  expect([floor?.qr, suite?.qr, place?.qr]).toEqual(['', '', 'D1']);
-  expect(JSON.parse(await getKV(getBuildingTag('5')))).toMatchObject({ data: [{ odd: 'kept' }] });
-  expect(await getKV(getBuildingTag('6'), 'none')).toBe('none');
-});
-
 const entry = (qrCode: string) => ({
   ...OFFICE,
   qrCode,

@@ -2,6 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { getBuilding } from '../../buildings/buildings.ts';
+import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { locate, type Location } from '../../buildings/locations/locations.ts';
 import { confirm, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -11,8 +12,10 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { Place } from '../../kit/pages.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
 import { searchedBuilding, type Chosen } from '../building-choice.ts';
-import { tieCode, wordFor, type Level } from './changes.ts';
+import { codesOf, tieCode, wordFor, type Level } from './changes.ts';
 import markup from './add-qr-to-location-page.html?raw';
 
 export { markup };
@@ -68,14 +71,15 @@ async function offerPlaces(
     draw();
   }
 
-  async function tie(to: Level, current: string): Promise<void> {
+  async function tie(to: Level): Promise<void> {
     const word = wordFor(to);
-    const question = current
+    const isTaken = (await codesOf(location)).length > 0;
+    const question = isTaken
       ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
       : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
     if ((await confirm(question, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
     await tieCode(code, chosen.buildingId, location);
-    void nalert(current ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
+    void nalert(isTaken ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
     await leave();
   }
 
@@ -140,11 +144,7 @@ async function offerPlaces(
     );
     render(
       level && target
-        ? html`<button
-            id="btnAddQRtoLocation"
-            class="main"
-            @click=${tap(() => tie(level!, target.qr))}
-          >
+        ? html`<button id="btnAddQRtoLocation" class="main" @click=${tap(() => tie(level!))}>
             Add This Code to Location Record
           </button>`
         : nothing,
@@ -152,5 +152,9 @@ async function offerPlaces(
     );
   }
 
+  // A colleague may have put a code there just now.
+  void quietly(
+    renewList(locationCodes.key, (run) => locationCodes.load(run), { isAskedFor: true }),
+  );
   await chooseBuilding(chosen);
 }

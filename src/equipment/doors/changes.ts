@@ -1,5 +1,5 @@
 /** Ties a code to a floor, a suite or a place within one, or lets it stand for nothing again. */
-import { isSameLocation, noteCode, type Location } from '../../buildings/locations/locations.ts';
+import { isSameLocation, type Location } from '../../buildings/locations/locations.ts';
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
@@ -29,7 +29,7 @@ const write = (parameters: Parameters) =>
   getPropsReq({ subTT: 'UpdateQRCode', ...parameters, tz: Date.now() }, { module_name: 'pms' });
 
 /** The codes that a location has now, as a rule one. */
-async function codesOf(location: Location): Promise<readonly string[]> {
+export async function codesOf(location: Location): Promise<readonly string[]> {
   const all = [...(await locationCodes.all()).values()];
   return all.filter((one) => isSameLocation(one, location)).map(({ qrCode }) => qrCode);
 }
@@ -51,15 +51,11 @@ export async function tieCode(code: string, buildingId: string, place: Location)
   const steps: Steps = [
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
-    noteCode(buildingId, place, code),
   ];
   await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }), steps);
 }
 
 export async function untieCode(entry: LocationCode): Promise<void> {
   const parameters = { fsbmt: 'removeQrCode', qrcodes: entry.qrCode, object_id: idOf(entry) };
-  await makeCall(write(parameters), [
-    ...(await codesOf(entry)).map(locationCodes.remove),
-    noteCode(entry.buildingId, entry, ''),
-  ]);
+  await makeCall(write(parameters), (await codesOf(entry)).map(locationCodes.remove));
 }

@@ -23,8 +23,6 @@ export function actions({ leave }: Editor<Equipment>) {
   return {
     next({ record: equipment, session }: Scene) {
       const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });
-      // Of one that came with a task its own fields may not all be known.
-      const isWhole = equipment.isDefaultLayout || !equipment.isPartial;
       return html`${
         session.isEquipmentDeleteAllowed
           ? html`<button
@@ -36,9 +34,10 @@ export function actions({ leave }: Editor<Equipment>) {
             </button>`
           : nothing
       }${
-        isWhole
-          ? html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`
-          : nothing
+        // A save sends all fields, those that a task's list doesn't bring, too.
+        equipment.isPartial
+          ? html`<p class="hint">It can be edited once the whole record has been loaded.</p>`
+          : html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`
       }`;
     },
   };

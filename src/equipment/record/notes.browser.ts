@@ -12,6 +12,10 @@ test.each([
     '&lt;img src=x onerror=x()&gt;&lt;script&gt;x()&lt;/script&gt;',
   ],
   ['<ul><li>One<li>Two</ul> after', '<ul><li>One<li>Two</li></li></ul> after'],
+  [
+    '<span style="color: red">Don&rsquo;t</span> run <a href="x">caf&eacute;</a> &#8211; &#x2264; 5 &unknown;',
+    'Don’t run café – ≤ 5 &amp;unknown;',
+  ],
   ['</b>plain < text', 'plain &lt; text'],
 ])('%s', (notes, shown) => {
   const place = document.createElement('div');

@@ -7,7 +7,7 @@ import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts'
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import type { Equipment } from '../equipment.ts';
 import { draftOf } from '../form/entry.ts';
-import { findEquipment, getEquipmentById } from '../loaders.ts';
+import { findEquipment, getEquipmentById, renewEquipment } from '../loaders.ts';
 import { allEquipment } from '../repository.ts';
 import { actions } from './actions.ts';
 import { closedTasks, details, top } from './facts.ts';
@@ -46,11 +46,11 @@ export function recordScreen({
     noun: 'equipment record',
     kind: {
       ...allEquipment,
-      // It comes with all of its building; only one that is missing or not whole is asked for.
-      renew: async (_, signal) => {
-        const stored = await allEquipment.read(id);
-        return stored && !stored.isPartial ? stored : (await find(signal))[0];
-      },
+      // What came with a task is asked for whatever waits.
+      renew: async (_, signal) =>
+        (await allEquipment.read(id))?.isPartial
+          ? (await find(signal))[0]
+          : renewEquipment(id, signal),
     },
     know: async (equipment) => ({
       files: await filesOfRecord(equipment),

@@ -1,5 +1,5 @@
 /** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
-import { getDOM, show } from '../../kit/controls/binding.ts';
+import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { row, WAITING } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
@@ -21,10 +21,11 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export async function pageEqListShown({ args, signal }: Visit<'pageEqList'>): Promise<void> {
+export async function pageEqListShown({ args, leave, signal }: Visit<'pageEqList'>): Promise<void> {
   const { buildingId, ids, code } = args;
   const [content, spinner] = [getDOM('eqListContent'), getDOM('eqListLoading')];
   refreshIndicator('refreshIndicatorEqList', 'pms', signal, () => downloadEquipment(buildingId));
+  bindEvent('btnEqListCancel', 'click', () => leave({ withOpener: true }));
   const { rows } = equipmentIn(buildingId);
   const wanted = new Set(ids);
   await showList(

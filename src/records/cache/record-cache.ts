@@ -31,6 +31,8 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   readonly lists: readonly StoredList<T, R>[];
   /** What the user has looked up. */
   readonly found?: readonly FoundRows<T, R>[];
+  /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
+  readonly staying?: (ids: readonly string[]) => Promise<readonly string[]>;
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -225,7 +227,9 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const others = [...lists, ...found].filter((other) => other !== one);
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
     const named = new Set([...after, ...elsewhere.flat()]);
-    const gone = before.filter((id) => !named.has(id));
+    const unnamed = before.filter((id) => !named.has(id));
+    const staying = new Set(await kind.staying?.(unnamed));
+    const gone = unnamed.filter((id) => !staying.has(id));
     const beside = await keysBeside(gone);
     return gone.map((id, place) => remove([kind.key(id), ...beside[place]!]));
   }

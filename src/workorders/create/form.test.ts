@@ -6,8 +6,8 @@ import { UNTOUCHED, type Entered } from './entered.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 
 const SERVER = { protocol: 'https', endpoint: 'example.com' } as const;
-const SUITE = { qr: '', categoryId: '', inOfficeLocations: [] };
-const rooms = (...names: string[]) => names.map((name) => ({ id: name, name, qr: '' }));
+const SUITE = { categoryId: '', inOfficeLocations: [] };
+const rooms = (...names: string[]) => names.map((name) => ({ id: name, name }));
 
 const ACME: Tenant = {
   id: '5',
