@@ -36,7 +36,7 @@ export function actions({ leave }: Editor<Equipment>) {
       }${
         // A save sends all fields, those that a task's list doesn't bring, too.
         equipment.isPartial
-          ? html`<p class="hint">It can be edited once the whole record has been loaded.</p>`
+          ? nothing
           : html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`
       }`;
     },

@@ -10,7 +10,7 @@ import { formatted } from './notes.ts';
 import type { Scene } from './section.ts';
 
 export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
-  const { name, categoryName, critical, isTemplateAssociated, location } = equipment;
+  const { name, categoryName, critical, isPartial, isTemplateAssociated, location } = equipment;
   const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
   const urgency = isTemplateAssociated ? ['Non-critical', 'Critical'] : ['', 'Critical'];
   const isCritical = urgency[Number(critical)];
@@ -23,6 +23,14 @@ export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
       ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>
     <p>${[categoryName, placeOf(location)].filter(Boolean).join('\n')}</p>
+    ${
+      isPartial
+        ? html`<p>
+            Only what its task says is here yet. The whole record comes with the network, and can be
+            edited then.
+          </p>`
+        : nothing
+    }
   </section>`;
 }
 
