@@ -78,7 +78,7 @@ export function openedBy({ choices }: Question, chosen?: Answer): readonly Quest
 export function faultAmong(questions: readonly Question[], answers: Answers): Fault | undefined {
   for (const question of questions) {
     const answer = answerTo(question, answers);
-    const text = question.faultIn(answer);
+    const text = question.isReadOnly ? undefined : question.faultIn(answer);
     const fault = text
       ? { text, field: question.field }
       : faultAmong(openedBy(question, answer), answers);

@@ -51,7 +51,7 @@ export function questionsOf({ name, udfs }: Section): readonly Question[] {
       choices: choicesOf(field),
       answer: answerOf(field, field.value),
       faultIn(answer) {
-        const ending = readOnly ? undefined : faultWith(field, answer);
+        const ending = faultWith(field, answer);
         const { RESPONSE_FOR_QUESTION, IN, SECTION } = STRINGS;
         return ending && `${RESPONSE_FOR_QUESTION}${label}${IN}${name}${SECTION}${ending}`;
       },

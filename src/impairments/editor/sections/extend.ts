@@ -1,11 +1,9 @@
 /** More time: how much of it, or until when. Everybody who has to know is told first. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import { durationOf, mayExtend, type Impairment } from '../../impairment.ts';
 import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { confirmHours } from '../../opening-hours.ts';
@@ -23,7 +21,7 @@ import { contactsIn, type Editor, type Scene } from '../section.ts';
 /** The new end is null until there is one. */
 const NONE = { ...NOBODY, minutes: 0, restored: null as number | null };
 
-export async function extending({ draftKey, signal, save, redraw }: Editor) {
+export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
   const startsOpen = typed.isUnsaved;
 
@@ -34,21 +32,20 @@ export async function extending({ draftKey, signal, save, redraw }: Editor) {
 
   const refuse = () => enter({ minutes: 0, restored: null });
 
-  async function prolong(scene: Scene): Promise<void> {
-    if (!(await finishTyping())) return;
-    const taken = typed.value;
-    const { minutes, restored, notified } = taken;
-    if (minutes <= 0 || restored === null) return nalert(STRINGS.CHOOSE_EXP_DURATION);
+  async function take({ minutes, restored, notified }: typeof NONE, scene: Scene) {
+    if (minutes <= 0 || restored === null) return { text: STRINGS.CHOOSE_EXP_DURATION };
     if (!areAllNotified(contactsIn(scene, 'isExtended'), notified)) {
-      return nalert(STRINGS.NOTIFY_KEY_CONTACTS);
+      return { text: STRINGS.NOTIFY_KEY_CONTACTS };
     }
     const { building, record } = scene;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
-    if (!(await confirmHours(building?.buildingHours, start, restored))) return;
-    await save(extend(minutes, restored), [typed.removal]);
-    await typed.discard(taken);
-    redraw();
-    say('Impairment extended');
+    const isMeant = await confirmHours(building?.buildingHours, start, restored);
+    return isMeant ? extend(minutes, restored) : undefined;
+  }
+
+  async function prolong(scene: Scene): Promise<void> {
+    if (!(await finishTyping())) return;
+    await saveTyped(typed, (taken) => take(taken, scene), 'Impairment extended');
   }
 
   return (scene: Scene) => {

@@ -1,27 +1,23 @@
 /** The end of an impairment: everybody who has to know is told first. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import { mayRestore } from '../../impairment.ts';
 import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { restore } from '../changes.ts';
 import { contactsIn, type Editor, type Scene } from '../section.ts';
 
-export async function restoring({ draftKey, signal, save, leave, redraw }: Editor) {
+export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: Editor) {
   const told = await draft(`${draftKey}_restore`, NOBODY, signal);
   const startsOpen = told.isUnsaved;
 
   async function end(scene: Scene): Promise<void> {
-    if (!areAllNotified(contactsIn(scene, 'isRestored'), told.value.notified)) {
-      return nalert(STRINGS.NOTIFY_KEY_CONTACTS);
-    }
-    await save(restore, [told.removal]);
-    await told.discard();
-    say('Impairment restored');
-    await leave();
+    const take = ({ notified }: typeof NOBODY) =>
+      areAllNotified(contactsIn(scene, 'isRestored'), notified)
+        ? restore
+        : { text: STRINGS.NOTIFY_KEY_CONTACTS };
+    if (await saveTyped(told, take, 'Impairment restored')) await leave();
   }
 
   return (scene: Scene) => {
