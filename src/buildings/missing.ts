@@ -55,9 +55,11 @@ async function readMissing(wanted?: string): Promise<void> {
   if (rows.length === 0) return;
   await startRun('list', async (run) => {
     const refused: string[] = [];
+    let hasCome = false;
     await run.each('Loading buildings', rows, async (row) => {
       try {
         await run.store(await BUILDINGS.load(row, run));
+        hasCome = true;
       } catch (error) {
         // One that takes too long, or whose network is gone, may still come.
         const isNo = error instanceof LoadFailure && NOES.includes(error.reason);
@@ -67,7 +69,7 @@ async function readMissing(wanted?: string): Promise<void> {
     });
     // The server gives other things: it has answered for these.
     await run.store(refused.map((id) => [getBuildingTag(id), (stored) => stored ?? NONE]));
-    await cacheLists(run);
+    if (hasCome) await cacheLists(run);
   });
 }
 
@@ -75,6 +77,8 @@ const NOES: readonly Reason[] = ['refused', 'unreadable'];
 
 /** Those that the server has refused are asked for again by whoever opens a record there, and by the next load. */
 async function missingRows(wanted: string | undefined): Promise<readonly Row[]> {
+  // The list has its code only once all of them are there.
+  if (wanted === undefined && (await BUILDINGS.code())) return [];
   const rows = await BUILDINGS.read();
   const parts = await getKVs(rows.map(({ id }) => partsKey(id)));
   const lacking = rows.filter((_, place) => !parts[place]);
