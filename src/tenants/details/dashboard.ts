@@ -12,10 +12,7 @@ import { callLink } from './call-link.ts';
 import type { Scene } from './scene.ts';
 
 export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult {
-  const { tenant, building, known, look, addPhoto } = scene;
-  const critical = known.workOrders.filter(({ alert }) => alert).length;
-  const certificate = certificateBadge(known.certificates, tenant);
-  const lease = leaseBadge(known.leases);
+  const { tenant, addPhoto } = scene;
   return html`${guideTitle('dashboardHelpOverlay', 'Tenant Dashboard Functions')}
     <section class="card tenant-top">
       <div id="satBlock">${hint('Tenant Satisfaction')}${mood(tenant)}${sayMood(tenant)}</div>
@@ -26,32 +23,49 @@ export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult
       </div>
     </section>
     ${hint('Critical items for this tenant:')}
-    <div class="glances">
-      ${glance(
-        'dashboardWorkOrders',
-        'Critical Work Orders',
-        critical > 0
-          ? { label: String(critical), icon: 'flag', tone: 'bad' }
-          : { label: 'None', icon: 'check', tone: 'good' },
-        () => look({ tab: 'tenantDetWO', showAllWO: critical === 0, most: {} }),
-      )}
-      ${glance('dashboardCoi', 'COI', sayStatus(certificate.status, CERTIFICATE), () =>
-        certificate.paper
-          ? transition('pageTenantCoi', { tenant, building, certificate: certificate.paper })
-          : look({ tab: 'tenantDetDocs', showAllCOI: !certificate.isCritical, most: {} }),
-      )}
-      ${glance('dashboardLease', 'Lease', sayStatus(lease.status, LEASE), () =>
-        lease.paper
-          ? transition('pageTenantLease', { tenant, lease: lease.paper })
-          : look({ tab: 'tenantDetDocs', showAllLeases: !lease.isCritical, most: {} }),
-      )}
-    </div>
+    <div class="glances">${criticalOrders(scene)}${certificates(scene)}${leases(scene)}</div>
     <button class="main" id="btnTdAddNote" @click=${tap(takeNote)}>
       ${icon('comment')}Take a Note
     </button>
     <button id="btnAddPhotoTdDashboard" @click=${tap(addPhoto)}>
       ${icon('camera')}Add a Photo
-    </button> `;
+    </button>`;
+}
+
+/** While the device has nothing of the tenant. */
+const UNKNOWN: Badge = { label: 'Not known', icon: 'help' };
+
+function criticalOrders({ known, look }: Scene): TemplateResult {
+  const count = known.workOrders.filter(({ alert }) => alert).length;
+  const none: Badge = known.isRead ? { label: 'None', icon: 'check', tone: 'good' } : UNKNOWN;
+  return glance(
+    'dashboardWorkOrders',
+    'Critical Work Orders',
+    count > 0 ? { label: String(count), icon: 'flag', tone: 'bad' } : none,
+    () => look({ tab: 'tenantDetWO', showAllWO: count === 0, most: {} }),
+  );
+}
+
+function certificates({ tenant, building, known, look }: Scene): TemplateResult {
+  const { status, paper, isCritical } = certificateBadge(known.certificates, tenant);
+  return glance(
+    'dashboardCoi',
+    'COI',
+    known.isRead ? sayStatus(status, CERTIFICATE) : UNKNOWN,
+    () =>
+      paper
+        ? transition('pageTenantCoi', { tenant, building, certificate: paper })
+        : look({ tab: 'tenantDetDocs', showAllCOI: !isCritical, most: {} }),
+  );
+}
+
+function leases({ tenant, known, look }: Scene): TemplateResult {
+  const { status, paper, isCritical } = leaseBadge(known.leases);
+  return glance('dashboardLease', 'Lease', known.isRead ? sayStatus(status, LEASE) : UNKNOWN, () =>
+    paper
+      ? transition('pageTenantLease', { tenant, lease: paper })
+      : look({ tab: 'tenantDetDocs', showAllLeases: !isCritical, most: {} }),
+  );
 }
 
 function glance(id: string, title: string, state: Badge, open: () => unknown): TemplateResult {

@@ -59,7 +59,7 @@ export async function pageTenantDetailsLoaded({
   const editor = { tenant, buildingId: building.id, typed };
   // Behind another page nobody needs it: it is read when the user is back.
   const renew = async () => page.isConnected && renewTenant(tenant.id, building.id);
-  const fetching = new Fetching({ noun: 'tenant data', renew }, draw);
+  const fetching = new Fetching({ noun: 'tenant details', renew }, draw);
   let view = AT_FIRST;
   let known: Tenancy | undefined;
   let unsent: ReadonlySet<string> = new Set();

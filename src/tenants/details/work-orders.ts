@@ -14,6 +14,7 @@ import { shortList } from './short-list.ts';
 export function workOrders(scene: Scene): TemplateResult {
   const { tenant, building, known, view, unknown } = scene;
   const shown = wanted(known.workOrders, 'showAllWO', view);
+  const isUnknown = unknown !== undefined && shown.length === 0;
   const create = () =>
     createWorkOrder({
       buildingId: building.id,
@@ -21,7 +22,9 @@ export function workOrders(scene: Scene): TemplateResult {
       opener: { module: 'tenantcenter', id: `${tenant.id}_${building.id}` },
     });
   return html`<header class="block-top">
-      <h2 id="wosActiveCount">${titleOf(shown.length, view.showAllWO)}</h2>
+      <h2 id="wosActiveCount">
+        ${isUnknown ? 'Work Orders' : titleOf(shown.length, view.showAllWO)}
+      </h2>
       ${criticalFilter('woTenantFilter', 'showAllWO', known.workOrders, scene)}
       ${
         mayCreateWorkOrders()
@@ -31,7 +34,7 @@ export function workOrders(scene: Scene): TemplateResult {
           : nothing
       }
     </header>
-    ${shown.length === 0 ? unknown : nothing}
+    ${isUnknown ? unknown : nothing}
     ${shortList(
       {
         id: 'tenantDetWOListContent',

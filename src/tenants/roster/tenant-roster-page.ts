@@ -6,8 +6,9 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { transition, type Visit } from '../../kit/pages.ts';
+import { onTransition, transition, type Place } from '../../kit/pages.ts';
 import { showList } from '../../records/list/list.ts';
+import { quietly } from '../../sync/engine/failure.ts';
 import { guideTitle, hint, offerGuide } from '../guide.ts';
 import { renewRoster } from '../renew.ts';
 import { roster } from '../repository.ts';
@@ -27,10 +28,10 @@ declare module '../../kit/pages.ts' {
 /** At a time. */
 const ROWS = 10;
 
-export async function pageTenantRosterShown({
+export async function pageTenantRosterLoaded({
   page,
   signal,
-}: Visit<'pageTenantRoster'>): Promise<void> {
+}: Place<'pageTenantRoster'>): Promise<void> {
   offerGuide(page, getDOM('tenantRosterHelpIcon'));
   const [content, spinner] = [getDOM('tenantRosterContent'), getDOM('trLoading')];
   const [buildings, chosen] = await Promise.all([
@@ -40,8 +41,11 @@ export async function pageTenantRosterShown({
   let building = buildings.find(({ buildingId }) => buildingId === chosen) ?? buildings[0];
   if (!building || signal.aborted) return;
   const here = () => roster(building!.buildingId);
+  // Behind the page of a tenant nobody needs it: it is read when the user is back.
+  const renew = async () => page.isConnected && renewRoster(building!.buildingId);
+  onTransition(() => void quietly(renew()), signal);
 
-  function controls(redraw: () => void, renew: () => Promise<void>) {
+  function controls(redraw: () => void, fetch: () => Promise<void>) {
     const look = (changes: Partial<Look>) => {
       lookAt(changes);
       redraw();
@@ -60,7 +64,7 @@ export async function pageTenantRosterShown({
             async choose(one) {
               building = one;
               await chooseBuilding(one.buildingId);
-              await renew();
+              await fetch();
             },
           })}
         </div>
@@ -102,7 +106,7 @@ export async function pageTenantRosterShown({
         },
         read: () => here().read(),
       },
-      renew: () => renewRoster(building!.buildingId),
+      renew,
       controls,
       arrange: (tenants) => arrange(tenants, currentLook()),
       none: STRINGS.NO_TENANT_FOUND,

@@ -1,0 +1,97 @@
+import { expect, test, vi } from 'vitest';
+import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { registerPhotos } from '../../photos/register.ts';
+import { startClient } from '../../testing/client.ts';
+import { registerTenants } from '../register.ts';
+import { decodeTenant } from '../tenant.ts';
+
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+registerPhotos();
+registerTenants();
+
+const find = (id: string) => document.getElementById(id)!;
+const rows = (id: string) => find(id).querySelectorAll(':scope > li').length;
+const shows = (id: string, text: string) =>
+  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
+
+let tenantId = 0;
+async function open(server?: (answered: Promise<void>) => unknown) {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  await startClient({ session: { showTenantComm: true }, server: () => server?.(promise) });
+  await resetTo('pageMenu');
+  const tenant = decodeTenant({ id: (tenantId += 1), partyId: 9, name: 'Acme' });
+  await transition('pageTenantDetails', { tenant, building: { id: '11', name: 'Tower' } });
+  return { answer: resolve };
+}
+
+const orders = Array.from({ length: 25 }, (_, index) => ({
+  serviceRequestId: index + 1,
+  categoryIssue: `Leak ${index}`,
+  alert: index % 10 === 0,
+}));
+const told = (more: object = {}) => ({
+  contactManager: {
+    buildings: [{ id: 11, tenants: [{ id: tenantId, contacts: [], workOrders: orders, ...more }] }],
+  },
+});
+
+test('what is critical is one tap away, and the rest ten by ten', async () => {
+  await open(() => told());
+  await shows('dashboardWorkOrders', '3');
+  expect(find('wosCount').textContent).toBe('25');
+  find('dashboardWorkOrders').click();
+  await shows('wosActiveCount', 'Critical (3)');
+  expect(rows('tenantDetWOListContent')).toBe(3);
+  find('woTenantFilter').click();
+  await shows('wosActiveCount', 'All (25)');
+  for (const count of [10, 20, 25]) {
+    expect(rows('tenantDetWOListContent')).toBe(count);
+    find('tenantDetWOListContent')
+      .parentElement!.querySelector<HTMLElement>(':scope > button')
+      ?.click();
+  }
+});
+
+test('the only critical certificate opens at once, and several are listed', async () => {
+  const certificate = { title: 'Insurance', status: 'orange', alert: true };
+  let cois: object[] = [certificate];
+  await open(() => told({ cois }));
+  await shows('dashboardCoi', 'Non-compliant');
+  find('dashboardCoi').click();
+  await shows('coiStatus', 'Non-compliant');
+  history.back();
+  await shows('dashboardCoi', 'Non-compliant');
+
+  cois = [certificate, { ...certificate, status: 'red' }, { title: 'Old', status: 'green' }];
+  await open(() => told({ cois }));
+  await shows('dashboardCoi', 'Expired');
+  find('dashboardCoi').click();
+  await shows('isCois', 'Critical COIs (2)');
+});
+
+test('an answer that comes late changes the data, and not what the user looks at', async () => {
+  const { answer } = await open(async (answered) => {
+    await answered;
+    return told({ notes: [{ details: 'Renewal' }] });
+  });
+  await shows('tenantDetails', 'Take a Note');
+  find('tenantDetNotes').click();
+  await shows('tenantDetails', 'Loading tenant details');
+  const field = find('txtSaveNote') as HTMLTextAreaElement;
+  field.value = 'Half a thought';
+  field.dispatchEvent(new InputEvent('input'));
+  answer();
+  await shows('tenantDetNotesHistory', 'Renewal');
+  expect(field.isConnected && field.value).toBe('Half a thought');
+});
+
+test('nobody is told that there is nothing when nothing is known', async () => {
+  await open();
+  for (const id of ['dashboardWorkOrders', 'dashboardCoi', 'dashboardLease']) {
+    await shows(id, 'Not known');
+  }
+  for (const tab of ['tenantDetWO', 'tenantDetContacts', 'tenantDetDocs', 'tenantDetNotes']) {
+    find(tab).click();
+    await shows('tenantDetails', 'Not on this device yet');
+  }
+});
