@@ -135,7 +135,7 @@ async function letGo(
 export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<Steps> {
   const all = (await Promise.all(of.map(photosOf))).flat();
   const listed = new Set(
-    all.flatMap(({ link, sentAt = Infinity }) => (sentAt < readAt ? link : [])),
+    all.flatMap(({ link, sentAt = Infinity }) => (sentAt <= readAt ? link : [])),
   );
   if (listed.size === 0) return [];
   for (const link of listed) await exec('Files', 'remove', [link]);

@@ -11,7 +11,7 @@ import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { writeTogether } from '../sync/engine/write-together.ts';
 import { filed } from './photos.ts';
-import { ask, keepPart, PARTS, rostersIn } from './reply.ts';
+import { ask, isRosterMeant, keepPart, PARTS, rostersIn } from './reply.ts';
 import { rosterKey, rosterKeys } from './repository.ts';
 
 /** The server is asked for each part by itself: all at once would take it too long. */
@@ -19,15 +19,14 @@ const SHOWN = [...PARTS.flatMap(({ shows }) => shows), 'QuickAlerts'];
 
 export async function loadTenants(run: Run): Promise<void> {
   run.progress('Loading your tenant records');
-  const { value: rosters } = await run.read(ask({ countsOnly: 1 }), 'Tenants Center', (fields) =>
-    fields['contactManager'] ? rostersIn(fields) : [],
-  );
+  const { value: rosters } = await run.read(ask({ countsOnly: 1 }), 'Tenants Center', rostersIn);
   // The organization keeps none.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
   const writer = writeTogether(run);
   const loadBuilding = async ({ id: buildingId }: { id: string }) => {
-    const { tenants = [] } = rosters.find((one) => one.id === buildingId) ?? {};
+    const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
+    if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
     const readAt = Date.now();
     const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
     // What was there goes, unless it comes again.

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { CONST } from '../core/constants.ts';
 import { getCalls, hasCalls } from '../core/queue/queue.ts';
 import { exec } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
@@ -87,21 +86,14 @@ test('who has left the building leaves its roster with all that is kept of them'
   expect(await tenancy('7', '11').read()).toMatchObject({ isRead: false, notes: [] });
 });
 
-test.each([[{}], [{ id: 12, tenants: [] }], [{ id: 11 }]])(
-  'an answer with %j in the place of the building takes nothing away',
+test.each([[{}], [{ id: 12, tenants: [] }], [{ id: 11 }], [{ id: 11, tenants: [] }]])(
+  'an answer with %j for the building takes nothing away',
   async (building) => {
     let buildings: object[] = [{ id: 11, tenants: [{ id: 7 }] }];
     await startClient({ server: () => ({ contactManager: { buildings } }) });
     await renewRoster('11');
     buildings = [building];
-    vi.useFakeTimers({ toFake: ['setTimeout'] });
-    const failed = vi.fn();
-    renewRoster('11').catch(failed);
-    await vi.waitFor(() => {
-      vi.advanceTimersByTime(CONST.THREE_SECONDS);
-      expect(failed).toHaveBeenCalled();
-    });
-    vi.useRealTimers();
+    await renewRoster('11');
     expect(await roster('11').read()).toHaveLength(1);
   },
 );

@@ -9,7 +9,7 @@ import { id } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import { outdate, renewList, type When } from '../sync/engine/fresh.ts';
 import { filed } from './photos.ts';
-import { ask, keepPart, PARTS, rostersIn } from './reply.ts';
+import { ask, isRosterMeant, keepPart, PARTS, rostersIn } from './reply.ts';
 import { readRoster, rosterKey, tenantKey, tenantKeys } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
@@ -22,7 +22,7 @@ export function renewRoster(buildingId: string): Promise<void> {
   return renewList(
     key,
     async (run) => {
-      const { value: tenants } = await run.read(
+      const { value: rosters } = await run.read(
         ask({
           countsOnly: 1,
           showContacts: 0,
@@ -31,8 +31,10 @@ export function renewRoster(buildingId: string): Promise<void> {
           id_site: buildingId,
         }),
         SUBJECT,
-        (fields) => rostersIn(fields)?.find((one) => one.id === buildingId)?.tenants,
+        rostersIn,
       );
+      const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
+      if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
       const here = new Set(tenants.map((tenant) => id(tenant['id'])));
       const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
       await run.store(

@@ -2,7 +2,9 @@
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { Step } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
-import { tenantKey, type TenantPart } from './repository.ts';
+import { isMeant } from '../sync/engine/meant.ts';
+import type { Run } from '../sync/engine/run.ts';
+import { readRoster, rosterKey, tenantKey, type TenantPart } from './repository.ts';
 
 export const ask = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetTenantCenter', ...parameters }, 'OBMBPM');
@@ -13,12 +15,23 @@ interface Roster {
 }
 
 export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
+  if (!contactManager) return [];
   const { buildings } = record(contactManager);
   if (!Array.isArray(buildings)) return undefined;
   // One without such a list says nothing of its tenants.
   return list(buildings, record)
     .filter(({ tenants }) => tenants !== undefined)
     .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
+}
+
+/** Whether what the server says of a building is to be stored; undefined where it says nothing. */
+export function isRosterMeant(
+  run: Run,
+  buildingId: string,
+  rows: readonly Fields[] | undefined,
+): Promise<boolean> {
+  const hasRows = async () => (await readRoster(buildingId)).length > 0;
+  return isMeant(run, { rows, sign: '' }, { hasRows, unsigned: rosterKey(buildingId) });
 }
 
 interface Part {
