@@ -25,7 +25,7 @@ export interface Inspection extends Task {
   readonly dueAt: number;
   completedAt: number | undefined;
   readonly header: readonly InspectionQuestion[];
-  readonly sections: readonly InspectionSection[];
+  sections: readonly InspectionSection[];
 }
 
 export interface InspectionSection {

@@ -80,10 +80,16 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   /** For each record, the keys of all that is kept beside it: of its files, and of its parts. */
   const keysBeside = (ids: readonly string[]) => keysUnder(ids.map((id) => `${kind.key(id)}_`));
 
+  /** The one last read: whoever has it open reads it again and again. */
+  let known: { readonly reply: string | undefined; readonly one: T | undefined } | undefined;
+
   function decode(reply: string | undefined): T | undefined {
-    const [stored] = list(record(decodeJSON(reply))['data'], kind.decode);
-    // Without a number nobody would know which one a change is about.
-    return Number(stored?.serviceRequestId) === 0 ? undefined : stored;
+    if (!known || known.reply !== reply) {
+      const [one] = list(record(decodeJSON(reply))['data'], kind.decode);
+      // Without a number nobody would know which one a change is about.
+      known = { reply, one: Number(one?.serviceRequestId) === 0 ? undefined : one };
+    }
+    return known.one;
   }
 
   const encode = (one: T) =>

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { answersInWords } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
+import { gradually } from '../../../kit/views/gradually.ts';
 import type { Editor, Scene } from '../section.ts';
 
 interface BodyQuestions {
@@ -14,7 +15,9 @@ export const bodyQuestions: (editor: Editor) => Promise<BodyQuestions> = async (
   content: ({ record }) =>
     html`<details id="liInspQuestions" open>
       <summary><h3>Questions</h3></summary>
-      <div id="inspQuestionsList">${answersInWords(questionsOf(record.bodyQuestions))}</div>
+      <div id="inspQuestionsList">
+        ${gradually(questionsOf(record.bodyQuestions), (question) => answersInWords([question]))}
+      </div>
     </details>`,
   next: () => nothing,
 });
