@@ -44,7 +44,7 @@ test('in a basement an inspection opens with all its sections, and work on it ar
   await screens.openList();
   await screens.open(walk);
   await screens.tap('Start Inspection');
-  await screens.openSection('1', 'Main Lobby');
+  await screens.openSection('Floor 1', 'Main Lobby');
   await expect(page.getByText('Door and lock')).toBeVisible();
   await screens.tap('Back');
   await screens.tap('Back');

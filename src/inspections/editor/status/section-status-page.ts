@@ -1,12 +1,13 @@
 /** How far each section of a dynamic inspection is, and the way to its questions. */
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { tap } from '../../../kit/controls/binding.ts';
-import { getDOM } from '../../../kit/controls/binding.ts';
+import { getPMO } from '../../../core/session/session.ts';
+import { getDOM, tap } from '../../../kit/controls/binding.ts';
 import { transition, type Place } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
+import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
-import type { Section } from '../../inspection.ts';
+import type { Inspection, Section } from '../../inspection.ts';
 import { inspections } from '../../repository.ts';
 import { groupsOf, type Group } from './groups.ts';
 import markup from './section-status-page.html?raw';
@@ -25,24 +26,22 @@ export function pageSectionStatusLoaded({ args, signal }: Place<'pageSectionStat
   const place = getDOM('inspSectionStatus');
   const source = { keys: [inspections.key(id)], read: () => inspections.read(id) };
 
-  const row = ({ sectionId, section, sectionComplete, savedQuestions, allQuestions }: Section) =>
-    html`<li>
-      <button
-        class="row more"
-        @click=${tap(() => transition('pageSectionEdit', { id, sectionId }))}
-      >
-        <span class="row-what"
-          ><span class="row-title">${mark(sectionComplete)} ${section}</span></span
-        >
+  const row = ({ sectionId, section, sectionComplete, savedQuestions, allQuestions }: Section) => {
+    const open = () => transition('pageSectionEdit', { id, sectionId });
+    return html`<li>
+      <button class="row more" @click=${tap(open)}>
+        ${mark(sectionComplete)}
+        <span class="row-what"><span class="row-title">${section}</span></span>
         <span>${savedQuestions} of ${allQuestions}</span>
       </button>
     </li>`;
+  };
 
-  const floor = ({ name, sections, complete }: Group) =>
+  const group = ({ name, sections, complete }: Group) =>
     html`<details>
       <summary>
         ${mark(complete === sections.length)}
-        <h3>${name}</h3>
+        <h3>${sayFloor(name)}</h3>
         <span>${complete} of ${sections.length}</span>
       </summary>
       <ul class="rows">
@@ -50,19 +49,20 @@ export function pageSectionStatusLoaded({ args, signal }: Place<'pageSectionStat
       </ul>
     </details>`;
 
-  void watch(
-    source,
-    (inspection) => {
-      const groups = groupsOf(inspection?.sections ?? []);
-      const complete = groups.filter((group) => group.complete === group.sections.length);
-      render(
-        html`<p>${complete.length} of ${groups.length} Completed</p>
-          <div class="sections">${repeat(groups, (group) => group.id, floor)}</div>`,
-        place,
-      );
-    },
-    signal,
-  );
+  function draw(inspection: Inspection | undefined): void {
+    const groups = groupsOf(inspection?.sections ?? []);
+    const complete = groups.filter((one) => one.complete === one.sections.length);
+    render(
+      html`<div>${progress('Completed', complete.length, groups.length)}</div>
+        ${repeat(groups, (one) => one.id, group)}`,
+      place,
+    );
+  }
+  void watch(source, draw, signal);
 }
 
 const mark = (isComplete: boolean) => (isComplete ? icon('check', 'Complete') : nothing);
+
+/** A number alone tells nobody what it counts. */
+const sayFloor = (name: string) =>
+  /^\d+$/.test(name) ? `${getPMO().referToFloorAs} ${name}` : name;
