@@ -1,6 +1,7 @@
 /** Where a tenant is, and the people to talk to there: one tap calls the first one. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { dialled } from '../../core/text/phone.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty } from '../../kit/views/states.ts';
@@ -42,16 +43,17 @@ function addressOf({ name, street1, street2, suite, city, state, zip }: Tenant):
 function contactRow(contact: Contact, place: number, buildingName: string): TemplateResult {
   const { nameFirst, nameLast, title, phoneOffice, phoneMobile, altPhone, email } = contact;
   const name = `${nameFirst} ${nameLast}`.trim();
+  const first = [phoneOffice, phoneMobile, altPhone].find(dialled);
   const { floor, suite, iol } = contact;
   return html`<li>
     <details class="contact">
       <summary>
-        <span class="thumb-round">${icon('person')}${portrait(contact, `cont${place}`)}</span>
+        <span class="person">${icon('person')}${portrait(contact, `cont${place}`)}</span>
         <span class="row-what">
           <span class="row-title">${name}</span>
           <span>${title}</span>
         </span>
-        ${callLink(phoneOffice || phoneMobile || altPhone, icon('phone', `Call ${name}`))}
+        ${first ? callLink(first, icon('phone', `Call ${name}`)) : nothing}
       </summary>
       <dl class="facts">
         ${phone('Work Phone', phoneOffice)}

@@ -19,7 +19,7 @@ export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult
       <div id="dashboardTenantData">
         ${hint('Tenant')}
         ${tenant.suite ? html`<span>${icon('pin')} ${tenant.suite}</span>` : nothing}
-        ${tenant.phone ? html`<span>${icon('phone')} ${callLink(tenant.phone)}</span>` : nothing}
+        ${tenant.phone ? callLink(tenant.phone, html`${icon('phone')}${tenant.phone}`) : nothing}
       </div>
     </section>
     ${hint('Critical items for this tenant:')}

@@ -5,6 +5,7 @@ import { tap } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { REFUSED, row, WAITING } from '../../kit/views/rows.ts';
+import { thumbnail } from '../../photos/attachment.ts';
 import { openFile } from '../../photos/gallery/open-file.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
 import { endOf } from '../papers/expiry.ts';
@@ -86,12 +87,12 @@ function others(scene: Scene) {
 }
 
 function fileRow(file: TenantFile, { now, refused }: Scene): TemplateResult {
-  const { isPhoto, notes, createdBy, filename, dateAdded, unsent, thumbPhoto } = file;
+  const { isPhoto, notes, createdBy, filename, dateAdded, unsent } = file;
   const state = unsent && (refused.has(file.link) ? REFUSED : WAITING);
   return row({
     sign: html`<span class="thumb">
       ${icon(isPhoto ? 'photo' : 'document')}
-      ${isPhoto ? html`<img alt="" ${showFile(thumbPhoto)} />` : nothing}
+      ${isPhoto ? html`<img alt="" ${showFile(thumbnail(file, false))} />` : nothing}
     </span>`,
     title: notes || (isPhoto ? 'Photo' : 'Document'),
     lines: [isPhoto ? createdBy : filename],
