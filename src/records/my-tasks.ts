@@ -6,16 +6,18 @@
  *
  * What the server has answered before it knew of the write doesn't undo that.
  */
+import { onQueue } from '../core/queue/news.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import type { Step } from '../core/store/store.ts';
-import { Stored } from '../core/store/stored.ts';
+import { ifRoom } from '../core/store/room.ts';
+import { commit, type Step } from '../core/store/store.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { id, list, record, text } from '../core/text/decode.ts';
 import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import type { ModuleName } from '../sync/modules.ts';
-import { isOpenable } from './modules.ts';
-import type { Identified } from './reference.ts';
+import { isOpenable, moduleNamed } from './modules.ts';
+import { isPlaceholder, type Identified } from './reference.ts';
 
 /** The server's names for the kinds of tasks. */
 export type TaskType = 'Work Order' | 'PM' | 'Inspection';
@@ -83,8 +85,28 @@ export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
   const sent = await readWhole(run, { key: stored.key, request, subject: 'Tasks.' });
-  if (sent) await run.store([[stored.key, sent.text]]);
+  if (!sent) return;
+  await run.store((isNewer) => {
+    if (isNewer(stored.key)) return [];
+    const isOwn = ({ objectType, serviceRequestId: id }: MyTask) => {
+      const records = isPlaceholder(id) && moduleNamed(TASK_MODULES[objectType])?.records;
+      return records && isNewer(records.key(id), 'own');
+    };
+    return [
+      stored.step((tasks) => {
+        const own = tasks?.data.filter(isOwn) ?? [];
+        return { data: [...own, ...decode(decodeJSON(sent.text))!.data] };
+      }),
+    ];
+  });
 }
+
+// Nor is there a task in a record whose creation the user has given up.
+onQueue((news) => {
+  if (news.type !== 'deleted' || !news.creates) return;
+  const { creates } = news;
+  void ifRoom(commit([removeMyTasksItem({ serviceRequestId: creates, externalMapping: creates })]));
+});
 
 function decode(json: unknown): Tasks | undefined {
   const { data } = record(json);

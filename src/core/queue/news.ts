@@ -11,6 +11,8 @@ export type QueueNews =
       readonly about: string | undefined;
       /** The address of the photo that went along. */
       readonly photo: string | undefined;
+      /** The placeholder of the record that it creates. */
+      readonly creates?: string | undefined;
     }
   /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }

@@ -104,7 +104,7 @@ export async function delTransact(reqId: string): Promise<void> {
     if (photo) await exec('Files', 'remove', [photo]);
     isLeft = (await remove(owner, number)).isOwing;
     await deleteRefused(number);
-    tellQueue({ type: 'deleted', about: write?.about, photo });
+    tellQueue({ type: 'deleted', about: write?.about, photo, creates: write?.creates });
   }
   if (!isLeft) tellQueue({ type: 'drained' });
 }
@@ -125,6 +125,12 @@ onQueue(({ type }) => {
 /** Whether the server takes no changes now: that may last for hours, so no read waits for it. */
 export function isHeldUp(): boolean {
   return isDeclined;
+}
+
+/** Whether the record stored there was made here, and the server has refused it. */
+export async function isRefusedRecord(key: string): Promise<boolean> {
+  const refused = await allRefused(ownerOf(getPMO()));
+  return refused.some(({ write }) => write?.creates !== undefined && write.about === key);
 }
 
 /** Whether anything of the user's waits although the server has answered it. */

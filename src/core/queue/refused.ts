@@ -79,13 +79,17 @@ export async function setAsideLeft(owner: string): Promise<void> {
 
 /** Puts calls back into the queue, in their old places and under their old numbers. */
 export async function putBack(numbers: readonly number[]): Promise<void> {
-  await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+  await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');
+    const written = transaction.objectStore('written');
+    const last = await written.index('call').openKeyCursor(null, 'prev');
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
       await transaction.objectStore('calls').put(row.call, number);
       await refused.delete(number);
+      // What is being read just now knows nothing of the record either.
+      if (row.owns) await written.put({ call: (last?.key ?? 0) + 1 }, row.owns);
     }
   });
   for (const number of numbers) {

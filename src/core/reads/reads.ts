@@ -40,10 +40,16 @@ export function beginRead(): Promise<number> {
 }
 
 /**
- * Values that belong together: they are stored unless one of them was changed by a write that the
- * reply may not know of. Or a function that is told which keys were, and leaves those alone itself.
+ * Whether a write that the reply may not know of has changed what is stored under a key. A record that
+ * was made here and refused is the user's `own`: no reply will ever know of it.
  */
-export type Group = Steps | ((isNewer: (key: string) => boolean) => Steps);
+type IsNewer = (key: string, also?: 'own') => boolean;
+
+/**
+ * Values that belong together: they are stored unless one of them is newer. Or a function that is told
+ * which are, and leaves those alone itself.
+ */
+export type Group = Steps | ((isNewer: IsNewer) => Steps);
 
 /** Values that don't depend on each other: those that were changed stay, and the others are stored. */
 export function eachUnlessWritten(steps: Steps): Group {
@@ -56,15 +62,21 @@ export async function storeUnlessWritten(
   ...groups: readonly Group[]
 ): Promise<void> {
   const changed = await transact(
-    ['written', ...VALUES],
+    ['written', 'refused', ...VALUES],
     'readwrite',
     async (transaction) => {
       const calls = transaction.objectStore('written').index('call');
-      const written = new Set(await calls.getAllKeys(IDBKeyRange.lowerBound(since)));
-      const isNewer = (key: string) => written.has(key);
+      const refused = transaction.objectStore('refused').index('owns');
+      const [later, created] = await Promise.all([
+        calls.getAllKeys(IDBKeyRange.lowerBound(since)),
+        refused.getAll(),
+      ]);
+      const written = new Set(later);
+      const own = new Set(created.map(({ owns }) => owns));
+      const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
       const steps = groups.flatMap((group) => {
         if (typeof group === 'function') return group(isNewer);
-        return group.some(([key]) => isNewer(key)) ? [] : group;
+        return group.some(([key]) => isNewer(key, 'own')) ? [] : group;
       });
       return applySteps(transaction, steps);
     },

@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { delTransact, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { transact } from '../../core/store/database.ts';
 import { applySteps, commit, VALUES } from '../../core/store/store.ts';
+import { startRun } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
+import type { Identified } from '../reference.ts';
+import { create, type Editable } from '../save.ts';
 import { createRecordCache, filesOfAll } from './record-cache.ts';
+import { storedList } from './stored-list.ts';
 
 test('the files of a record are known although no list names it, among many other values', async () => {
   await startClient();
@@ -48,4 +53,47 @@ test('a record made here is found although another window has just heard of its 
   // Nothing is announced here: the news is still on its way.
   await transact(VALUES, 'readwrite', (transaction) => applySteps(transaction, steps));
   expect(await read(placeholder)).toEqual(sent);
+});
+
+test('a refused new record stays in its list until the user deletes it', async () => {
+  await startClient({ server: ({ sr }) => (sr ? {} : { success: false }) });
+  const rows = storedList({
+    key: () => 'ones',
+    decodeRow: (json) => json as Identified,
+    toRow: (one: Editable): Identified => one,
+    holds: () => true,
+  });
+  const ones = createRecordCache({
+    key: (id) => `one_${id}`,
+    decode: (json) => json as Editable,
+    documentsOf: () => [],
+    lists: [rows],
+    subTT: 'UpdateOne',
+    bucket: () => 'global',
+  });
+  const id = 'VANTRO2VANTRO';
+  const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
+  await commit([['ones', '{"data":[]}']]);
+  await create(ones, made, { parameters: { subTT: 'NewOne' } });
+  await hasCalls();
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  onTestFinished(() => later.mockRestore());
+  expect(await hasCalls()).toBe(false);
+
+  const other = { ...made, serviceRequestId: '17', externalMapping: '' };
+  await startRun('list', async (run) => {
+    const fresh = {
+      rows: [{ id: '17', code: '' }],
+      reply: JSON.stringify({ data: [other] }),
+      code: '',
+    };
+    await run.store(...(await ones.keepList(rows, fresh)));
+  });
+  expect(await rows.ids()).toEqual([id, '17']);
+  expect(await ones.read(id)).toEqual(made);
+
+  const [creation] = await getRefusedCalls();
+  await delTransact(creation!.reqId);
+  await vi.waitFor(async () => expect(await rows.ids()).toEqual(['17']));
+  expect(await ones.read(id)).toBeUndefined();
 });

@@ -4,9 +4,12 @@
  * changes the lists with it, in one transaction.
  */
 import type { Group } from '../../core/reads/reads.ts';
+import { onQueue } from '../../core/queue/news.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getCodes } from '../../core/store/codes.ts';
+import { ifRoom } from '../../core/store/room.ts';
 import {
+  commit,
   getKV,
   getKVs,
   keysUnder,
@@ -150,6 +153,17 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
+  // Nothing is left of a record whose creation the user has given up.
+  onQueue((news) => {
+    const isOurs = news.type === 'deleted' && news.creates && news.about === kind.key(news.creates);
+    if (isOurs) void forget(news.creates!);
+  });
+  async function forget(id: string): Promise<void> {
+    const [beside = []] = await keysBeside([id]);
+    const rows = lists.map((one) => one.forget(id));
+    await ifRoom(commit([...remove([kind.key(id), ...beside]), ...rows]));
+  }
+
   /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */
   function keep(fresh: T, reply = encode(fresh), code = fresh.fcode): Group {
     return store(fresh, reply, code, false);
@@ -190,7 +204,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     fresh: Pick<Fresh<Row>, 'rows' | 'reply' | 'code'>,
   ): Promise<readonly Group[]> {
     return [
-      (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id))),
+      (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id), 'own')),
       ...(await dropUnnamed(
         one,
         await one.known(),

@@ -1,6 +1,8 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
 import { CONST } from '../../core/constants.ts';
+import { isRefusedRecord } from '../../core/queue/queue.ts';
 import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { list } from '../../core/text/decode.ts';
@@ -43,7 +45,7 @@ type ReadOne<T> = (
 ) => Promise<readonly [record: T | undefined, reply?: string]>;
 
 export function singleRecords<T extends Editable, R extends Identified>(
-  cache: Pick<RecordCache<T, R>, 'read' | 'renew'>,
+  cache: Pick<RecordCache<T, R>, 'key' | 'read' | 'renew'>,
   readOne: ReadOne<T>,
 ) {
   /**
@@ -55,14 +57,18 @@ export function singleRecords<T extends Editable, R extends Identified>(
     signal?: AbortSignal,
     isAskedFor = false,
   ): Promise<T | undefined> {
-    const isStored = (await cache.read(id)) !== undefined;
+    const stored = await cache.read(id);
+    // Nobody else has one that was made here and refused.
+    if (stored && (await isRefusedRecord(cache.key(stored.serviceRequestId)))) {
+      throw new RequestFailure('pending');
+    }
     return renewRecord(
       async (run) => {
         const [fresh, reply] = await readOne(run, id);
         if (fresh) await run.store(...(await cache.renew(fresh, reply)));
         return fresh && cache.read(fresh.serviceRequestId);
       },
-      { isStored, isAskedFor, ...(signal && { signal }) },
+      { isStored: stored !== undefined, isAskedFor, ...(signal && { signal }) },
     );
   }
 

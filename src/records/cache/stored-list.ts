@@ -123,6 +123,13 @@ export function storedList<T extends Identified, R extends Identified>({
       });
     },
 
+    /** The step that takes a record off that was made here and has come to nothing. */
+    forget: (id: string): Step =>
+      since.step((kept) => {
+        const { [id]: gone, ...others } = kept;
+        return gone ? others : kept;
+      }),
+
     /** The steps that store the server's next list; what is newer than that stays beside it. */
     keep(reply: string, code: string, isNewer: (id: string) => boolean): Steps {
       return [
