@@ -16,7 +16,7 @@ import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repos
 function write(subTT: string, equipment: Equipment, parameters: Parameters): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
-    { module_name: 'pms', about: equipmentKey(equipment.id) },
+    { module_name: 'pms', about: equipmentKey(equipment.id), called: equipment.name },
   );
 }
 

@@ -22,6 +22,7 @@ const KIND = {
   bucket: () => 'pms' as const,
   placeholderAs: 'equip_id_externalKey',
   reference: ({ id }: Equipment) => equipmentReference(id),
+  called: ({ name }: Equipment) => name,
 };
 
 type BuildingRows = ReturnType<typeof createRows>;

@@ -42,6 +42,8 @@ export interface Carried<T extends Editable> {
   bucket(record: T): Bucket;
   /** How a record is named: as a service request where nothing is said. */
   reference?(record: T): Reference;
+  /** What people call it, while it has no number that tells them anything. */
+  called?(record: T): string;
 }
 
 /** A kind of record is its repository, which says all that the road has to know. */
@@ -106,6 +108,9 @@ export async function create<T extends Editable>(
   return created;
 }
 
+/** In characters, of what a queued write carries along. */
+const LONGEST_NAME = 100;
+
 function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
@@ -132,6 +137,7 @@ function callOf<T extends Editable>(
       about: kind.key(id),
       ...(isNew && { creates: id }),
       ...(enclosed && { enclosed }),
+      ...(kind.called && { called: kind.called(record).slice(0, LONGEST_NAME) }),
     },
     kind.useDoubleNames,
   );

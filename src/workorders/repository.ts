@@ -70,4 +70,5 @@ export const workOrders = createRecordCache({
   subTT: 'UpdateWO',
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
+  called: ({ details }) => details,
 });
