@@ -1,7 +1,7 @@
 /** What every journey starts from: a server of its own, and a page that must not report an error. */
 import { expect, test as base } from '@playwright/test';
 import { createOrganization, type OrganizationOptions } from '../standin/organization.ts';
-import { builtClient, openSite, type Client } from '../standin/web.ts';
+import { builtClient, openSite, type Client, type Site } from '../standin/web.ts';
 
 export { expect };
 
@@ -17,7 +17,8 @@ interface Journey {
 export class TestSite {
   readonly organization;
   client: Client = builtClient('dist');
-  #site: Awaited<ReturnType<typeof openSite>> | undefined;
+  #site: Site | undefined;
+  #newSite: Site | undefined;
 
   constructor(options: OrganizationOptions) {
     this.organization = createOrganization(options);
@@ -35,8 +36,15 @@ export class TestSite {
     );
   }
 
+  /** The organization goes to another address; its users still log in at the old one. */
+  async move(): Promise<void> {
+    this.#newSite = await openSite(this.organization, this.client);
+    this.organization.moveTo(new URL(this.#newSite.address).host);
+  }
+
   stop(): void {
     this.#site!.close();
+    this.#newSite?.close();
   }
 }
 

@@ -108,7 +108,10 @@ export interface Organization {
   timeCardOf(login: string): Map<string, TimeCardDay>;
   /** The approver's word on all days that the user has submitted. */
   judgeTimeCard(login: string, status: TimeCardDay['status'], reason?: string): void;
-  endSessions(login: string): void;
+  /** Whose session has ended hears a no, or gets this status from now on. */
+  endSessions(login: string, status?: number): void;
+  /** From now on it is at this host. At the old one only the log-in is left, which says where it went. */
+  moveTo(host: string): void;
   changePassword(login: string, password: string): void;
 }
 
@@ -120,6 +123,9 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   const journal: JournalEntry[] = [];
   const givenFiles: string[] = [];
   const faults = new Faults();
+  /** What calls without a session get in the place of a no. */
+  let strangers: number | undefined;
+  let home: string | undefined;
 
   function userNamed(login: string): User {
     const user = data.users.find((one) => one.login === login);
@@ -138,7 +144,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     }
     const token = randomUUID();
     sessions.set(token, user);
-    return { ...loginReply(data, user), endpoint: host, protocol, QTOK: token };
+    return { ...loginReply(data, user), endpoint: home ?? host, protocol, QTOK: token };
   }
 
   /** The reply to a call, and what the journal says of it. */
@@ -180,6 +186,11 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       return;
     }
     const user = sessions.get(call.token);
+    if (call.name !== 'login') {
+      const hasMoved = home !== undefined && home !== call.host;
+      const status = hasMoved ? 404 : user ? undefined : strangers;
+      if (status) return intrude(response, { status });
+    }
     const [outcome, reply] = isMet ? (['failed', {}] as const) : answer(call, user);
     const { name, parameters } = call;
     const fsbmt = parameters.get('fsbmt') ?? '';
@@ -281,10 +292,12 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
         timeCard.set(date, { ...day, status, reason, code: nextCode(data) });
       }
     },
-    endSessions(login) {
+    endSessions(login, status) {
       const user = userNamed(login);
+      strangers = status;
       for (const [token, one] of sessions) if (one === user) sessions.delete(token);
     },
+    moveTo: (host) => void (home = host),
     changePassword: (login, password) => void (userNamed(login).password = password),
   };
 }
