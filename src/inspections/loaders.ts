@@ -118,7 +118,7 @@ const SOURCE = {
     ),
   async load({ id, code, row, sections }: ListedInspection, run: Run) {
     const isDynamic = row.isDynamicInspection;
-    const [inspection, reply] = await readInspection(run, id, isDynamic, CONST.HALF_MINUTE);
+    const [inspection, reply] = await readInspection(run, id, isDynamic);
     // One that is gone since the list was made is asked for again.
     if (!inspection) return [];
     return inspections.keep(inspection, reply, (await areStored(sections)) ? code : '');
@@ -171,11 +171,12 @@ export async function reloadInspections(signal: AbortSignal, watcher: Watcher): 
 
 export const { renew: updateSingleInspection, find: findInspection } = singleRecords(
   inspections,
-  async (run, id) => {
+  async (run, id, timeout) => {
     const stored = await inspections.read(id);
-    let [inspection, reply] = await readInspection(run, id, stored?.isDynamicInspection ?? false);
+    const wasDynamic = stored?.isDynamicInspection ?? false;
+    let [inspection, reply] = await readInspection(run, id, wasDynamic, timeout);
     if (inspection?.isDynamicInspection && !stored) {
-      [inspection, reply] = await readInspection(run, id, true);
+      [inspection, reply] = await readInspection(run, id, true, timeout);
     }
     if (!inspection) return [undefined];
     const sections = sectionRows(inspection.serviceRequestId, inspection.sections);

@@ -1,12 +1,15 @@
-/** Short news below the page: what was just done, and what is still on its way. */
+/** Short news below the page: what was just done, what the user waits for, and what is still on its way. */
 import { html, nothing, render } from 'lit-html';
 import { newsLine } from './frame.ts';
 import { icon } from './views/icons.ts';
 
 /** Long enough to be read without hurry. */
 const READ = 5000;
+/** What is done sooner needs no word. In milliseconds, too. */
+const NOTICED = 200;
 
 let said = '';
+const awaited = new Set<{ readonly text: string }>();
 let state = { isOffline: false, waiting: 0 };
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -21,6 +24,21 @@ export function say(text: string): void {
   }, READ);
 }
 
+/** Says what the user waits for until it is there. */
+export async function sayWhile<T>(text: string, work: Promise<T>): Promise<T> {
+  const wait = { text };
+  const sign = setTimeout(() => {
+    awaited.add(wait);
+    draw();
+  }, NOTICED);
+  try {
+    return await work;
+  } finally {
+    clearTimeout(sign);
+    if (awaited.delete(wait)) draw();
+  }
+}
+
 /** Keeps in sight whether the network is gone and how many changes wait on this phone. */
 export function showSending(now: { readonly isOffline: boolean; readonly waiting: number }): void {
   state = now;
@@ -30,6 +48,7 @@ export function showSending(now: { readonly isOffline: boolean; readonly waiting
 function draw(): void {
   render(
     html`${said ? html`<p class="said">${icon('check')}${said}</p>` : nothing}
+    ${[...awaited].map(({ text }) => html`<p class="said"><span class="spinner"></span>${text}</p>`)}
     ${
       state.isOffline || state.waiting > 0
         ? html`<p class="sending">${icon(state.isOffline ? 'offline' : 'upload')}${words()}</p>`

@@ -78,11 +78,12 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
   pmTasks,
-  async (run, id) => {
+  async (run, id, timeout) => {
     const [task] = await readRecord(run, id, {
       parameters: TASK_LIST,
       decode: decodePMTask,
       subject: 'PM Task',
+      timeout,
     });
     // It is kept as its list keeps it, not as this reply has it.
     return [task];

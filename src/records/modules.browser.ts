@@ -4,7 +4,7 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import { StorageFailure } from '../device/services.ts';
 import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
-import { open, registerModule } from './modules.ts';
+import { open, registerModule, type Opened } from './modules.ts';
 
 declare module '../kit/pages.ts' {
   interface Pages {
@@ -46,7 +46,7 @@ beforeEach(async () => {
 
 test('Back leads from a record through the pages of its module, or to where the user was', async () => {
   await startClient({ session: { showPM: true } });
-  expect(await open('pms', '1')).toBe(true);
+  expect(await open('pms', '1')).toBe('opened');
   expect([...pagesBelow(), currentPage()]).toEqual(['pageMenu', 'pageTasks', 'pageTask']);
 
   await jumpTo('pageMenu', 'pageElsewhere');
@@ -55,25 +55,30 @@ test('Back leads from a record through the pages of its module, or to where the 
   expect(currentPage()).toBe('pageElsewhere');
 });
 
-test.each([
-  ['there is none', () => Promise.resolve(false), 'There is no such task.'],
+test.each<[string, () => Promise<boolean>, Opened, string]>([
+  ['there is none', () => Promise.resolve(false), 'missing', 'There is no such task.'],
   [
     'there is no network',
     () => Promise.reject(new RequestFailure('offline')),
+    'not now',
     'This function requires a network connection.',
   ],
   [
     'the device has no room for it',
     () => Promise.reject(new StorageFailure('full', '')),
+    'not now',
     'This device has no room left for your data. Free some space and try again.',
   ],
-])('the user hears why a record can not be opened, and stays: %s', async (_, search, words) => {
-  const { said } = await startClient({ session: { showPM: true } });
-  find.mockImplementation(search);
-  expect(await open('pms', '1')).toBe(false);
-  expect(said).toEqual([words]);
-  expect(currentPage()).toBe('pageElsewhere');
-});
+])(
+  'the user hears why a record can not be opened, and stays: %s',
+  async (_, search, expected, words) => {
+    const { said } = await startClient({ session: { showPM: true } });
+    find.mockImplementation(search);
+    expect(await open('pms', '1')).toBe(expected);
+    expect(said).toEqual([words]);
+    expect(currentPage()).toBe('pageElsewhere');
+  },
+);
 
 test('whoever goes elsewhere or opens another record meanwhile is not taken away from there', async () => {
   await startClient({ session: { showPM: true } });
@@ -81,15 +86,18 @@ test('whoever goes elsewhere or opens another record meanwhile is not taken away
   find.mockReturnValueOnce(found.promise).mockReturnValueOnce(found.promise);
   const [first, second] = [open('pms', '1'), open('pms', '2')];
   await expect(first).rejects.toThrow();
+  const news = document.getElementById('news')!;
+  await vi.waitFor(() => expect(news.innerText).toContain('Getting it from the server'));
   await jumpTo('pageMenu');
   found.resolve(true);
   await expect(second).rejects.toThrow();
   expect(currentPage()).toBe('pageMenu');
+  expect(news.innerText).toBe('');
 });
 
 test('nothing opens of a module that the user may not see', async () => {
   await startClient({ session: { showPM: false } });
-  expect(await open('pms', '1')).toBe(false);
-  expect(await open('timecards', '1')).toBe(false);
+  expect(await open('pms', '1')).toBe('not now');
+  expect(await open('timecards', '1')).toBe('not now');
   expect(currentPage()).toBe('pageElsewhere');
 });

@@ -9,6 +9,7 @@ import { stay } from '../core/session/stay.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
+import { sayWhile } from '../kit/news.ts';
 import { jumpTo, mayGoElsewhere, onTransition, stepTo, type Stop } from '../kit/pages.ts';
 import { isFull } from '../sync/engine/failure.ts';
 import { unlessEnded } from '../sync/engine/pause.ts';
@@ -74,37 +75,41 @@ export function isOpenable(name: ModuleName): boolean {
 
 let latest = new AbortController();
 
+/** What came of it: there is no such record, or it can't be had at the moment. */
+export type Opened = 'opened' | 'missing' | 'not now';
+
 /**
  * Opens a record from wherever the user is. Back leads from there through the pages of its module, or
- * with `backHere` to the page that they are on now. They stay there until the record is found; when
- * they go elsewhere meanwhile, or open another one, that holds. Answers false when it can't be had,
- * which they have been told.
+ * with `backHere` to the page that they are on now. They stay there until the record is found, and are
+ * told why it doesn't open; when they go elsewhere meanwhile, or open another one, that holds.
  */
 export async function open(
   name: ModuleName,
   id: string,
   { backHere = false }: { readonly backHere?: boolean } = {},
-): Promise<boolean> {
+): Promise<Opened> {
   const records = registered.get(name)?.records;
-  if (!records || !isOpenable(name)) return false;
+  if (!records || !isOpenable(name)) return 'not now';
   latest.abort();
   const search = (latest = new AbortController());
   onTransition(() => search.abort(), search.signal);
   const signal = AbortSignal.any([search.signal, stay()]);
   try {
-    if (!(await unlessEnded(records.find(id, signal), signal))) {
+    const finding = unlessEnded(records.find(id, signal), signal);
+    if (!(await sayWhile('Getting it from the server', finding))) {
       await nalert(records.missing);
-      return false;
+      return 'missing';
     }
   } catch (error) {
     if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
     else if (error instanceof RequestFailure) await tellFailure(error);
     else throw error;
-    return false;
+    return 'not now';
   } finally {
     search.abort();
   }
   if (backHere) await stepTo(records.page(id));
   else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(id));
-  return true;
+  else return 'not now';
+  return 'opened';
 }

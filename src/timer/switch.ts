@@ -9,7 +9,8 @@ const PAUSED =
 
 export async function switchToRunning(): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');
-  if (!running || (await open(running.module, running.id, { backHere: true }))) return;
+  if (!running) return;
+  if ((await open(running.module, running.id, { backHere: true })) === 'opened') return;
   // The user knows why. As long as it ran no other could start.
   await commit(pause(running.id));
   await nalert(PAUSED);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
 import type { RequestFailure } from '../core/requests/failure.ts';
@@ -158,6 +158,14 @@ test('a listed work order that is gone keeps its row, and is asked for when it i
   orders.get(103)!.details = 'Back again';
   expect(await updateSingleWO('103')).toMatchObject({ details: 'Back again' });
   expect(await workOrders.read('103')).toMatchObject({ details: 'Back again' });
+});
+
+test('on a slow network a work order that somebody waits for may take half a minute', async () => {
+  const patience = vi.spyOn(AbortSignal, 'timeout');
+  onTestFinished(() => patience.mockRestore());
+  await updateSingleWO('103');
+  await updateSingleWO('103');
+  expect(patience.mock.calls).toEqual([[30_000], [5000]]);
 });
 
 test('a change made while the list loads stays, and is read back once it was sent', async () => {

@@ -2,7 +2,6 @@
  * Brings work orders to the device, for the loads and for the screens alike: a list, then the records
  * that changed.
  */
-import { CONST } from '../core/constants.ts';
 import {
   getMyWorkOrders,
   getUnassignedWorkOrders,
@@ -65,12 +64,12 @@ function listOf(
 export const loadWorkOrders = (run: Run) => loadList(run, MINE);
 export const loadWorkOrders2 = (run: Run) => loadList(run, UNASSIGNED);
 
-function readOrder(run: Run, id: string, timeout: number = CONST.HALF_MINUTE) {
+function readOrder(run: Run, id: string, timeout?: number) {
   return readRecord(run, id, {
     parameters: { qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList' },
     decode: decodeWorkOrder,
     subject: 'Work Order',
-    timeout,
+    ...(timeout && { timeout }),
   });
 }
 
@@ -119,6 +118,4 @@ export function reloadWorkOrders(signal: AbortSignal, watcher: Watcher): Promise
   );
 }
 
-export const { renew: updateSingleWO, find: findWorkOrder } = singleRecords(workOrders, (run, id) =>
-  readOrder(run, id, CONST.FIVE_SECONDS),
-);
+export const { renew: updateSingleWO, find: findWorkOrder } = singleRecords(workOrders, readOrder);

@@ -19,7 +19,7 @@ interface Question<T> {
   readonly decode: (value: unknown) => T;
   /** Names the record to the user when it can't be had, with its number: "PM Task". */
   readonly subject: string;
-  /** In milliseconds. */
+  /** In milliseconds; half a minute where nothing is said. */
   readonly timeout?: number;
 }
 
@@ -27,7 +27,7 @@ interface Question<T> {
 export async function readRecord<T extends Identified>(
   run: Run,
   id: string,
-  { parameters, decode, subject, timeout = CONST.FIVE_SECONDS }: Question<T>,
+  { parameters, decode, subject, timeout = CONST.HALF_MINUTE }: Question<T>,
 ): Promise<readonly [record: T | undefined, reply: string]> {
   const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
   const { value, text } = await run.read({ ...request, timeout }, `${subject} ${id}.`, ({ data }) =>
@@ -42,6 +42,7 @@ export async function readRecord<T extends Identified>(
 type ReadOne<T> = (
   run: Run,
   id: string,
+  timeout: number,
 ) => Promise<readonly [record: T | undefined, reply?: string]>;
 
 export function singleRecords<T extends Editable, R extends Identified>(
@@ -64,7 +65,9 @@ export function singleRecords<T extends Editable, R extends Identified>(
     }
     return renewRecord(
       async (run) => {
-        const [fresh, reply] = await readOne(run, id);
+        // Somebody may wait for what isn't here.
+        const timeout = stored ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
+        const [fresh, reply] = await readOne(run, id, timeout);
         if (fresh) await run.store(...(await cache.renew(fresh, reply)));
         return fresh && cache.read(fresh.serviceRequestId);
       },

@@ -42,8 +42,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
           lines: [`FROM ${message.fromPartyName}`],
           async open() {
             // Who taps another one meanwhile hasn't read this one.
-            await record.open();
-            await ifRoom(markSeen(message));
+            if ((await record.open()) !== 'not now') await ifRoom(markSeen(message));
           },
         });
       },
