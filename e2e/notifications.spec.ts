@@ -85,7 +85,13 @@ test('a notification leads to its record, wherever the user is', async ({
   // About a record that is gone, then after a log-out.
   await opened.goto('/?boType=wo&boId=1');
   await answer(opened, 'The work order you requested could not be found.');
-  await opened.getByRole('button', { name: 'Log Out' }).click();
+  await deliver({ boType: 'wo', boId: second!.id, message: 'Are you there?' });
+  await expect(opened.getByRole('alertdialog')).toContainText('Are you there?');
+  const other = await context.newPage();
+  await other.goto('/');
+  await other.getByRole('button', { name: 'Log Out' }).click();
+  await expect(opened.getByRole('alertdialog')).toBeHidden();
+  await other.close();
   await expect(new LoginScreen(opened).button).toBeVisible();
   await opened.goto(`/?boType=wo&boId=${second!.id}`);
   await answer(opened, 'You must log in');

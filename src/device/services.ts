@@ -134,8 +134,8 @@ export interface Dialogs {
   alert(text: string, title: string, button: string): Promise<void>;
   /** The pressed button's place in the list, from 1; 0 when the dialog was closed without a choice. */
   confirm(text: string, title: string, buttons: readonly string[]): Promise<number>;
-  /** Closes the open dialog without a choice; false when none is open. */
-  dismiss(): Promise<boolean>;
+  /** Closes the open dialog without a choice, or `all` that wait behind it too; false when none is open. */
+  dismiss(all?: boolean): Promise<boolean>;
 }
 
 export interface MailMessage {
@@ -227,6 +227,8 @@ export interface Push {
    * is asked, which takes a tap of theirs. Fails when the push service can't be reached.
    */
   subscribe(key: string): Promise<string>;
+  /** Ends that, and takes away the notifications that are shown. */
+  unsubscribe(): Promise<void>;
   onMessage(listener: (message: PushMessage) => void): void;
 }
 

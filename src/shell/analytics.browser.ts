@@ -4,7 +4,8 @@ import { startClient } from '../testing/client.ts';
 import { identifyUser } from './analytics.ts';
 
 const initialize = vi.fn();
-const { signal } = new AbortController();
+const identify = vi.fn();
+const leaving = new AbortController();
 const who = { visitor: { id: 'ann' }, account: { id: 'vista' } };
 
 /** Scripts arrive at once, and none is really fetched. */
@@ -13,7 +14,7 @@ const append = vi.spyOn(document.head, 'append').mockImplementation((script) => 
 });
 
 beforeEach(async () => {
-  vi.stubGlobal('pendo', { initialize });
+  vi.stubGlobal('pendo', { initialize, identify });
   append.mockClear();
 });
 
@@ -21,7 +22,7 @@ async function logIn(script: string, session: object): Promise<void> {
   const analytics = { script, digest: '', key: 'k-1' };
   await startClient({ session, server: () => ({ analytics }) });
   await loadConfig();
-  await identifyUser(signal);
+  await identifyUser(leaving.signal);
 }
 
 test.each([
@@ -33,7 +34,7 @@ test.each([
   expect(append).not.toHaveBeenCalled();
 });
 
-test('The agent learns who is there once the organization has allowed it', async () => {
+test('The agent learns who is there once the organization has allowed it, and when they have left', async () => {
   await logIn('https://agent.example/{key}.js', { sendAnalytics: true, analytics: who });
   const [[script]] = append.mock.calls as [[HTMLScriptElement]];
   expect(script.src).toBe('https://agent.example/k-1.js');
@@ -41,4 +42,6 @@ test('The agent learns who is there once the organization has allowed it', async
     visitor: { id: 'ann', screen_width: screen.width, screen_height: screen.height },
     account: { id: 'vista' },
   });
+  leaving.abort();
+  expect(identify).toHaveBeenCalledWith({ visitor: { id: '' }, account: { id: '' } });
 });

@@ -6,13 +6,21 @@ import { config } from '../core/session/config.ts';
 import { getPMO } from '../core/session/session.ts';
 import { runScript } from './remote-script.ts';
 
-interface Agent {
-  initialize(who: { visitor: object; account: object }): void;
+interface Who {
+  readonly visitor: object;
+  readonly account: object;
 }
+
+interface Agent {
+  initialize(who: Who): void;
+  identify(who: Who): void;
+}
+
+const NOBODY: Who = { visitor: { id: '' }, account: { id: '' } };
 
 let loading: Promise<void> | undefined;
 
-/** Without a network the next log-in tries again. */
+/** Until the signal ends. Without a network the next log-in tries again. */
 export async function identifyUser(signal: AbortSignal): Promise<void> {
   const { script, digest, key } = config().analytics;
   const { sendAnalytics, analytics } = getPMO();
@@ -31,4 +39,5 @@ export async function identifyUser(signal: AbortSignal): Promise<void> {
     visitor: { ...analytics.visitor, screen_width, screen_height },
     account: analytics.account,
   });
+  signal.addEventListener('abort', () => agent?.identify(NOBODY));
 }

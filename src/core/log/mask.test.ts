@@ -25,6 +25,10 @@ test('in JSON, and in JSON kept as a text inside JSON', () => {
   expect(mask(JSON.stringify({ reply: JSON.stringify(reply), n: 1 }))).toBe(
     JSON.stringify({ reply: JSON.stringify(masked), n: 1 }),
   );
+  const numbered = { QTOK: 88_120_934, id: 5 };
+  expect(mask(JSON.stringify({ reply: JSON.stringify(numbered), ...numbered }))).toBe(
+    JSON.stringify({ reply: JSON.stringify({ QTOK: '****', id: 5 }), QTOK: '****', id: 5 }),
+  );
   expect(mask(JSON.stringify({ forcePostData: 'j_username=a&j_password=secret', md: 1 }))).toBe(
     JSON.stringify({ forcePostData: 'j_username=a&j_password=****', md: 1 }),
   );

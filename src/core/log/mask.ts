@@ -3,11 +3,17 @@ const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie`;
 
 /** `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
 const QUOTED = new RegExp(String.raw`((?:${SECRET})\\*"\s*:\s*)(\\*")[^]*?(?<!\\)\2`, 'gi');
+/** The same with a number: its name has the same quotes around it as a text would have. */
+const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`, 'gi');
 /** `QTOK: …` on a line of its own. */
 const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
 /** `j_password=…` among the parameters of an address or a form. */
 const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
 
 export function mask(text: string): string {
-  return text.replace(QUOTED, '$1$2****$2').replace(HEADER, '$1****').replace(PARAMETER, '$1****');
+  return text
+    .replace(QUOTED, '$1$2****$2')
+    .replace(NUMBER, '$1$2****$2')
+    .replace(HEADER, '$1****')
+    .replace(PARAMETER, '$1****');
 }

@@ -36,6 +36,23 @@ test.each([
   field.remove();
 });
 
+test('a double tap answers no question that has just come up', async () => {
+  const answer = dialogs.confirm('Delete it?', 'Question', ['Cancel', 'Delete']);
+  await expect.element(dialog).toHaveStyle({ pointerEvents: 'none' });
+  await page.getByRole('button', { name: 'Delete' }).click();
+  expect(await answer).toBe(2);
+});
+
+test('who leaves takes all questions along, also those that are still to come', async () => {
+  const answers = Promise.all(
+    ['First', 'Second'].map((title) => dialogs.confirm('Delete it?', title, ['Cancel', 'Delete'])),
+  );
+  await expect.element(dialog).toHaveAccessibleName('First');
+  await dialogs.dismiss(true);
+  expect(await answers).toEqual([0, 0]);
+  await expect.element(dialog).not.toBeInTheDocument();
+});
+
 test('an alert is done with its only button, which a key can press', async () => {
   const done = dialogs.alert('Saved.\nAll is well.', 'Alert', 'OK');
   await expect.element(page.getByRole('button', { name: 'OK' })).toHaveFocus();

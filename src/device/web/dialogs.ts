@@ -5,9 +5,13 @@ import './dialogs.css';
 export function webDialogs(): Dialogs {
   let open: HTMLDialogElement | undefined;
   let last = Promise.resolve(0);
+  let dropped = 0;
+  let asked = 0;
 
   function ask(text: string, title: string, buttons: readonly string[]): Promise<number> {
+    const turn = (asked += 1);
     last = last.then(async () => {
+      if (turn <= dropped) return 0;
       open = build(text, title, buttons);
       const answer = await answerOf(open);
       open = undefined;
@@ -21,7 +25,8 @@ export function webDialogs(): Dialogs {
       await ask(text, title, [button]);
     },
     confirm: ask,
-    async dismiss() {
+    async dismiss(all = false) {
+      if (all) dropped = asked;
       open?.close();
       return open !== undefined;
     },

@@ -30,6 +30,13 @@ export const webPush: Push = {
     return toText(made);
   },
 
+  async unsubscribe() {
+    const { serviceWorker } = navigator as Partial<Navigator>;
+    const registration = await serviceWorker?.getRegistration();
+    for (const shown of (await registration?.getNotifications?.()) ?? []) shown.close();
+    await (await registration?.pushManager?.getSubscription())?.unsubscribe();
+  },
+
   onMessage(listener) {
     const { serviceWorker } = navigator as Partial<Navigator>;
     serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage>) =>

@@ -61,9 +61,26 @@ export async function admit(credentials: Credentials): Promise<void> {
   await enter(credentials, true);
 }
 
+/**
+ * What accompanies a user from the main menu on. Each ends with the signal, and leaves nothing of
+ * theirs behind; `logIn` answers whether the server has let them in once more.
+ */
+const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>) => unknown)[] = [
+  (signal) => keepAsking(() => hasCalls(true), signal),
+  showUnsent,
+  showCounts,
+  tellRefusals,
+  refreshDaily,
+  keepSubscribed,
+  keepFilesAtHand,
+  bringBuildings,
+  identifyUser,
+];
+
 /** Brings in the user of the held session, with or without the server's word. */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
   const signal = beginStay();
+  signal.addEventListener('abort', closeDialogs);
   const accepted = new AbortController();
   const logIn = oneAtATime(async () => {
     const isIn = await renewSession(credentials, signal);
@@ -97,16 +114,15 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (!mayEnter) return leave();
   // From now on there is something to lose.
   void exec('DataStorage', 'persist', []);
-  keepAsking(() => hasCalls(true), signal);
-  showUnsent(signal);
-  showCounts(signal);
-  tellRefusals(signal);
-  refreshDaily(askForAcceptance, signal);
-  keepSubscribed(askForAcceptance, signal);
   await resetTo('pageMenu');
-  void keepFilesAtHand(signal);
-  void bringBuildings(signal);
-  void identifyUser(signal);
+  if (signal.aborted) return;
+  for (const begin of COMPANIONS) void begin(signal, askForAcceptance);
+}
+
+/** What one user was asked, or has open above a page, is not for the next. */
+function closeDialogs(): void {
+  void exec('Dialogs', 'dismiss', [true]);
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }
 
 /** Ends the stay on this device and, as soon as it can be told, on the server. */

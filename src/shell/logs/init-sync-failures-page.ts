@@ -6,7 +6,7 @@ import { getDOM } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { failures } from '../../sync/engine/failures.ts';
+import { ownFailures } from '../../sync/engine/failures.ts';
 import markup from './init-sync-failures-page.html?raw';
 
 export { markup };
@@ -23,7 +23,7 @@ export function pageInitSyncFailuresLoaded(): void {
 
 /** None can be added while this page is open. */
 export async function pageInitSyncFailuresShown(): Promise<void> {
-  const newestFirst = (await failures.read()).toReversed();
+  const newestFirst = (await ownFailures()).toReversed();
   render(
     newestFirst.length === 0
       ? empty({ title: STRINGS.NO_INIT_SYNC_FAILURES })

@@ -2,12 +2,15 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { getPMO } from '../../core/session/session.ts';
 import { endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
+import { provide } from '../../device/bridge.ts';
+import type { PushMessage } from '../../device/services.ts';
+import { webPush } from '../../device/web/push.ts';
 import { currentPage, jumpTo, pagesBelow, registerPages, resetTo } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import { countDownloads, refreshCounters } from '../../sync/counters.ts';
 import { startClient } from '../../testing/client.ts';
-import { displayPush } from './receive.ts';
+import { displayPush, receiveNotifications } from './receive.ts';
 
 declare module '../../kit/pages.ts' {
   interface Pages {
@@ -50,6 +53,19 @@ test('on demand a notification says that a module has news, and leaves the recor
   await commit([countDownloads(getPMO().id, { pms: 3 })]);
   await displayPush('pm', '2');
   expect(await downloads()).toBe(3);
+});
+
+test('a notification in front asks whoever is in, and nobody after they have left', async () => {
+  const { said } = await startClient();
+  let arrive: (push: PushMessage) => unknown;
+  provide({
+    Push: { ...webPush, onMessage: (listener) => (arrive = listener) },
+  });
+  receiveNotifications(Promise.resolve());
+  await arrive!({ message: 'Come soon', wasTapped: false });
+  endStay();
+  await arrive!({ message: 'Come now', wasTapped: false });
+  expect(said).toEqual(['Come soon']);
 });
 
 test('otherwise it opens the record; what the client does not know opens nothing', async () => {

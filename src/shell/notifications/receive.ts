@@ -29,6 +29,9 @@ export function receiveNotifications(started: Promise<void>): void {
   exec('Push', 'onMessage', [
     async (push: PushMessage) => {
       if (!push.wasTapped) {
+        await started;
+        // It was for whoever has left.
+        if (stay().aborted) return;
         const words = text(push.message ?? push.body);
         if ((await confirm(words, STRINGS.CANCEL_OK_BUTTONS)) !== OK) return;
       }

@@ -1,9 +1,10 @@
 /**
- * Where notifications reach the user. The server learns it at each log-in; so it does at once when
- * there is something new, by another log-in that nobody sees.
+ * Where notifications reach the user, as long as they are in. The server learns it at each log-in; so
+ * it does at once when there is something new, by another log-in that nobody sees.
  */
 import { html, nothing } from 'lit-html';
 import { Listeners } from '../../core/listeners.ts';
+import { logError } from '../../core/errors.ts';
 import { config } from '../../core/session/config.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { exec } from '../../device/bridge.ts';
@@ -13,6 +14,8 @@ import { say } from '../../kit/news.ts';
 /** What the server was told last. */
 let deviceId = '';
 const renewed = new Listeners();
+/** Done once the last user gets none here any more. */
+let ended: Promise<void> = Promise.resolve();
 
 /** For the log-in that is about to go out. */
 export async function readDeviceId(): Promise<string> {
@@ -21,14 +24,17 @@ export async function readDeviceId(): Promise<string> {
 }
 
 /** Keeps the server informed until the signal ends; `logIn` answers whether it has let the user in. */
-export function keepSubscribed(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean>): void {
   async function tell(): Promise<void> {
     const isNew = async () => (await exec('Push', 'subscription', [])) !== deviceId;
     // A log-in that was under way already did not know of it.
     if ((await isNew()) && (await logIn()) && (await isNew())) await logIn();
   }
   renewed.add(() => void tell(), signal);
-  void renew();
+  signal.addEventListener('abort', () => {
+    ended = exec('Push', 'unsubscribe', []).catch(logError);
+  });
+  void ended.then(renew);
 }
 
 /** Browsers end a subscription now and then, and an operator may change the key. */

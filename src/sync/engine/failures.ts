@@ -3,6 +3,7 @@
  * fails again and again is kept once.
  */
 import { CONST } from '../../core/constants.ts';
+import { mask } from '../../core/log/mask.ts';
 import { LoadFailure } from '../../core/reads/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { id, list, record, text, whole } from '../../core/text/decode.ts';
@@ -17,11 +18,13 @@ export interface Failure {
   readonly reason: number;
   /** What it was, and why, in the user's words. */
   readonly message: string;
-  /** The reply that couldn't be read. */
+  /** The beginning of the reply that couldn't be read. */
   readonly data?: string;
 }
 
 const KEPT = 50;
+/** In characters. */
+const LONGEST_REPLY = 10_000;
 
 const decode = (json: unknown): Failure[] =>
   list(json, (element) => {
@@ -36,13 +39,18 @@ const decode = (json: unknown): Failure[] =>
     };
   });
 
-/** In the order of recording. */
-export const failures = new Stored<readonly Failure[]>('errorCache', decode, []);
+const failures = new Stored<readonly Failure[]>('errorCache', decode, []);
+
+/** Those of the user who is here, in the order of recording: what the server has told others is theirs. */
+export async function ownFailures(): Promise<readonly Failure[]> {
+  return (await failures.read()).filter(({ userID }) => userID === getPMO().id);
+}
 
 export async function recordFailure(error: unknown): Promise<void> {
   const { id: userID, username: userName } = getPMO();
   const message = inWords(error) ?? String(error);
-  const data = error instanceof LoadFailure ? error.unreadable : undefined;
+  const reply = error instanceof LoadFailure ? error.unreadable : undefined;
+  const data = reply && mask(reply).slice(0, LONGEST_REPLY);
   const failure = {
     id: crypto.randomUUID(),
     userID,

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getMyWorkOrders, getReadReq } from '../../core/requests/builders.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
-import { failures } from './failures.ts';
+import { ownFailures } from './failures.ts';
 import { startRun, type RunKind, type Watcher } from './run.ts';
 
 /** A text, a status, or nothing without a network. */
@@ -96,6 +96,6 @@ test.each([
   if (expected) {
     await loading;
     expect(arrived.toSorted()).toEqual(expected);
-    expect(await failures.read()).toMatchObject([{ message: 'Cannot access Record 12' }]);
+    expect(await ownFailures()).toMatchObject([{ message: 'Cannot access Record 12' }]);
   } else await expect(loading).rejects.toMatchObject({ reason: 'refused' });
 });

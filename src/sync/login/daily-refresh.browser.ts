@@ -27,7 +27,7 @@ test.each([
   loads = 0;
   const logIn = vi.fn(async () => mayLogIn);
   await setKV(lastLoadKey(getPMO().id), Date.now() - hours * HOUR);
-  refreshDaily(logIn, stay());
+  refreshDaily(stay(), logIn);
   comeBack();
   await vi.waitFor(() => expect(loads).toBe(expected));
   await aMoment();
@@ -44,7 +44,7 @@ test('what can’t be had keeps nothing else from being renewed', async () => {
   const loadBuildingsTenants = () => Promise.reject(failure);
   const loadBuilding = vi.fn(async () => {});
   registerData({ loaders: { loadBuildingsTenants, loadBuilding } });
-  refreshDaily(async () => true, stay());
+  refreshDaily(stay(), async () => true);
   comeBack();
   await vi.waitFor(() => expect(loadBuilding).toHaveBeenCalledOnce());
 });
@@ -53,7 +53,7 @@ test('while another load runs there is no refresh', async () => {
   await startClient({ server: () => ({}) });
   loads = 0;
   const logIn = vi.fn(async () => true);
-  refreshDaily(logIn, stay());
+  refreshDaily(stay(), logIn);
   const other = Promise.withResolvers<void>();
   onTestFinished(() => other.resolve());
   const running = startRun('ondemand', () => other.promise);

@@ -11,7 +11,7 @@ import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
 
 /** `logIn` answers whether the server has let the user in. */
-export function refreshDaily(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>): void {
   const key = lastLoadKey(getPMO().id);
 
   async function refresh(): Promise<void> {

@@ -14,7 +14,7 @@ import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { smartLoadFromLogin } from './decision.ts';
 import { versionKey } from './load-everything.ts';
-import { failures } from '../engine/failures.ts';
+import { ownFailures } from '../engine/failures.ts';
 
 let online: boolean;
 let refuses: boolean;
@@ -147,7 +147,7 @@ test('a load that fails is told once, and recorded for the support', async () =>
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
   expect(await enter()).toBe(false);
   expect(said).toEqual(['Problem accessing Work Orders.']);
-  expect(await failures.read()).toMatchObject([
+  expect(await ownFailures()).toMatchObject([
     { userID: getPMO().id, reason: 1, message: said[0], data: '{}' },
   ]);
 });
