@@ -170,16 +170,18 @@ test('a new version that takes over late leaves the user to the work that they h
   const screens = new WorkOrderScreens(page);
   await page.clock.install();
   await open(page);
-  await store(page, 'ddPhotoDownload', 'none');
   await new LoginScreen(page).logInFirst('tech@example.com');
   await answer(page, 'This version');
   await publish(page, site, testInfo.outputPath('newer'));
   await screens.openList('My Work Orders');
-  // Had photos come, the browser would do so only minutes after the client has asked for it.
-  await page.evaluate(async () => {
-    (await navigator.serviceWorker.ready).waiting!.postMessage('take over');
-  });
-  await expect.poll(() => isNewerWaiting(page), { timeout: 45_000 }).toBe(false);
+  // While photos come, the browser ends the old worker only minutes after the new one was asked to take over.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('ServiceWorker.enable');
+  await expect(async () => {
+    await browser.send('ServiceWorker.skipWaiting', { scopeURL: `${site.address}/` });
+    await browser.send('ServiceWorker.stopAllWorkers');
+    expect(await isNewerWaiting(page)).toBe(false);
+  }).toPass();
   await page.clock.runFor('00:30');
 
   // The server has the files of this page no more.
