@@ -80,8 +80,10 @@ export async function pageEquipmentQrCodesShown({
         ${qrCodes.map(({ externalKey: code, createdBy, dateCreated }) =>
           tick({
             id: code,
-            label: html`<strong class="row-title">${code}</strong>
-              <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>`,
+            label: html`<span class="row-what">
+              <strong class="row-title">${code}</strong>
+              <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>
+            </span>`,
             isTicked: chosen.includes(code),
             change: (isChosen) => choose(code, isChosen),
           }),

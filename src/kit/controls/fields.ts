@@ -79,22 +79,22 @@ export function textField(field: TextField): TemplateResult {
   </label>`;
 }
 
-export interface Tick {
-  readonly id: string;
-  readonly label: unknown;
+export interface Tick extends Captioned {
   readonly isTicked: boolean;
   readonly change: (isTicked: boolean) => unknown;
 }
 
-export function tick({ id, label, isTicked, change }: Tick): TemplateResult {
+export function tick(box: Tick): TemplateResult {
+  const { id, isTicked, change, isRequired } = box;
   return html`<label class="tick">
     <input
       type="checkbox"
       id=${id}
+      aria-required=${isRequired ?? nothing}
       .checked=${live(isTicked)}
       @change=${({ target }: Event) => change((target as HTMLInputElement).checked)}
     />
-    <span>${label}</span>
+    ${caption(box)}
   </label>`;
 }
 
