@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
-import { hasCalls, makeCall, uploads } from '../../core/queue/queue.ts';
+import { getRefusedCalls, hasCalls, makeCall, uploads } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
@@ -170,14 +170,30 @@ test('without a network the indicator says so, and a record simply opens', async
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
 });
 
-test('a change that the server doesn’t take keeps the user from no data, and they hear of it', async () => {
+test('a change that the server doesn’t take keeps nobody from their data, nor others from going out', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
   await changeHere();
-  answer = ({ utoken }) => (utoken ? { success: false, message: ['It is locked.'] } : {});
+  await makeCall(getPropsReq({ comment: 'good' }, { module_name: 'workorders' }));
+  let whenLoaded: unknown;
+  load = async () => void (whenLoaded = await uploads());
+  const no = { success: false, message: ['It is locked.'] };
+  answer = ({ utoken, comment }) => (utoken && !comment ? no : {});
+  expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
+  expect(whenLoaded).toMatchObject({ workorders: 2 });
+  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(await getRefusedCalls()).toHaveLength(1);
+  expect(said).toEqual([]);
+});
+
+test('who refreshes while the server takes no changes hears of it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  await changeHere();
+  answer = ({ utoken }) => (utoken ? 500 : {});
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
   expect(loaded).toEqual(['work orders']);
-  expect(said).toEqual([
-    expect.stringMatching(/has not taken all of your changes[^]*It is locked\.$/),
-  ]);
+  expect(said).toEqual([expect.stringContaining('has not taken all of your changes')]);
   expect(await uploads()).toMatchObject({ workorders: 1 });
 });
 

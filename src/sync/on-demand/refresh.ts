@@ -3,9 +3,9 @@
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
 import { nalert } from '../../core/strings/alerts.ts';
-import { getCalls, hasCalls, hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
+import { getCalls, hasCalls, hasCallsInstant, isHeldUp, onQueue } from '../../core/queue/queue.ts';
 import type { LoadFailure } from '../../core/reads/failure.ts';
-import { RequestFailure } from '../../core/requests/failure.ts';
+import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
@@ -37,13 +37,14 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     missed: (failure) => (missed = failure),
   };
   const load = async (run: Run) => {
-    const isSent = await sendAll(run.signal);
+    const isSent = await sendAll(run.signal, false);
     for (const one of loads) {
       ({ text } = one);
       sayProgress(text);
       for (const loader of loadersFor(run, one.steps)) await loader(run);
     }
-    return isSent;
+    // Until the next refresh the network is closed to what waits behind a refused change.
+    return isSent || sendAll(run.signal, true);
   };
   try {
     const isSent = await showRefreshing((signal) =>
@@ -66,13 +67,14 @@ async function tellNotTaken(): Promise<void> {
 }
 
 /**
- * Lets the queue send until no change waits. Answers whether all were sent: one that the server
- * doesn't take stays on the device, and doesn't keep the user from their data.
+ * Lets the queue send until no change waits, and answers whether all were sent. One that the server
+ * doesn't take keeps nobody from their data; only who is patient waits until the queue knows whether
+ * the server means it.
  */
-async function sendAll(signal: AbortSignal): Promise<boolean> {
+async function sendAll(signal: AbortSignal, isPatient: boolean): Promise<boolean> {
   const over = new AbortController();
   let most = 0;
-  let isRefused = false;
+  let trouble: Reason | undefined;
   const tell = async () => {
     const left = await countUnsent();
     most = Math.max(most, left);
@@ -81,25 +83,22 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
     }
   };
   onQueue((news) => {
-    isRefused ||= news.type === 'stopped' && !['offline', 'timeout'].includes(news.reason);
+    if (news.type === 'stopped') trouble = news.reason;
     void tell();
   }, over.signal);
   try {
     await tell();
-    while (await unlessEnded(isLeft(), signal)) {
-      if (isRefused) return false;
+    for (;;) {
+      // Photos go out as well, but one that can't holds nothing up. The queue tries a refused call again by itself.
+      if (trouble !== 'refused') await unlessEnded(hasCalls(true), signal);
+      if (!(await hasCallsInstant())) return true;
+      const mayGoOn = isPatient && trouble === 'refused' && !isHeldUp();
+      const isLost = trouble === 'offline' || trouble === 'timeout';
+      if (trouble && !mayGoOn && !isLost) return false;
+      if (!(await getIsOnline())) throw new RequestFailure('offline');
       await pause(RETRY_SENDING, signal);
     }
-    return true;
   } finally {
     over.abort();
   }
-}
-
-async function isLeft(): Promise<boolean> {
-  // Photos go out as well, but one that can't holds nothing up.
-  await hasCalls(true);
-  if (!(await hasCallsInstant())) return false;
-  if (!(await getIsOnline())) throw new RequestFailure('offline');
-  return true;
 }
