@@ -3,6 +3,7 @@ import { VERSION } from '../../core/constants.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -23,6 +24,8 @@ const ANN = { user: 'ann@example.com', password: 'secret' };
 let asked: string[];
 let hosts: string[];
 let answerLogin: () => object | Promise<object>;
+/** What it says to all else. */
+let answerRest: unknown;
 let online: boolean;
 let said: readonly string[];
 
@@ -35,7 +38,7 @@ function server({ QTOK, logout, comment }: Asked, url: string): unknown {
     asked.push(`${QTOK} ${name}`);
     hosts.push(host);
   }
-  return isLogin ? answerLogin() : { success: true };
+  return isLogin ? answerLogin() : answerRest;
 }
 
 const session = (id: number, more = {}) => ({
@@ -59,6 +62,7 @@ beforeEach(async () => {
   hosts = [];
   online = true;
   answerLogin = () => session(7);
+  answerRest = { success: true };
   ({ said } = await startClient({ session: null, server, press: () => 2 }));
   // The data of these users are on the device.
   for (const id of ['7', '8']) await setKV(versionKey(id), VERSION);
@@ -132,6 +136,27 @@ test('who goes on working while the log-out still sends stays in', async () => {
   expect(currentPage()).toBe('pageSettings');
   await logOut();
 });
+
+test.each([
+  [401, 'pageLogin'],
+  [404, 'pageLogin'],
+  [500, 'pageMenu'],
+])(
+  'when the server answers %i, the user is logged in anew; after a no they are at %s',
+  async (status, page) => {
+    await logIn(ANN, nothing);
+    asked = [];
+    answerRest = status;
+    answerLogin = () => ({ success: false, message: ['No'] });
+    await getIsOnline(true);
+    await vi.waitFor(() => expect(asked[0]).toBe('token7 login'));
+    await aMoment();
+    expect(currentPage()).toBe(page);
+    expect(isOnline()).toBe(false);
+    answerRest = { success: true };
+    await getIsOnline(true);
+  },
+);
 
 test('the network is shown as it is, while nothing else is asked of the server', async () => {
   await logIn(ANN, nothing);
