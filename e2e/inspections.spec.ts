@@ -143,7 +143,7 @@ test('one that the server can’t give keeps nobody from the others, their own a
   await screens.open(lost!);
   await expect(page.locator('#liInspQuestions')).toBeVisible();
 
-  // One for a colleague is in no list of theirs, and among all as soon as the office has made it.
+  // One with sections is there as soon as the office has made it.
   await screens.tap('Back');
   await screens.show('All Inspections');
   await screens.create('Quarterly Suite Walk', 'Walk before the audit');

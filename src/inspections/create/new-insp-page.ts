@@ -61,11 +61,13 @@ export async function pageNewInspLoaded({ leave, signal }: Place<'pageNewInsp'>)
     tenants: [],
   };
 
+  let learning = learn();
+
   /** Reads who is in the chosen building. */
   async function learn(): Promise<void> {
-    const id = buildingOf(typed.value, known.buildings)?.buildingId ?? '';
-    const [building, tenants] = await Promise.all([getBuilding(id), getTenants(id)]);
-    if (buildingOf(typed.value, known.buildings)?.buildingId !== id) return;
+    const chosen = buildingOf(typed.value, known.buildings)?.buildingId ?? '';
+    const [building, tenants] = await Promise.all([getBuilding(chosen), getTenants(chosen)]);
+    if (buildingOf(typed.value, known.buildings)?.buildingId !== chosen) return;
     known = { ...known, building, tenants };
     draw();
   }
@@ -108,8 +110,8 @@ export async function pageNewInspLoaded({ leave, signal }: Place<'pageNewInsp'>)
           buildings: form.buildings,
           chosen: form.building?.buildingId,
           choose(building) {
-            enter({ building, assignee: '', tenant: '' });
-            return learn();
+            typed.change({ building, assignee: '', tenant: '' });
+            return (learning = learn());
           },
         })}
         ${choice({
@@ -143,9 +145,9 @@ export async function pageNewInspLoaded({ leave, signal }: Place<'pageNewInsp'>)
     const isLate = chosen?.isDynamic && getPMO().syncMode === 'ON-DEMAND';
     return inspection.create(
       async () => {
-        const isOnline = await getIsOnline();
+        await learning;
         const form = formOf(typed.value, known);
-        const fault = faultIn(form, isOnline);
+        const fault = faultIn(form, !form.template?.isDynamic || (await getIsOnline()));
         if (fault) return fault;
         const template = await readTemplate(form.template!.id);
         // The server has dropped it meanwhile.
@@ -156,5 +158,5 @@ export async function pageNewInspLoaded({ leave, signal }: Place<'pageNewInsp'>)
     );
   });
 
-  await learn();
+  await learning;
 }
