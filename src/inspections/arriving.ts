@@ -5,17 +5,32 @@
 import { Listeners } from '../core/listeners.ts';
 import type { InspectionRow } from './inspection.ts';
 
-export interface ArrivingRow extends InspectionRow {
-  /** Its sections, and how many of them are there. */
+interface Arriving extends InspectionRow {
+  /** How many it has. */
   readonly sections: number;
+}
+
+export interface ArrivingRow extends Arriving {
+  /** How many of them are there. */
   readonly arrived: number;
 }
 
-/** By the key of their list. */
-const rows = new Map<string, readonly ArrivingRow[]>();
-const moved = new Listeners();
+/** As often as people can follow, in milliseconds: hundreds of sections may come in a second. */
+const PACE = 200;
 
-export const arrivingIn = (listKey: string): readonly ArrivingRow[] => rows.get(listKey) ?? [];
+/** By the key of their list. */
+const rows = new Map<string, readonly Arriving[]>();
+/** By the inspection's id. */
+const arrived = new Map<string, number>();
+const moved = new Listeners();
+let next: ReturnType<typeof setTimeout> | undefined;
+
+export function arrivingIn(listKey: string): readonly ArrivingRow[] {
+  return (rows.get(listKey) ?? []).map((row) => ({
+    ...row,
+    arrived: arrived.get(row.serviceRequestId) ?? 0,
+  }));
+}
 
 export function onArriving(listener: () => void, signal: AbortSignal): void {
   moved.add(listener, signal);
@@ -24,7 +39,7 @@ export function onArriving(listener: () => void, signal: AbortSignal): void {
 /** They arrive for as long as the work takes. */
 export async function whileArriving<T>(
   listKey: string,
-  arriving: readonly ArrivingRow[],
+  arriving: readonly Arriving[],
   work: () => Promise<T>,
 ): Promise<T> {
   rows.set(listKey, arriving);
@@ -33,16 +48,16 @@ export async function whileArriving<T>(
     return await work();
   } finally {
     rows.delete(listKey);
+    if (rows.size === 0) arrived.clear();
     moved.tell();
   }
 }
 
 export function sectionArrived(inspectionId: string): void {
-  for (const [listKey, all] of rows) {
-    const next = all.map((row) =>
-      row.serviceRequestId === inspectionId ? { ...row, arrived: row.arrived + 1 } : row,
-    );
-    rows.set(listKey, next);
-  }
-  moved.tell();
+  if (rows.size === 0) return;
+  arrived.set(inspectionId, (arrived.get(inspectionId) ?? 0) + 1);
+  next ??= setTimeout(() => {
+    next = undefined;
+    moved.tell();
+  }, PACE);
 }

@@ -148,7 +148,7 @@ async function load(run: Run, source: InspectionList): Promise<Outcome> {
   const known = new Set(await source.rows.ids());
   const arriving = fresh.rows
     .filter(({ id }) => !known.has(id))
-    .map(({ row, sections }) => ({ ...row, sections: sections.length, arrived: 0 }));
+    .map(({ row, sections }) => ({ ...row, sections: sections.length }));
   return whileArriving(source.rows.key, arriving, () => loadChanged(run, fresh, source));
 }
 
