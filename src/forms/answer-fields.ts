@@ -5,12 +5,14 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { live } from 'lit-html/directives/live.js';
+import { withoutMarkup } from '../core/text/markup.ts';
 import { caption } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { dateField, textField, tick } from '../kit/controls/fields.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
+import { marked } from '../kit/views/marked.ts';
 import './answers.css';
 import {
   answersTo,
@@ -88,16 +90,16 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
   const { field, kind, label, isRequired, longest, lowest, choices } = question;
   const [value = ''] = answer;
   const change = (text: string) => enter([text]);
-  const shared = { id: field, label, isRequired };
+  const shared = { id: field, label: marked(label), isRequired };
   if (question.isReadOnly) {
-    return html`<dl class="facts">${fact(label, sayAnswer(question) || '—')}</dl>`;
+    return html`<dl class="facts">${fact(shared.label, sayAnswer(question) || '—')}</dl>`;
   }
 
   switch (kind) {
     case 'hidden':
       return nothing;
     case 'caption':
-      return html`<p>${label}</p>`;
+      return html`<p>${shared.label}</p>`;
     case 'line':
       return textField({ ...shared, value, change, longest });
     case 'text':
@@ -117,7 +119,10 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
     case 'list':
       return choice({
         ...shared,
+        label: withoutMarkup(label),
+        shown: shared.label,
         rows: choices,
+        textOf: ({ name }) => withoutMarkup(name),
         chosen: choices.find((one) => one.id === value),
         choose: (one) => change(one.id),
       });
@@ -135,7 +140,7 @@ function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) =
     enter(ticked.map(({ value }) => value));
   }
   return html`<fieldset class="choices" id=${field} tabindex="-1" @change=${choose}>
-    <legend>${caption({ id: field, label, isRequired })}</legend>
+    <legend>${caption({ id: field, label: marked(label), isRequired })}</legend>
     ${choices.map(
       ({ id, name }) =>
         html`<label>
@@ -145,7 +150,7 @@ function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) =
             value=${id}
             .checked=${live(answer.includes(id))}
           />
-          ${name}
+          ${marked(name)}
         </label>`,
     )}
   </fieldset>`;
@@ -156,8 +161,8 @@ export function answersInWords(questions: readonly Question[]): TemplateResult {
   return html`<dl class="facts answers">
     ${shown.map((question) =>
       question.kind === 'caption'
-        ? html`<div><dt>${question.label}</dt></div>`
-        : fact(question.label, sayAnswer(question) || '—'),
+        ? html`<div><dt>${marked(question.label)}</dt></div>`
+        : fact(marked(question.label), sayAnswer(question) || '—'),
     )}
   </dl>`;
 }

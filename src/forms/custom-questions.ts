@@ -61,8 +61,8 @@ export function decodeOption(value: unknown) {
 }
 
 /** What is typed while the server gives a question its own id stays with it. */
-const nameOf = ({ externalKey, inputId }: CustomQuestion) => externalKey || inputId;
-const nameOfOption = ({ externalKey, id }: Option) => externalKey || id;
+export const nameOf = ({ externalKey, inputId }: CustomQuestion) => externalKey || inputId;
+export const nameOfOption = ({ externalKey, id }: Option) => externalKey || id;
 
 const kindOf = ({ inputType }: CustomQuestion) => KINDS[inputType] ?? 'caption';
 
@@ -70,25 +70,30 @@ const kindOf = ({ inputType }: CustomQuestion) => KINDS[inputType] ?? 'caption';
 const optionsOf = ({ options, checkboxes }: CustomQuestion) => [...options, ...checkboxes];
 
 export function questionsOf(questions: readonly CustomQuestion[]): readonly Question[] {
-  return questions.map((question, place) => {
-    const kind = kindOf(question);
-    const choices = optionsOf(question).map((option) => ({
-      id: nameOfOption(option),
-      name: option.dispName || option.title,
-    }));
-    return {
-      id: nameOf(question),
-      field: question.inputId,
-      kind,
-      label: `${place + 1}. ${question.text}`,
-      isRequired: question.isRequired,
-      longest: question.enforceMaxChars ? question.maxChars : undefined,
-      lowest: question.enforceMinNum ? decimal(question.minNum, -Infinity) : undefined,
-      choices: kind === 'list' ? [NOT_CHOSEN, ...choices] : choices,
-      answer: savedAnswer(question),
-      faultIn: (answer) => faultIn(question, STRINGS.QUESTION + (place + 1), answer),
-    };
-  });
+  return questions.map((question, place) =>
+    questionOf(question, `${place + 1}. ${question.text}`, STRINGS.QUESTION + (place + 1)),
+  );
+}
+
+/** One of them under a label of its own; the name stands in messages about its answer. */
+export function questionOf(question: CustomQuestion, label: string, name: string): Question {
+  const kind = kindOf(question);
+  const choices = optionsOf(question).map((option) => ({
+    id: nameOfOption(option),
+    name: option.dispName || option.title,
+  }));
+  return {
+    id: nameOf(question),
+    field: question.inputId,
+    kind,
+    label,
+    isRequired: question.isRequired,
+    longest: question.enforceMaxChars ? question.maxChars : undefined,
+    lowest: question.enforceMinNum ? decimal(question.minNum, -Infinity) : undefined,
+    choices: kind === 'list' ? [NOT_CHOSEN, ...choices] : choices,
+    answer: savedAnswer(question),
+    faultIn: (answer) => faultIn(question, name, answer),
+  };
 }
 
 function savedAnswer(question: CustomQuestion): Answer {
@@ -180,7 +185,7 @@ function parametersOf(question: CustomQuestion, values: Answer): Parameters {
 }
 
 /** An answer as it is told: texts, and the ids of options; one text, if empty, unless boxes were ticked. */
-function valuesOf(question: CustomQuestion, answers: Answers): Answer {
+export function valuesOf(question: CustomQuestion, answers: Answers): Answer {
   const answer = answers[nameOf(question)] ?? [];
   const chosen = optionsOf(question)
     .filter((option) => answer.includes(nameOfOption(option)))

@@ -3,6 +3,7 @@
  * questions into these; the view, the checks and the draft know no others.
  */
 import type { Named } from '../core/text/decode.ts';
+import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 
 /** What was typed, or the ids of the choices; nothing while it is unanswered. A tick is TICKED. */
@@ -35,6 +36,7 @@ export interface Question {
   /** The id of its field on the page. */
   readonly field: string;
   readonly kind: Kind;
+  /** It may carry markup, and so may the names of its choices. */
   readonly label: string;
   readonly isRequired: boolean;
   /** It is shown in words among the others. */
@@ -90,7 +92,7 @@ export function faultAmong(questions: readonly Question[], answers: Answers): Fa
 /** The saved answer in words, for those who may only read it. */
 export function sayAnswer(question: Question): string {
   if (question.kind === 'tick') return isEmpty(question.answer) ? 'No' : 'Yes';
-  const names = new Map(question.choices.map(({ id, name }) => [id, name]));
+  const names = new Map(question.choices.map(({ id, name }) => [id, withoutMarkup(name)]));
   return answerTo(question, {})
     .filter((one) => one !== '')
     .map((one) => names.get(one) ?? one)

@@ -15,6 +15,8 @@ export function decodeQuestion(value: unknown) {
     ...decodeCustom(fields),
     /** Photos are attached to the answer, and work that comes of it names it. */
     answerId: id(fields['answerId']),
+    /** The answer's client key, also once the server has given it an id of its own. */
+    answerKey: id(fields['externalAnswerIdKey']) || id(fields['answerExternalKey']),
     ...texts(fields, 'subText', 'section', 'parentSection'),
     sectionId: id(fields['sectionId']),
     /** '' where sections have nothing above them. */
@@ -41,6 +43,7 @@ function decodeChoice(value: unknown) {
     /** It opens a text field, whose text is an answer of its own under `promptId`. */
     hasPrompt: flag(fields['hasPrompt']),
     promptId: id(fields['promptId']),
+    promptExternalKey: id(fields['promptExternalKey']),
     ...texts(fields, 'promptText', 'promptValue'),
     promptPhotoRequired: flag(fields['promptPhotoRequired']),
     /** It offers to create a work order. */

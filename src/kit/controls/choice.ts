@@ -13,6 +13,8 @@ import { search, type Own } from './search.ts';
 
 export interface Choice<Row> extends Captioned {
   readonly label: string;
+  /** The label as it is drawn, where it is more than text. */
+  readonly shown?: unknown;
   readonly rows: readonly Row[];
   /** Without one the first row is. */
   readonly chosen?: Row | undefined;
@@ -32,7 +34,7 @@ export function choice<Row>(
   choice: Choice<Row> & { readonly textOf: (row: Row) => string },
 ): TemplateResult;
 export function choice<Row>(all: Choice<Row>): TemplateResult {
-  const { id, label, rows, choose, isRequired, own } = all;
+  const { id, label, shown = label, rows, choose, isRequired, own } = all;
   const textOf = all.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
   const chosen = all.chosen ?? rows[0];
   if (rows.length > MANY || own) {
@@ -41,7 +43,7 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
       if (found) await choose(found);
     };
     return html`<div class="field">
-      ${caption(all)}
+      ${caption({ ...all, label: shown })}
       <button class="select" id=${id} aria-describedby="${id}Label" @click=${tap(searchFor)}>
         ${chosen && textOf(chosen)}
       </button>
@@ -56,7 +58,7 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
     if (row) void attempt(() => choose(row));
   };
   return html`<label class="field">
-    ${caption(all)}
+    ${caption({ ...all, label: shown })}
     <select id=${id} aria-required=${isRequired ?? false} @change=${change}>
       ${grouped(rows, all.groupOf).map(([name, members]) =>
         name

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 
 /** Left out when there is nothing to say. */
-export function fact(caption: string, value: unknown, id?: string) {
+export function fact(caption: unknown, value: unknown, id?: string) {
   if (value === undefined || value === '') return nothing;
   return html`<div>
     <dt>${caption}</dt>

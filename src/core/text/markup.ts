@@ -1,0 +1,93 @@
+/**
+ * Texts that an organization writes into its templates carry markup. Lists, line breaks and emphasis are
+ * meant; of everything else only the text counts.
+ */
+export type Piece = string | { readonly tag: Tag; readonly inside: readonly Piece[] };
+export type Tag = 'ul' | 'ol' | 'li' | 'strong' | 'em' | 'br';
+
+const MEANT: Readonly<Record<string, Tag>> = {
+  ul: 'ul',
+  ol: 'ol',
+  li: 'li',
+  b: 'strong',
+  strong: 'strong',
+  i: 'em',
+  em: 'em',
+  u: 'em',
+};
+/** Where one of these ends, a line does. */
+const LINES: readonly string[] = ['br', 'p', 'div'];
+
+const TAG = /<(\/?)([a-z][a-z0-9]*)(?:\s[^<>]*)?\/?>/gi;
+
+export function hasMarkup(text: string): boolean {
+  return /<\/?[a-z]|&#?\w+;/i.test(text);
+}
+
+export function piecesOf(markup: string): readonly Piece[] {
+  const top: Piece[] = [];
+  const open: { readonly tag: Tag; readonly inside: Piece[] }[] = [];
+  const add = (piece: Piece) => (open.at(-1)?.inside ?? top).push(piece);
+  const addText = (text: string) => text && add(withCharacters(text));
+
+  let end = 0;
+  for (const { 0: all, 1: slash, 2: name = '', index } of markup.matchAll(TAG)) {
+    addText(markup.slice(end, index));
+    end = index + all.length;
+    const tag = MEANT[name.toLowerCase()];
+    if (!tag) {
+      if (LINES.includes(name.toLowerCase()) && (slash || name.toLowerCase() === 'br')) {
+        add({ tag: 'br', inside: [] });
+      }
+    } else if (!slash) {
+      const element = { tag, inside: [] };
+      add(element);
+      open.push(element);
+    } else {
+      const place = open.findLastIndex((element) => element.tag === tag);
+      if (place >= 0) open.splice(place);
+    }
+  }
+  addText(markup.slice(end));
+  return top;
+}
+
+/** The same without any markup, for where only text can stand. */
+export function withoutMarkup(markup: string): string {
+  const say = (piece: Piece): string => {
+    if (typeof piece === 'string') return piece;
+    if (piece.tag === 'br') return '\n';
+    const text = piece.inside.map(say).join('');
+    return piece.tag === 'li' ? `\n - ${text}` : text;
+  };
+  return hasMarkup(markup) ? piecesOf(markup).map(say).join('').trim() : markup;
+}
+
+const CHARACTERS: Readonly<Record<string, string>> = {
+  amp: '&',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+  nbsp: '\u00a0',
+  deg: '°',
+  ndash: '–',
+  mdash: '—',
+  lsquo: '‘',
+  rsquo: '’',
+  ldquo: '“',
+  rdquo: '”',
+  bull: '•',
+  hellip: '…',
+  frac12: '½',
+  frac14: '¼',
+  frac34: '¾',
+};
+
+function withCharacters(text: string): string {
+  return text.replace(/&(#x?)?(\w+);/gi, (all, number: string | undefined, name: string) => {
+    if (!number) return CHARACTERS[name] ?? all;
+    const code = Number.parseInt(name, number === '#' ? 10 : 16);
+    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : all;
+  });
+}

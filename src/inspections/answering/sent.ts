@@ -1,0 +1,152 @@
+/**
+ * The answers that are saved: those that the user has changed, so that nobody's else are taken back. The
+ * server is told of them, and the questions take them here.
+ */
+import { escapeValue, type Parameters } from '../../core/requests/builders.ts';
+import { nameOf, questionsWithAnswers, valuesOf } from '../../forms/custom-questions.ts';
+import { answersTo, openedBy, type Answer, type Answers } from '../../forms/question.ts';
+import type { Choice, InspectionQuestion } from '../question.ts';
+import { choicesOf, isPhoto, isScan, promptOf, type Asked } from './asked.ts';
+
+const PHOTO: Answer = ['photo'];
+
+/** Where the user was when they scanned the answer, as latitude and longitude, is kept beside it. */
+export const positionOf = (name: string) => `${name}_position`;
+
+/** All that is to be said of each question of which anything was entered. */
+export function changedAmong(asked: readonly Asked[], entered: Answers): Answers {
+  const changed = asked.map(({ question, shown, photos }): Answers => {
+    const { id } = shown;
+    if (isPhoto(question))
+      return photos?.length && question.value !== 'photo' ? { [id]: PHOTO } : {};
+    const position = entered[positionOf(id)];
+    const names = [id, ...openedBy(shown).map((prompt) => prompt.id)];
+    if (!position && names.every((name) => !entered[name])) return {};
+    return { ...answersTo([shown], entered), ...(position && { [positionOf(id)]: position }) };
+  });
+  return Object.assign({}, ...changed) as Answers;
+}
+
+/** The questions with these answers, as they are kept; all others stay as they are. */
+export function withAnswers(
+  questions: readonly InspectionQuestion[],
+  answers: Answers,
+): InspectionQuestion[] {
+  return questions.map((question) => {
+    const answer = answers[nameOf(question)];
+    if (!answer) return question;
+    const [answered] = questionsWithAnswers([question], answers) as [InspectionQuestion];
+    const take = (choice: Choice): Choice => ({
+      ...choice,
+      promptValue: answers[promptOf(choice)]?.[0] ?? choice.promptValue,
+    });
+    return {
+      ...answered,
+      ...(isScan(question) && { value: answer.join(';') }),
+      options: answered.options.map(take),
+      checkboxes: answered.checkboxes.map(take),
+    };
+  });
+}
+
+/** Questions that the server doesn't know yet are answered by their client keys, in one parameter. */
+export function answerParameters(
+  questions: readonly InspectionQuestion[],
+  answers: Answers,
+): Parameters {
+  const told = questions.filter((question) => answers[nameOf(question)]);
+  const isNew = ({ inputId }: InspectionQuestion) => inputId.includes('SSS');
+  const parameters = told
+    .filter((question) => !isNew(question))
+    .map((question) => parametersOf(question, answers));
+  const entries = told.filter(isNew).flatMap((question) => entriesOf(question, answers));
+  return {
+    ...(Object.assign({}, ...parameters) as Parameters),
+    ...(entries.length > 0 && { answerJSON: JSON.stringify(entries) }),
+  };
+}
+
+const isMultiple = ({ inputType }: InspectionQuestion) => inputType === 'multipleAnswerCheckbox';
+
+/** Texts and ids, as the server knows them; nothing where none of the round buttons was pressed. */
+function valuesIn(question: InspectionQuestion, answers: Answers): Answer {
+  if (isScan(question)) return [answers[nameOf(question)]!.join(';')];
+  const values = valuesOf(question, answers);
+  return question.inputType === 'singleAnswerRadio' ? values.filter(Boolean) : values;
+}
+
+function positionIn(question: InspectionQuestion, answers: Answers) {
+  const [latitude, longitude] = answers[positionOf(nameOf(question))] ?? [];
+  return latitude && longitude ? { latitude, longitude } : undefined;
+}
+
+const typedTo = (choice: Choice, answers: Answers) => answers[promptOf(choice)]?.[0] ?? '';
+
+function parametersOf(question: InspectionQuestion, answers: Answers): Parameters {
+  const { inputId, mpId } = question;
+  const values = valuesIn(question, answers);
+  const prompts = choicesOf(question)
+    .filter(({ hasPrompt }) => hasPrompt)
+    .map((choice) => [choice.promptId, typedTo(choice, answers)]);
+  return {
+    ...(isMultiple(question) ? boxParameters(inputId, mpId, values) : { [inputId]: values }),
+    ...positionParameters(inputId.slice('q_'.length), positionIn(question, answers)),
+    ...(Object.fromEntries(prompts) as Parameters),
+  };
+}
+
+/** An empty list would not be sent. */
+function boxParameters(inputId: string, mpId: string, ticked: Answer): Parameters {
+  if (ticked.length === 0) return { [escapeValue(inputId)]: '' };
+  return {
+    [escapeValue(inputId)]: ticked,
+    [escapeValue(mpId)]: ticked.map((id) => id.split('|')[0]!),
+  };
+}
+
+function positionParameters(id: string, position: ReturnType<typeof positionIn>): Parameters {
+  if (!position) return {};
+  return { [`Q_longitude${id}`]: position.longitude, [`Q_latitude${id}`]: position.latitude };
+}
+
+function entriesOf(question: InspectionQuestion, answers: Answers): readonly object[] {
+  const { inputId, inputType } = question;
+  const values = valuesIn(question, answers);
+  const chosen = choicesOf(question).filter(({ id }) => values.includes(id));
+  const asking = chosen.filter(({ hasPrompt }) => hasPrompt);
+  const position = positionIn(question, answers);
+  if (isMultiple(question)) {
+    return [
+      {
+        questionType: inputType,
+        externalMapping: inputId,
+        externalAnswer: values,
+        multiPromptExternalMappings: asking.map(({ id }) => id),
+      },
+      ...asking.map((choice) => promptEntry(choice.id, false, typedTo(choice, answers))),
+    ];
+  }
+  if (values.length === 0) return [];
+  const isNA = chosen.some(({ allowNA }) => allowNA);
+  return [
+    {
+      questionType: inputType,
+      externalMapping: inputId,
+      externalAnswer: isNA ? ['na'] : values,
+      ...(position && {
+        longitude: Number(position.longitude),
+        latitude: Number(position.latitude),
+      }),
+    },
+    ...asking.map((choice) =>
+      promptEntry(isNA ? inputId : choice.id, isNA, typedTo(choice, answers)),
+    ),
+  ];
+}
+
+const promptEntry = (externalMapping: string, promptNA: boolean, text: string) => ({
+  questionType: 'promptQuestion',
+  promptNA,
+  externalMapping,
+  externalAnswer: [text],
+});
