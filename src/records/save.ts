@@ -61,6 +61,8 @@ export interface Write<T extends Editable> {
   readonly parameters: Parameters;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
+  /** The placeholder of what it adds to the record. */
+  readonly adds?: string;
   /** A photo or a signature that goes along. */
   readonly enclosed?: Enclosure;
   /** Changes the record as the server will. */
@@ -114,7 +116,7 @@ const LONGEST_NAME = 100;
 function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  { parameters, references = [], enclosed }: Write<T>,
+  { parameters, references = [], adds, enclosed }: Write<T>,
   at: Date,
   isNew = false,
 ): QueuedWrite {
@@ -136,6 +138,7 @@ function callOf<T extends Editable>(
       module_name: kind.bucket(record),
       about: kind.key(id),
       ...(isNew && { creates: id }),
+      ...(adds && { adds }),
       ...(enclosed && { enclosed }),
       ...(kind.called && { called: kind.called(record).slice(0, LONGEST_NAME) }),
     },

@@ -7,7 +7,7 @@ import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
 import { all, type Kept } from './table.ts';
-import { addressOf, type QueuedWrite } from './write.ts';
+import { addressOf, madeBy, type QueuedWrite } from './write.ts';
 
 /** What the queue screens show of a call. */
 export interface QueueCallInfo {
@@ -79,7 +79,7 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
 function followingIn(calls: readonly Kept[]) {
   const leaders = new Map<number, number>();
   for (const call of calls) {
-    if (!call.write?.creates || leaders.has(call.number)) continue;
+    if (!madeBy(call.write) || leaders.has(call.number)) continue;
     const [, ...followers] = withFollowers(calls, call);
     for (const { number } of followers) leaders.set(number, call.number);
   }

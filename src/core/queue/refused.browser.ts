@@ -267,6 +267,22 @@ test('what hangs on a refused record is set aside, sent again and deleted with i
   expect((await getCalls()).map(({ call }) => call!.parameters['comment'])).toEqual(['elsewhere']);
 });
 
+test('a refused part of a record takes along what was done with that part, and no other', async () => {
+  toWrite = (comment) => (comment === 'added' ? NO : YES);
+  const person = { extMappingJSON: JSON.stringify([{ externalMapping: 'VANTRO2' }]) };
+  const change = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
+    write({ fsbmt: 'updatePersons', ...parameters }, { about: 'inc_1', ...options });
+  await makeCall([
+    change({ comment: 'added', ...person }, { adds: 'VANTRO2' }),
+    change({ comment: 'changed', ...person }),
+    change({ comment: 'another', person_id: '17' }),
+  ]);
+  expect(await tryFor(30)).toBe(false);
+  expect(new Set(received)).toEqual(new Set(['added', 'another']));
+  const refused = await getRefusedCalls();
+  expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([false, false]);
+});
+
 test('a refused change says when the server has taken a newer one of its kind', async () => {
   toWrite = (comment) => (comment.startsWith('old') ? NO : YES);
   const change = (fsbmt: string, comment: string, about = 'wo_1') =>

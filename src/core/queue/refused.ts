@@ -159,6 +159,9 @@ const ADDITIONS: ReadonlySet<unknown> = new Set([
   'parseUnscheduledByEquipment',
 ]);
 
+/** A write may be about a part of its record only, named by one of these. */
+const PARTS = ['person_id', 'dperson_id[]', 'ipiid', 'dipiid[]', 'extMappingJSON'];
+
 function replaces(newer: QueuedWrite, older: QueuedWrite): boolean {
   const isSame = (name: string) => newer.parameters[name] === older.parameters[name];
   return (
@@ -166,6 +169,7 @@ function replaces(newer: QueuedWrite, older: QueuedWrite): boolean {
     newer.about === older.about &&
     isSame('subTT') &&
     isSame('fsbmt') &&
+    PARTS.every(isSame) &&
     !ADDITIONS.has(newer.parameters['fsbmt'])
   );
 }

@@ -44,6 +44,8 @@ interface Options {
   readonly about?: string;
   /** The placeholder of the record that it creates. */
   readonly creates?: string;
+  /** The placeholder of what it adds to a record, such as a person. */
+  readonly adds?: string;
   readonly enclosed?: Enclosure;
   /** What the user calls the record, where its number tells them nothing. */
   readonly called?: string;
@@ -95,6 +97,9 @@ export function needsOf(write: QueuedWrite | undefined): readonly string[] {
   const mappings = write?.parameters['extMappingJSON'];
   return list(mappings, (one) => text(record(one)['externalMapping']));
 }
+
+/** The placeholder by which others name what it makes. */
+export const madeBy = (write: QueuedWrite | undefined) => write?.creates ?? write?.adds;
 
 /** The address of the photo that it brings along. */
 export function photoOf(write: QueuedWrite | undefined): string | undefined {

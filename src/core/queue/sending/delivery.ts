@@ -24,7 +24,7 @@ import { tellQueue } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
 import { allRefused, outdate, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, remove, type Kept } from '../table.ts';
-import { needsOf, photoOf } from '../write.ts';
+import { madeBy, needsOf, photoOf } from '../write.ts';
 
 let lastReply = '';
 
@@ -104,13 +104,13 @@ async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
 async function nextBeside({ owner }: Turn, call: Kept): Promise<Kept | undefined> {
   const calls = await all(owner);
   const hanging = new Set(withFollowers(calls, call));
-  const refused = await refusedRecords(owner);
+  const refused = await refusedByName(owner);
   const others = calls.filter(
     (one) =>
       !hanging.has(one) &&
       // The log-out is the last of all.
       one.write?.module_name !== 'logout' &&
-      !needsOf(one.write).some((record) => refused.has(record)),
+      !needsOf(one.write).some((made) => refused.has(made)),
   );
   return others.find(({ write }) => write?.about !== call.write?.about) ?? others[0];
 }
@@ -118,13 +118,13 @@ async function nextBeside({ owner }: Turn, call: Kept): Promise<Kept | undefined
 async function hangsOnRefused({ owner }: Turn, { write }: Kept): Promise<boolean> {
   const needed = needsOf(write);
   if (needed.length === 0) return false;
-  const refused = await refusedRecords(owner);
-  return needed.some((record) => refused.has(record));
+  const refused = await refusedByName(owner);
+  return needed.some((made) => refused.has(made));
 }
 
-/** The placeholders of the new records that were refused. */
-async function refusedRecords(owner: string): Promise<ReadonlySet<string>> {
-  return new Set((await allRefused(owner)).flatMap(({ write }) => write?.creates ?? []));
+/** The placeholders of the new records, and of what was added to others, that were refused. */
+async function refusedByName(owner: string): Promise<ReadonlySet<string>> {
+  return new Set((await allRefused(owner)).flatMap(({ write }) => madeBy(write) ?? []));
 }
 
 /** Sets a call aside, with all that hangs on it. */
