@@ -9,7 +9,7 @@ import { withoutMarkup } from '../core/text/markup.ts';
 import { caption } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
 import { tell } from '../kit/controls/fault.ts';
-import { dateField, textField, tick } from '../kit/controls/fields.ts';
+import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
 import { marked } from '../kit/views/marked.ts';
@@ -108,8 +108,14 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
       const keyboard = lowest !== undefined && lowest >= 0 ? 'decimal' : 'signed';
       return textField({ ...shared, value, change, longest, keyboard });
     }
+    case 'phone':
+      return textField({ ...shared, value, change, longest, keyboard: 'tel' });
     case 'date':
       return dateField({ ...shared, value, change });
+    case 'time':
+      return timeField({ ...shared, value, change });
+    case 'moment':
+      return momentField({ ...shared, value, change });
     case 'tick':
       return tick({
         ...shared,

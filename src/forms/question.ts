@@ -12,12 +12,15 @@ export const TICKED: Answer = ['true'];
 /** By the question's id. */
 export type Answers = Readonly<Record<string, Answer>>;
 
-/** A date is a text, such as 08/15/2016. */
+/** A date is a text, such as 08/15/2016, a time 01:05 PM, and a moment has both. */
 export type Kind =
   | 'line'
   | 'text'
   | 'number'
+  | 'phone'
   | 'date'
+  | 'time'
+  | 'moment'
   | 'tick'
   | 'list'
   | 'radio'

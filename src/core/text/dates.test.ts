@@ -8,6 +8,7 @@ import {
   formatTime,
   getDisplayDate,
   parseDate,
+  parseDt,
   parseQorDate,
   parseQorDateOnly,
 } from './dates.ts';
@@ -79,4 +80,16 @@ test.each([
 ])('%s is read as %s', (text, date) => {
   const parsed = parseDate(text);
   expect(parsed && formatDate(parsed)).toBe(date);
+});
+
+test.each([
+  ['08/15/2016 01:05 PM', '01:05 PM'],
+  ['8/15/2016 12:30 am', '12:30 AM'],
+  ['2016-08-15 13:05:00.0', '01:05 PM'],
+  ['08/15/2016', undefined],
+  ['08/15/2016 25:00', undefined],
+  ['about 01:05 PM', undefined],
+])('The moment %s is at %s', (text, time) => {
+  const parsed = parseDt(text);
+  expect(parsed && formatTime(parsed)).toBe(time);
 });

@@ -37,6 +37,22 @@ export function parseDate(text: string): Date | undefined {
   return year ? calendarDay(year, month, day) : parseQorDateOnly(text);
 }
 
+const TIME = /(?:^|\s)(\d{1,2}):([0-5]\d)(?::[\d.]+)?(?:\s?([AP])M)?$/i;
+
+/** The time at the end of a text, such as 01:05 PM, on the given day. */
+export function parseTime(text: string, day = new Date()): Date | undefined {
+  const [, hours = '24', minutes, half] = TIME.exec(text.trim()) ?? [];
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
+  if (hour > 23) return undefined;
+  return new Date(new Date(day).setHours(hour, Number(minutes), 0, 0));
+}
+
+/** A day with its time, such as 08/15/2016 01:05 PM, or as the server writes it. */
+export function parseDt(text: string): Date | undefined {
+  const day = parseDate(text);
+  return day && parseTime(text, day);
+}
+
 /** Midnight of a day that the calendar has; there is no 30 February. */
 export function calendarDay(year = 0, month = 0, day = 0): Date | undefined {
   const date = new Date(year, month - 1, day);

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { dateField, textField, type TextField } from './fields.ts';
+import { dateField, momentField, textField, timeField, type TextField } from './fields.ts';
 
 const place = document.body.appendChild(document.createElement('div'));
 
@@ -54,4 +54,24 @@ test('A date that can’t be read stands beside its field until another is chose
   // Given up, it is gone from the field too.
   draw('');
   expect(field.value).toBe('');
+});
+
+test.each([
+  [timeField, '01:05 PM', '13:05', '23:30', '11:30 PM'],
+  [
+    momentField,
+    '08/15/2016 01:05 PM',
+    '2016-08-15T13:05',
+    '2016-08-16T00:10',
+    '08/16/2016 12:10 AM',
+  ],
+])('A time is written as people write it', (draw, value, held, entered, told) => {
+  const heard: string[] = [];
+  const change = (text: string) => heard.push(text);
+  render(draw({ id: 'txtArrival', label: 'ARRIVAL', value, change }), place);
+  const field = place.querySelector('input')!;
+  expect(field.value).toBe(held);
+  field.value = entered;
+  field.dispatchEvent(new Event('change'));
+  expect(heard).toEqual([told]);
 });

@@ -5,7 +5,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { formatDate, parseDate } from '../../core/text/dates.ts';
+import { formatDate, formatTime, parseDate, parseDt, parseTime } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
 import { localText, momentIn } from './moments.ts';
 import { selectWhole } from './select-whole.ts';
@@ -98,26 +98,45 @@ export function tick(box: Tick): TemplateResult {
   </label>`;
 }
 
+/** How people write what the platform's own fields hold. */
+const WRITTEN = {
+  date: { read: parseDate, write: formatDate },
+  time: { read: parseTime, write: formatTime },
+  'datetime-local': {
+    read: parseDt,
+    write: (date: Date) => `${formatDate(date)} ${formatTime(date)}`,
+  },
+} as const;
+
 /** A date as text, such as 08/15/2016. One that can't be read stays as it came until another is chosen. */
-export function dateField(field: Field): TemplateResult {
+export const dateField = (field: Field) => writtenField('date', field);
+
+/** The same for a time, such as 01:05 PM. */
+export const timeField = (field: Field) => writtenField('time', field);
+
+/** The same for both, such as 08/15/2016 01:05 PM. */
+export const momentField = (field: Field) => writtenField('datetime-local', field);
+
+function writtenField(type: keyof typeof WRITTEN, field: Field): TemplateResult {
   const { id, value, change, isRequired } = field;
-  const date = parseDate(value);
+  const { read, write } = WRITTEN[type];
+  const moment = read(value);
   const choose = ({ target }: Event) => {
     const input = target as HTMLInputElement;
     const chosen = momentIn(input);
-    // Half typed it is no date yet, but none that was taken away either.
-    if (!input.validity.badInput) change?.(chosen ? formatDate(chosen) : '');
+    // Half typed it is none yet, but none that was taken away either.
+    if (!input.validity.badInput) change?.(chosen ? write(chosen) : '');
   };
   return html`<label class="field">
     ${caption(field)}
     <input
       id=${id}
-      type="date"
+      type=${type}
       aria-required=${isRequired ?? nothing}
       ?readonly=${!change}
-      .value=${live(date ? localText(date, 'date') : '')}
+      .value=${live(moment ? localText(moment, type) : '')}
       @change=${choose}
     />
-    ${value && !date ? html`<span>${value}</span>` : nothing}
+    ${value && !moment ? html`<span>${value}</span>` : nothing}
   </label>`;
 }
