@@ -17,6 +17,7 @@ import { ownWorkOrders } from './calls/work-orders.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Impairment } from './data/impairments.ts';
+import type { Incident } from './data/incidents.ts';
 import type { Inspection } from './data/inspections.ts';
 import type {
   Building,
@@ -77,6 +78,7 @@ export interface Organization {
   /** What a user finds under My Inspections, the next due first. */
   inspectionsOf(login: string): readonly Inspection[];
   readonly impairments: ReadonlyMap<number, Impairment>;
+  readonly incidents: ReadonlyMap<number, Incident>;
   messagesOf(login: string): readonly Message[];
 
   /**
@@ -94,6 +96,7 @@ export interface Organization {
   changeInspection(id: number, change: (inspection: Inspection) => void): void;
   removeInspection(id: number): void;
   changeImpairment(id: number, change: (impairment: Impairment) => void): void;
+  changeIncident(id: number, change: (incident: Incident) => void): void;
   /** Somebody puts a code on a door. */
   labelDoor(label: DoorLabel): void;
   /** Somebody in the office adds so many photos. */
@@ -228,6 +231,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     inspections: data.inspections,
     inspectionsOf: (login) => ownInspections(data, userNamed(login)),
     impairments: data.impairments,
+    incidents: data.incidents,
     messagesOf: (login) => messagesOf(data, userNamed(login)),
 
     fail(which, fault, times = Infinity) {
@@ -265,6 +269,11 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       const impairment = existing(data.impairments, id);
       change(impairment);
       impairment.code = nextCode(data);
+    },
+    changeIncident(id, change) {
+      const incident = existing(data.incidents, id);
+      change(incident);
+      incident.code = nextCode(data);
     },
     addPhotos(id, count) {
       const order = existing(data.workOrders, id);

@@ -10,6 +10,7 @@ import { changeEquipment, isAboutEquipment } from './calls/equipment-changes.ts'
 import { EQUIPMENT_READS } from './calls/equipment.ts';
 import { listFormTemplates } from './calls/forms.ts';
 import { changeImpairment, listImpairments, listImpairmentTypes } from './calls/impairments.ts';
+import { changeIncident, createIncident, listIncidents } from './calls/incidents.ts';
 import { changeInspection, createInspection } from './calls/inspection-changes.ts';
 import { listInspectionTemplates } from './calls/inspection-templates.ts';
 import { listInspections, listSectionQuestions } from './calls/inspections.ts';
@@ -18,7 +19,6 @@ import { createWorkOrder } from './calls/new-work-order.ts';
 import { changeCodes, listEquipmentCodes, listDoorLabels } from './calls/labels.ts';
 import { createMaterial } from './calls/material.ts';
 import { listMyTasks } from './calls/my-tasks.ts';
-import { EMPTY_LISTS } from './calls/other-modules.ts';
 import { changePMTask } from './calls/pm-task-changes.ts';
 import { listPMTasks, listPMTasksOfEquipment } from './calls/pm-tasks.ts';
 import { listMessages, readMessage } from './calls/messages.ts';
@@ -62,6 +62,9 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetImpairment: listImpairments,
     getImpairmentTypes: listImpairmentTypes,
     UpdateImpairment: changeImpairment,
+    IncidentList: listIncidents,
+    NewInc: createIncident,
+    UpdateInc: changeIncident,
     InspectionsList: listInspections,
     GetSectionQuestions: listSectionQuestions,
     NewIns: createInspection,
@@ -73,6 +76,5 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     DeviceAgreement: acceptAgreement,
     GetTimeCardDataByDate: listTimeCards,
     UpdateTimeCardData: changeTimeCard,
-    ...EMPTY_LISTS,
   }),
 );

@@ -14,7 +14,10 @@ export function fillForm(order: WorkOrder, parameters: URLSearchParams): void {
   order.form = { ...order.form, questions };
 }
 
-export function takeAnswers(order: WorkOrder, parameters: URLSearchParams): void {
+export function takeAnswers(
+  order: Pick<WorkOrder, 'id' | 'questions'>,
+  parameters: URLSearchParams,
+): void {
   const sent = parameters.get('templateJSON');
   if (sent) {
     const { questions } = JSON.parse(sent) as { questions: Question[] };

@@ -1,6 +1,6 @@
 /** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
 import { mayEnter, type Data } from '../data/data.ts';
-import { INCIDENT_TYPES } from '../data/form-templates.ts';
+import { INCIDENT_TYPES } from '../data/incidents.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
 import { LABOR_MARKUPS, MATERIAL_MARKUPS } from '../data/charges.ts';
 import { booksJobs } from '../data/job-costs.ts';

@@ -4,6 +4,7 @@ import { MATERIAL_CATEGORIES } from '../data/charges.ts';
 import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment.ts';
 import { JOB_COST_LISTS } from '../data/job-costs.ts';
 import { IMPAIRMENT_STATUSES } from '../data/impairments.ts';
+import { INCIDENT_LABELS, INCIDENT_STATUSES, PERSON_TYPES } from '../data/incidents.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import { DEFAULT_TIME_TYPES, OTHER_TIME_TYPES, START_DAY } from '../data/time-cards.ts';
 import type { User } from '../data/records.ts';
@@ -43,6 +44,10 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
     showWO: true,
     showPM: !isVendor,
     showIncidents: !isVendor,
+    canEditIncidentNarrative: 'true',
+    personIncidentTypes: PERSON_TYPES,
+    statuses: INCIDENT_STATUSES,
+    labels: INCIDENT_LABELS,
     showInspections: String(!isVendor),
     showTenantComm: !isVendor,
     showImpairment: !isVendor,

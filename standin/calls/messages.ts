@@ -1,6 +1,6 @@
 /** Messages about tasks: a user's own, that they have read one, and that they send one. */
 import type { Data } from '../data/data.ts';
-import type { Message, User, Task } from '../data/records.ts';
+import type { Matter, Message, User } from '../data/records.ts';
 import { refuse, type Asked } from './route.ts';
 import { sentFlag, sentId, sentTime } from './wire.ts';
 
@@ -13,13 +13,19 @@ export function listMessages({ data, user }: Asked): object {
     data: messagesOf(data, user).map((message) => ({
       id: sentId(message.id),
       objectId: message.order.id,
-      objectType: 'equipment' in message.order ? 'pm' : 'kind' in message.order ? 'insp' : 'wo',
+      objectType: kindOf(message.order),
       subject: message.subject,
       fromPartyName: message.from,
       dateCreated: sentTime(message.at),
       seen: sentFlag(message.id, message.isSeen),
     })),
   };
+}
+
+function kindOf(matter: Matter): string {
+  if ('equipment' in matter) return 'pm';
+  if ('narrative' in matter) return 'inc';
+  return 'kind' in matter ? 'insp' : 'wo';
 }
 
 export function readMessage({ data, user, parameters }: Asked): object {
@@ -31,7 +37,7 @@ export function readMessage({ data, user, parameters }: Asked): object {
 }
 
 /** Who can log in finds it among their messages; the others get an e-mail or a text. */
-export function sendMessage(order: Task, asked: Asked): [string, string] | undefined {
+export function sendMessage(order: Matter, asked: Asked): [string, string] | undefined {
   const { data, user, parameters, at } = asked;
   const subject = parameters.get('comment') ?? '';
   const ids = [...parameters]

@@ -1,7 +1,7 @@
 /** What can be done with any kind of task: it changes, and gets a line on top of its history. */
 import { termsOf } from '../data/charges.ts';
 import { nextCode, type Data } from '../data/data.ts';
-import type { Party, Status, Task } from '../data/records.ts';
+import type { Matter, Party, Status, Task } from '../data/records.ts';
 import { addDocument } from './documents.ts';
 import { useMaterial } from './material.ts';
 import { sendMessage } from './messages.ts';
@@ -12,12 +12,22 @@ import { sentId } from './wire.ts';
  * Changes the record and answers the line for its history, with whom it was told; nothing when the
  * change makes no sense.
  */
-export type Action<T extends Task> = (
+export type Action<T extends Matter> = (
   task: T,
   asked: Asked,
 ) => string | readonly [details: string, notifications: string] | undefined;
 
+/** With tasks and incidents alike. */
+export const MATTER_ACTIONS = {
+  AddDocument(matter, asked) {
+    const document = addDocument(matter, asked);
+    return document && (document.kind === 'signature' ? document.notes : 'Photo added');
+  },
+  submitSendMessage: sendMessage,
+} as const satisfies Record<string, Action<Matter>>;
+
 export const TASK_ACTIONS = {
+  ...MATTER_ACTIONS,
   submitComment(task, { parameters }) {
     takeStatus(task, parameters);
     return `Comment ${quote(parameters.get('comment'))}`;
@@ -40,10 +50,6 @@ export const TASK_ACTIONS = {
     const rate = rates.find(({ id }) => id === Number(parameters.get('lrate')));
     return `Added Labor: ${hours} hours of labor (${rate?.name ?? 'no rate'})`;
   },
-  AddDocument(task, asked) {
-    const document = addDocument(task, asked);
-    return document && (document.kind === 'signature' ? document.notes : 'Photo added');
-  },
   submitReassignTask(task, { data, parameters }) {
     const id = parameters.get('prm_assign_to');
     const assignee = findAssignee(data, id);
@@ -58,12 +64,11 @@ export const TASK_ACTIONS = {
     ];
   },
   submitAddMaterial: useMaterial,
-  submitSendMessage: sendMessage,
   submitCommentandComplete: finish,
   submitCommentandClose: finish,
 } as const satisfies Record<string, Action<Task>>;
 
-export function change<T extends Task>(
+export function change<T extends Matter>(
   task: T | undefined,
   actions: ReadonlyMap<string, Action<T>>,
   asked: Asked,
@@ -78,7 +83,7 @@ export function change<T extends Task>(
 }
 
 /** Tells a phone which record its placeholder has become. */
-export function changeReply(task: Task): object {
+export function changeReply(task: Matter): object {
   const { externalMapping, code } = task;
   return {
     listSize: 1,

@@ -1,18 +1,18 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
 import { impairmentsOf } from './impairments.ts';
+import { incidentsOf } from './incidents.ts';
 import { ownInspections } from './inspections.ts';
 import { ownPMTasks } from './pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
 
 export function listUpdates(asked: Asked): object {
-  const none = { list: [] };
   return {
     data: {
       WorkOrders: changes(asked, 'wo', ownWorkOrders(asked.data, asked.user)),
       UnassignedWorkOrders: changes(asked, 'unwo', unassignedWorkOrders(asked.data, asked.user)),
       PMTask: changes(asked, 'task', ownPMTasks(asked.data, asked.user)),
-      Incidents: none,
+      Incidents: changes(asked, 'inc', incidentsOf(asked.data, asked.user)),
       Inspections: changes(asked, 'insp', ownInspections(asked.data, asked.user)),
       TimeCards: timeCardChanges(asked),
       Impairment: changes(asked, 'impair', impairmentsOf(asked.data, asked.user)),
@@ -29,7 +29,7 @@ function timeCardChanges({ user, parameters }: Asked) {
 /** Tasks that are new to the list or changed since, and those that left it. */
 function changes(
   { data, parameters }: Asked,
-  list: 'wo' | 'unwo' | 'task' | 'insp' | 'impair',
+  list: 'wo' | 'unwo' | 'task' | 'inc' | 'insp' | 'impair',
   now: readonly { readonly id: number; readonly code: number }[],
 ) {
   const since = Number(parameters.get(`${list}_ts`));

@@ -2,6 +2,7 @@
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeImpairments, type Impairment } from './impairments.ts';
+import { makeIncidents, type Incident } from './incidents.ts';
 import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
 import { makeInspections, type Inspection } from './inspections.ts';
 import { fillTimeCard } from './time-cards.ts';
@@ -37,6 +38,7 @@ export interface Size {
   readonly unassigned: number;
   /** The technician's impairments. */
   readonly impairments: number;
+  readonly incidents: number;
   /** In each building. */
   readonly equipment: number;
   /** How far back time cards can be seen and filled in. */
@@ -51,6 +53,7 @@ export const DEMO: Size = {
   inspections: 6,
   unassigned: 20,
   impairments: 6,
+  incidents: 4,
   equipment: 12,
   timeCardMonths: 1,
 };
@@ -62,6 +65,7 @@ export const LARGE: Size = {
   inspections: 60,
   unassigned: 2000,
   impairments: 200,
+  incidents: 200,
   equipment: 40,
   timeCardMonths: 3,
 };
@@ -85,6 +89,7 @@ export interface Data {
   readonly pmTasks: Map<number, PMTask>;
   readonly inspections: Map<number, Inspection>;
   readonly impairments: Map<number, Impairment>;
+  readonly incidents: Map<number, Incident>;
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
   readonly equipment: Map<number, Equipment>;
@@ -170,6 +175,8 @@ export function createData(seed: number, size: Size, now: number): Data {
     technician.party,
     now,
   );
+  const firstIncident = firstImpairment + impairments.length;
+  const incidents = makeIncidents(firstIncident, size.incidents, buildings, manager.party, now);
 
   return {
     users,
@@ -182,6 +189,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     pmTasks: new Map(pmTasks.map((task) => [task.id, task])),
     inspections: new Map(inspections.map((one) => [one.id, one])),
     impairments: new Map(impairments.map((one) => [one.id, one])),
+    incidents: new Map(incidents.map((one) => [one.id, one])),
     placeholders: new Map(),
     formTemplates: new Map(makeFormTemplates(now).map((template) => [template.id, template])),
     inspectionTemplates,
@@ -190,7 +198,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
     documents,
     latestCode: now,
-    lastId: firstImpairment + impairments.length - 1,
+    lastId: firstIncident + incidents.length - 1,
   };
 }
 

@@ -1,4 +1,5 @@
 /** What the organization asks about some of its issues and incidents, with every kind of answer. */
+import { INCIDENT_TYPES } from './incidents.ts';
 import { ISSUE_TYPES } from './issue-types.ts';
 
 export interface FormTemplate {
@@ -31,12 +32,6 @@ export interface FormQuestion {
 
 const issues = (...names: readonly string[]) =>
   ISSUE_TYPES.filter(({ name }) => names.includes(name)).map(({ id }) => id);
-
-export const INCIDENT_TYPES = [
-  { id: 21, name: 'Slip, Trip or Fall' },
-  { id: 22, name: 'Theft' },
-  { id: 23, name: 'Water Damage' },
-];
 
 const TEMPLATES: readonly Omit<FormTemplate, 'id' | 'code'>[] = [
   {
@@ -93,13 +88,13 @@ const TEMPLATES: readonly Omit<FormTemplate, 'id' | 'code'>[] = [
     ],
   },
   {
-    typeIds: INCIDENT_TYPES.filter(({ id }) => id === 21).map(({ id }) => id),
+    typeIds: INCIDENT_TYPES.filter(({ isShowEmergency }) => isShowEmergency).map(({ id }) => id),
     onStatus: 'New',
     note: 'Call 911 first if anybody is hurt.',
     questions: [
       {
         inputType: 'multipleAnswerCheckbox',
-        text: 'What was the floor like?',
+        text: 'What was the ground like?',
         isRequired: true,
         choices: ['Dry', 'Wet', 'Icy', 'Uneven'],
       },

@@ -157,26 +157,30 @@ interface Option {
   readonly selected: boolean;
 }
 
-/** What somebody is given to do, whatever its kind. */
-export interface Task {
+/** What people send photos of and write to each other about. */
+export interface Matter {
   readonly id: number;
   /** The placeholder under which a phone created it. */
   readonly externalMapping?: string;
   code: number;
   building: Building;
+  /** Whom to ask about it. */
+  contact: Party;
+  readonly history: HistoryEntry[];
+  readonly documents: Attachment[];
+}
+
+/** What somebody is given to do, whatever its kind. */
+export interface Task extends Matter {
   details: string;
   /** The tenant who asks; without one, it is for the organization itself. */
   tenant: Tenant | undefined;
-  /** Whom to ask about it. */
-  contact: Party;
   assignee: Party | undefined;
   status: Status;
   workSummary: string;
   hours: number;
   /** What a phone's work clock has recorded, and what of it is billed; nothing before that. */
   timed?: { readonly recorded: number; readonly billable: number };
-  readonly history: HistoryEntry[];
-  readonly documents: Attachment[];
 }
 
 export interface WorkOrder extends Task {
@@ -264,11 +268,11 @@ export interface Equipment {
   readonly documents: Attachment[];
 }
 
-/** What somebody has written to a user about a task. */
+/** What somebody has written to a user about a task or an incident. */
 export interface Message {
   readonly id: number;
   readonly to: User;
-  readonly order: Task;
+  readonly order: Matter;
   readonly subject: string;
   readonly from: string;
   readonly at: number;
