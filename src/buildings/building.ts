@@ -9,6 +9,7 @@ export type Floor = Building['allFloors'][number];
 export type Suite = ReturnType<typeof suite>;
 export type Assignee = ReturnType<typeof assignee>;
 export type IssueType = ReturnType<typeof issueType>;
+export type IncidentType = ReturnType<typeof incidentType>;
 export type Markup = ReturnType<typeof markup>;
 export type Material = ReturnType<typeof material>;
 
@@ -47,7 +48,7 @@ export function decodeBuilding(value: unknown) {
     })),
 
     issueTypes: list(fields['issueTypes'], issueType),
-    incidentTypes: choices(fields['incidentTypes'], '-- Select --', named),
+    incidentTypes: choices(fields['incidentTypes'], '-- Select --', incidentType),
     flags: choices(fields['flags'], '-- No Flag --', named),
     laborRates: choices(fields['laborRates'], '-- Select Labor Rate --', rate),
     defaultLaborRate: id(fields['defaultLaborRate']),
@@ -153,6 +154,17 @@ function issueType(value: unknown) {
     mobileAllowSignature: flag(fields['mobileAllowSignature']),
     mobileRequireSignature: flag(fields['mobileRequireSignature']),
     quickReply: flag(fields['quickReply']),
+  };
+}
+
+/** What belongs to an incident of this type. */
+function incidentType(value: unknown) {
+  const fields = record(value);
+  return {
+    ...named(value),
+    isShowEmergency: flag(fields['isShowEmergency']),
+    isShowPersons: flag(fields['isShowPersons']),
+    isShowAutosItems: flag(fields['isShowAutosItems']),
   };
 }
 

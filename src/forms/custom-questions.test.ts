@@ -108,6 +108,13 @@ test('A form put on a record is answered by keys of the client’s until the ser
   expect(keyOf(0)).toMatch(/^WOF0\.\d+.*WOF$/);
 });
 
+test('A form that the server puts on records by itself is not sent along, one that says nothing is', () => {
+  const sent = [{ onStatus: '' }, {}].map(
+    (form) => attach(decodeTemplate(form), '21', {}, 'INCF').parameters['templateJSON'],
+  );
+  expect(sent).toEqual(['', expect.stringContaining('"categoryIssueId":"21"')]);
+});
+
 function entry(questionType: string, externalMapping: string, answer: string): object {
   return { questionType, externalMapping, externalAnswer: [answer] };
 }

@@ -19,6 +19,8 @@ interface Asked<T extends Editable, K> {
   readonly name: string;
   /** Without any the section isn't there. */
   readonly questions: (scene: Scene<T, K>) => readonly Question[];
+  /** Closed at first, unless something in it isn't saved. */
+  readonly startsClosed?: boolean;
   /** Others read the answers. */
   readonly mayAnswer: (scene: Scene<T, K>) => boolean;
   readonly write: (record: T, answers: Answers) => Write<T>;
@@ -26,23 +28,24 @@ interface Asked<T extends Editable, K> {
 
 export function formSection<T extends Editable, K>(
   ids: Ids,
-  { heading, name, questions, mayAnswer, write }: Asked<T, K>,
+  { heading, name, startsClosed = false, questions, mayAnswer, write }: Asked<T, K>,
 ) {
   return async ({ draftKey, signal, saveTyped }: Editor<T>) => {
     const entered = await draft<Answers>(`${draftKey}_${name}`, {}, signal);
+    const startsOpen = !startsClosed || entered.isUnsaved;
 
     async function saveAnswers(scene: Scene<T, K>): Promise<void> {
       const take = async (taken: Answers) => {
         const answers = await takeAnswers(questions(scene), taken);
         return answers && write(scene.record, answers);
       };
-      await saveTyped(entered, take, 'Answers saved');
+      await saveTyped(entered, take, `${heading} saved`);
     }
 
     return (scene: Scene<T, K>) => {
       const asked = questions(scene);
       if (asked.length === 0) return nothing;
-      return html`<details id=${ids.section} open>
+      return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h3>${heading}</h3></summary>
         ${
           mayAnswer(scene)

@@ -38,8 +38,8 @@ export function decodeTemplate(value: unknown) {
   const fields = record(value);
   return {
     ...fields,
-    /** When it is asked: "New", "Closed" or "Completed". */
-    onStatus: text(fields['onStatus']),
+    /** When it is asked: "New", "Closed" or "Completed"; '' where the server puts it on records by itself. */
+    onStatus: fields['onStatus'] === undefined ? undefined : text(fields['onStatus']),
     /** What to tell whoever fills it in. */
     note: text(fields['note']),
     questions: list(fields['questions'], decodeQuestion),
@@ -107,7 +107,7 @@ export function attach(
   return {
     parameters: {
       ...answerParameters(template.questions, answers),
-      templateJSON: JSON.stringify(sent),
+      templateJSON: template.onStatus === '' ? '' : JSON.stringify(sent),
     },
     questions: questionsWithAnswers(template.questions, answers).map(giveKeys).map(goByKeys),
   };

@@ -38,11 +38,13 @@ interface Place {
   readonly screen: string;
   /** Files that the record takes over from elsewhere. */
   readonly given?: readonly unknown[];
+  /** Whether the user says if tenants see a photo; they do where nothing is said. */
+  readonly asksForTenants?: boolean;
 }
 
 export async function newPhotos(
   { draftKey, typed, onGivenUp }: NewEntry<Entered>,
-  { suffix, screen, given = [] }: Place,
+  { suffix, screen, given = [], asksForTenants = true }: Place,
   redraw: () => void,
 ) {
   const photoKey = `${draftKey}_photo`;
@@ -52,6 +54,7 @@ export async function newPhotos(
   async function add(): Promise<void> {
     await ask('pagePhotoOverlay', {
       draftKey: photoKey,
+      asksForTenants,
       async keep({ isFromCamera, ...photo }, alongside) {
         // One from the library may have been taken anywhere.
         const position = isFromCamera ? lastPosition() : undefined;

@@ -13,6 +13,11 @@ test.each([
     'X-QOR-AppId: app\r\nQTOK: abc\r\nmd: 2',
     'X-QOR-AppId: app\r\nQTOK: ****\r\nmd: 2',
   ],
+  [
+    'a person',
+    'FV_P_NAME=Ann%20Lee&FV_P_DOB=&FV_POLICE=true',
+    'FV_P_NAME=****&FV_P_DOB=****&FV_POLICE=true',
+  ],
   ['cookies', 'Set-Cookie: JSESSIONID=1; Path=/', 'Set-Cookie: ****'],
 ])('in %s', (_, text, masked) => {
   expect(mask(text)).toBe(masked);

@@ -1,5 +1,8 @@
-/** Takes passwords, session tokens and cookies out of texts that people will read or send on. */
-const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie`;
+/**
+ * Takes passwords, session tokens and cookies out of texts that people will read or send on, and all that
+ * is said of the persons in an incident.
+ */
+const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+`;
 
 /** `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
 const QUOTED = new RegExp(String.raw`((?:${SECRET})\\*"\s*:\s*)(\\*")[^]*?(?<!\\)\2`, 'gi');

@@ -50,6 +50,12 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitAddImpairmentComment: 'Comment',
   saveLinkedTask: 'Linked task',
   removeLinkedTask: 'Removed task',
+  doSaveIncident: 'Details',
+  updatePersons: 'Person',
+  deletePersons: 'Removed person',
+  updateAutoItems: 'Auto or item',
+  deleteAutoItem: 'Removed auto or item',
+  updateEmergencyServices: 'Emergency services',
 };
 
 export const RECORDS: Readonly<Record<string, string>> = {
@@ -61,6 +67,8 @@ export const RECORDS: Readonly<Record<string, string>> = {
   submitCosts: 'work order',
   // Not every change of maintenance is about a task.
   submitEquip: 'equipment record',
+  NewInc: 'incident',
+  UpdateInc: 'incident',
   UpdateImpairment: 'impairment',
   // That says it all.
   saveImpair: '',

@@ -2,6 +2,7 @@
 import { EQUIPMENT } from './equipment.ts';
 import { GENERIC } from './generic.ts';
 import { IMPAIRMENTS } from './impairments.ts';
+import { INCIDENTS } from './incidents.ts';
 import { INSPECTIONS } from './inspections.ts';
 import { PM_TASKS } from './pm-tasks.ts';
 import { WORK_ORDERS } from './work-orders.ts';
@@ -13,4 +14,5 @@ export const STRINGS = {
   ...EQUIPMENT,
   ...IMPAIRMENTS,
   ...INSPECTIONS,
+  ...INCIDENTS,
 } as const;

@@ -12,8 +12,13 @@ interface Ids {
   readonly list: string;
 }
 
+interface Line extends HistoryEntry {
+  /** What follows on lines of its own. */
+  readonly more?: readonly string[];
+}
+
 type Shown = Pick<
-  Scene<{ readonly history: readonly HistoryEntry[] }, unknown>,
+  Scene<{ readonly history: readonly Line[] }, unknown>,
   'record' | 'isUnsent' | 'refused'
 >;
 
@@ -27,7 +32,7 @@ export function historySection(ids: Ids, scene: Shown): TemplateResult {
 /** Lines as a history has them, such as comments, in a list with this id. */
 export function historyLines(
   id: string,
-  entries: readonly HistoryEntry[],
+  entries: readonly Line[],
   { isUnsent, refused }: Pick<Shown, 'isUnsent' | 'refused'>,
 ): TemplateResult {
   const noes = new Set(refused.map(timeOf));
@@ -41,16 +46,17 @@ export function historyLines(
 }
 
 /** People may have written the word, too; ours comes last. Some lines have none. */
-function asRefused(entry: HistoryEntry): HistoryEntry {
+function asRefused(entry: Line): Line {
   const marked = entry.details.replace(/pending(?!.*pending)/is, 'refused');
   return { ...entry, details: marked === entry.details ? `${marked} (refused)` : marked };
 }
 
-function line(entry: HistoryEntry, sign: unknown = nothing) {
+function line(entry: Line, sign: unknown = nothing) {
   const date = parseQorDate(entry.dateCreated);
   return html`<li class="row">
     <span class="row-what">
       <strong class="row-title">${sign} ${entry.details}</strong>
+      ${entry.more?.map((text) => html`<strong class="row-title">${text}</strong>`)}
       ${entry.notifications ? html`<span>${entry.notifications}</span>` : nothing}
       <span>by ${entry.createdBy}</span>
     </span>

@@ -28,7 +28,7 @@ export async function askDue(
 
   const template = order.questions.length > 0 ? undefined : await templateOf(order.categoryIssueId);
   const moments = isCompletion(way) ? ['Completed'] : ['Closed', 'Completed'];
-  if (template && moments.includes(template.onStatus)) {
+  if (template && moments.includes(template.onStatus ?? '')) {
     const questions = questionsOf(propose(template));
     // One without questions is sent all the same: the server wants to have it on the order.
     const answers =

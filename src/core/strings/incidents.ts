@@ -1,0 +1,55 @@
+/** What the screens of incidents say. */
+export const INCIDENTS = {
+  INC_NOT_AVAILABLE: 'Sorry, this incident is not available',
+
+  // What an incident lacks.
+  SELECT_TYPE: 'Please select a type',
+  ENTER_FLOOR: 'Please enter a floor',
+  ENTER_LOCATION: 'Please enter a location',
+  ENTER_NARRATIVE: 'Please enter a narrative',
+
+  // Persons, autos and items.
+  TYPE_REQUIRED: 'Type is required',
+  MAKE_REQUIRED: 'Make is required',
+  MODEL_REQUIRED: 'Model is required',
+  ENTER_VALID_PHONE: 'Please enter a valid Phone number',
+  // The organization's own spelling.
+  ENTED_VALID_YEAR: 'Please enter a valid year',
+  ENTER_VALID_EST_VALUE: 'Please enter a valid estimated value',
+  NAME_TOO_LONG: 'Name has exceeded the character limit',
+  PHONE_TOO_LONG: 'Phone number has exceeded the character limit',
+  ADDRESS_TOO_LONG: 'Address has exceeded the character limit',
+  CITY_TOO_LONG: 'City has exceeded the character limit',
+  STATE_TOO_LONG: 'State field has exceeded the character limit',
+  ZIP_TOO_LONG: 'ZIP has exceeded the character limit',
+  EMPLOYER_TOO_LONG: 'Employer has exceeded the character limit',
+  PID_TOO_LONG: 'Person ID is too long',
+  HAIR_TOO_LONG: 'Hair has exceeded the character limit',
+  EYES_TOO_LONG: 'Eyes has exceeded the character limit',
+  HEIGHT_TOO_LONG: 'Height has exceeded the character limit',
+  WEIGHT_TOO_LONG: 'Weight has exceeded the character limit',
+  RACE_TOO_LONG: 'Race has exceeded the character limit',
+  COMPLEXION_TOO_LONG: 'Complexion has exceeded the character limit',
+  DIST_TOO_LONG: 'Distinguishing features has exceeded the character limit',
+  SHOES_TOO_LONG: 'Shoes has exceeded the character limit',
+  SHIRT_TOO_LONG: 'Shirt has exceeded the character limit',
+  COAT_TOO_LONG: 'Coat has exceeded the character limit',
+  NOTES_TOO_LONG: 'Notes has exceeded the character limit',
+  MODEL_TOO_LONG: 'Model field has exceeded the character limit',
+  COLOR_TOO_LONG: 'Color field has exceeded the character limit',
+  YEAR_TOO_LONG: 'Year field has exceeded the character limit',
+  PLATE_TOO_LONG: 'Plate field has exceeded the character limit',
+  SN_TOO_LONG: 'Serial number field has exceeded the character limit',
+  EST_VALUE_TOO_LONG: 'Estimated value field has exceeded the character limit',
+  DESC_TOO_LONG: 'Description field has exceeded the character limit',
+  DELETE_PERSON: 'Are you sure you want to delete this person?',
+  DELETE_AUTO: 'Are you sure you want to delete this auto?',
+  DELETE_ITEM: 'Are you sure you want to delete this item?',
+
+  // Emergency services.
+  POLICE_TOO_LONG: 'Police field has exceeded the character limit',
+  FIRE_TOO_LONG: 'Fire field has exceeded the character limit',
+  AMBULANCE_TOO_LONG: 'Ambulance field has exceeded the character limit',
+  OTHER_TOO_LONG: 'Other field has exceeded the character limit',
+  PERSON_TOO_LONG: 'Person field has exceeded the character limit',
+} as const;

@@ -1,0 +1,91 @@
+/** What people enter of the case itself, whether the incident is new or not, and how the server is told of it. */
+import { formatDt } from '../core/text/dates.ts';
+import { text, type Named } from '../core/text/decode.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { isEmpty, TICKED, type Answers, type Question } from '../forms/question.ts';
+import { questionsFor, type Field } from './fields.ts';
+import type { Incident } from './incident.ts';
+
+/** In characters. */
+const LONGEST = 100;
+
+const FIELDS = [
+  {
+    name: 'floor',
+    id: 'txtFloorInc',
+    label: 'FLOOR',
+    longest: LONGEST,
+    missing: STRINGS.ENTER_FLOOR,
+  },
+  {
+    name: 'location',
+    id: 'txtLocationInc',
+    label: 'LOCATION',
+    longest: LONGEST,
+    missing: STRINGS.ENTER_LOCATION,
+  },
+  { name: 'caseNumber', id: 'txtCaseNumberInc', label: 'CASE NUMBER' },
+  { name: 'supervisor', id: 'txtSupervisorInc', label: 'SUPERVISOR' },
+  { name: 'reportingOfficer', id: 'txtReportingOfficerInc', label: 'REPORTING OFFICER' },
+  { name: 'reportedToPolice', id: 'chkReportedInc', label: 'REPORTED TO POLICE', kind: 'tick' },
+  { name: 'policeFile', id: 'txtPoliceFileInc', label: 'POLICE FILE' },
+  {
+    name: 'insuranceCarrierNotified',
+    id: 'chkCarrierNotifiedInc',
+    label: 'INSURANCE CARRIER NOTIFIED',
+    kind: 'tick',
+  },
+  { name: 'alert', id: 'chkAlertInc', label: 'CRITICAL', kind: 'tick' },
+] as const satisfies readonly Field[];
+
+type Case = Pick<Incident, (typeof FIELDS)[number]['name']>;
+
+/** `ending` tells the ids of a new incident's from those of one that is there. */
+export function caseQuestions(known: Partial<Case> = {}, ending = ''): readonly Question[] {
+  const values = FIELDS.map(({ name }) => [
+    name,
+    known[name] === true ? TICKED[0]! : text(known[name]),
+  ]);
+  return questionsFor(
+    FIELDS.map((field) => ({ ...field, id: field.id + ending })),
+    Object.fromEntries(values) as Record<string, string>,
+  );
+}
+
+export function caseIn(answers: Answers): Case {
+  const textOf = (name: keyof Case) => answers[name]?.[0] ?? '';
+  const isTicked = (name: keyof Case) => !isEmpty(answers[name] ?? []);
+  return {
+    floor: textOf('floor').trim(),
+    location: textOf('location').trim(),
+    caseNumber: textOf('caseNumber'),
+    supervisor: textOf('supervisor'),
+    reportingOfficer: textOf('reportingOfficer'),
+    policeFile: textOf('policeFile'),
+    reportedToPolice: isTicked('reportedToPolice'),
+    insuranceCarrierNotified: isTicked('insuranceCarrierNotified'),
+    alert: isTicked('alert'),
+  };
+}
+
+/** `narrative` is what is added to it. Without a type the incident keeps the one that it has. */
+export function caseParameters(incident: Incident, type: Named | undefined, narrative: string) {
+  return {
+    ...(type && { id_issue: type.id }),
+    FV_DATE_OCCURRED: sayMoment(incident.dateOccurred),
+    qormlf: incident.floor,
+    qormlt: incident.location,
+    FV_CASE_NUMBER: incident.caseNumber,
+    FV_SUPERVISOR: incident.supervisor,
+    FV_OFFICER: incident.reportingOfficer,
+    FV_DATE_REPORTED: sayMoment(incident.dateReported),
+    FV_POLICE_FILE: incident.policeFile,
+    prm_details: narrative,
+    ...(incident.reportedToPolice && { FV_POLICE: 'true' }),
+    ...(incident.insuranceCarrierNotified && { FV_INSURANCE_CARRIER: 'true' }),
+    ...(incident.alert && { prm_alert: 'true' }),
+  };
+}
+
+/** Such as 08/15/2016 01:05 PM; what can't be read stays as it came. */
+export const sayMoment = (at: string) => formatDt(at) || at;

@@ -1,0 +1,122 @@
+/** The form of a new incident as it follows from what was entered, and the incident that comes of it. */
+import type { Summary } from '../../buildings/buildings.ts';
+import type { Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { byName } from '../../core/text/by-name.ts';
+import { dateToQor } from '../../core/text/dates.ts';
+import { questionsOf } from '../../forms/custom-questions.ts';
+import type { Answers } from '../../forms/question.ts';
+import { attach, propose, type Template } from '../../forms/templates.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
+import type { EnteredPhoto } from '../../photos/new-photos.ts';
+import type { Upload } from '../../photos/upload.ts';
+import type { New } from '../../records/new-record.ts';
+import { caseIn, caseParameters, caseQuestions } from '../case.ts';
+import { questionsFor, valuesIn, type Field } from '../fields.ts';
+import { decodeIncident, type Incident } from '../incident.ts';
+
+export const UNTOUCHED = {
+  /** When the user began, in milliseconds since 1970: it has just happened. */
+  at: 0,
+  building: '',
+  type: '',
+  /** To what is asked about every incident, and about those of this type. */
+  answers: {} as Answers,
+  typeAnswers: {} as Answers,
+  photos: [] as readonly EnteredPhoto[],
+};
+export type Entered = typeof UNTOUCHED;
+
+export interface Known {
+  readonly buildings: readonly Summary<'incidentTypes'>[];
+  /** What the organization asks about the chosen type. */
+  readonly template: Template | undefined;
+}
+
+const NARRATIVE = [
+  {
+    name: 'narrative',
+    id: 'txtNarrativeInc2',
+    label: 'NARRATIVE',
+    kind: 'text',
+    missing: STRINGS.ENTER_NARRATIVE,
+  },
+] as const satisfies readonly Field[];
+
+export type Form = ReturnType<typeof formOf>;
+
+/** The only building that there is to choose is chosen. */
+export function formOf({ building: id, type: typeId }: Entered, { buildings, template }: Known) {
+  const only = buildings.length === 1 ? buildings[0] : undefined;
+  const building = buildings.find(({ buildingId }) => buildingId === id) ?? only;
+  const types = (building?.incidentTypes ?? []).filter((type) => type.id !== '0').toSorted(byName);
+  const type = types.find((one) => one.id === typeId);
+  return {
+    building,
+    types,
+    type,
+    note: (type && template?.note) ?? '',
+    questions: [...caseQuestions({}, '2'), ...questionsFor(NARRATIVE, {})],
+    typeQuestions: type && template ? questionsOf(propose(template)) : [],
+  };
+}
+
+/** What the user has to choose first. */
+export function faultIn({ building, type }: Form): Fault | undefined {
+  if (!building) return { text: STRINGS.SELECT_BUILDING, field: 'ddBuildingInc2' };
+  if (!type) return { text: STRINGS.SELECT_TYPE, field: 'ddTypeInc2' };
+  return undefined;
+}
+
+interface Filled {
+  readonly form: Form;
+  readonly entered: Entered & { readonly placeholder: string };
+  readonly template: Template | undefined;
+  /** To all questions. */
+  readonly answers: Answers;
+}
+
+/** For a form without a fault. */
+export async function newIncidentOf(
+  { form, entered, template, answers }: Filled,
+  { statuses, labels }: Session,
+  upload: (incident: Incident) => Promise<Upload<Incident>>,
+): Promise<New<Incident>> {
+  const { at, placeholder } = entered;
+  const [building, type] = [form.building!, form.type!];
+  const asked = template && attach(template, type.id, answers, 'INCF');
+  const { narrative = '' } = valuesIn(NARRATIVE, answers);
+  const moment = dateToQor(new Date(at));
+  const record = decodeIncident({
+    serviceRequestId: placeholder,
+    externalMapping: placeholder,
+    buildingId: building.buildingId,
+    buildingName: building.buildingName,
+    incidentType: type.name,
+    ...caseIn(answers),
+    dateOccurred: moment,
+    dateReported: moment,
+    narrative,
+    status: 'Opened',
+    statuses,
+    label: '0',
+    labels,
+    questions: asked?.questions,
+    // There is room for what belongs to its type.
+    ...(type.isShowEmergency && { emergencyServices: {} }),
+    ...(type.isShowPersons && { persons: [] }),
+    ...(type.isShowAutosItems && { autos: [], items: [] }),
+  });
+  const photos = await upload(record);
+  const creation = {
+    parameters: {
+      fsbmt: 'submitNewIncident',
+      subTT: 'NewInc',
+      ...caseParameters(record, type, narrative),
+      templateJSON: '',
+      photo_pending: entered.photos.length > 0 ? '1' : '',
+      ...asked?.parameters,
+    },
+  };
+  return { record, writes: [creation, ...photos.writes], alongside: () => photos.alongside };
+}

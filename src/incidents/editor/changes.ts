@@ -1,0 +1,92 @@
+/** All that can be done with an incident: what the server is told, and how the record changes. */
+import type { Named } from '../../core/text/decode.ts';
+import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
+import type { Answers } from '../../forms/question.ts';
+import type * as records from '../../records/save.ts';
+import { caseIn, caseParameters } from '../case.ts';
+import type { EntryKind } from '../entries/kinds.ts';
+import type { Entry, Incident } from '../incident.ts';
+
+type Write = records.Write<Incident>;
+
+interface Details {
+  /** To all questions about the case, the organization's own included. */
+  readonly answers: Answers;
+  readonly status: string;
+  readonly label: string;
+  /** What is added to the narrative, '' for nothing. */
+  readonly narrative: string;
+  /** Undefined where the building has no such type any more. */
+  readonly type: Named | undefined;
+}
+
+export function saveDetails(incident: Incident, details: Details): Write {
+  const { answers, status, label, narrative, type } = details;
+  const changed = { ...caseIn(answers), status, label };
+  return {
+    parameters: {
+      fsbmt: 'doSaveIncident',
+      ...caseParameters({ ...incident, ...changed }, type, narrative),
+      srlbl: label,
+      qorsrstatus: status,
+      ...answerParameters(incident.questions, answers),
+    },
+    change: (stored) => ({
+      ...stored,
+      ...changed,
+      questions: questionsWithAnswers(stored.questions, answers),
+    }),
+    // The server breaks lines in the same way.
+    pending: `Save changes pending${narrative && `<br />Narrative added: ${narrative}`}`,
+  };
+}
+
+/** What the record calls emrgPolice is FV_EMGSVC_POLICE where it is sent. */
+const sentAs = (name: string) => name.replace('emrg', 'FV_EMGSVC_').toUpperCase();
+
+export const saveEmergencyServices = (services: Entry): Write => ({
+  parameters: {
+    fsbmt: 'updateEmergencyServices',
+    history: 'true',
+    ...Object.fromEntries(Object.entries(services).map(([name, one]) => [sentAs(name), one])),
+  },
+  change: (incident) => ({
+    ...incident,
+    emergencyServices: { ...incident.emergencyServices, ...services },
+  }),
+  pending: 'Saved Changes to Emergency Services',
+});
+
+/** A person, an auto or an item, with its id. */
+export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write {
+  const { idName, objectType, calledThere } = kind;
+  const id = entry[idName]!;
+  const told = kind.fields().map(({ name }) => [name, entry[name] ?? '']);
+  return {
+    parameters: {
+      ...kind.save,
+      ...(Object.fromEntries(told) as Entry),
+      ...(isNew && { extMappings: 1 }),
+    },
+    references: [{ name: idName, objectType, id }],
+    ...(isNew && { adds: id }),
+    change: changeEntries(kind, (entries) =>
+      isNew ? [...entries, entry] : entries.map((one) => (one[idName] === id ? entry : one)),
+    ),
+    pending: `${isNew ? 'Added' : 'Saved changes to'} ${calledThere}: ${kind.nameOf(entry)}`,
+  };
+}
+
+export function removeEntry(kind: EntryKind, id: string): Write {
+  const { fsbmt, idName: name, pending } = kind.remove;
+  return {
+    parameters: { fsbmt, history: true },
+    references: [{ name, objectType: kind.objectType, id }],
+    change: changeEntries(kind, (entries) => entries.filter((one) => one[kind.idName] !== id)),
+    pending,
+  };
+}
+
+const changeEntries =
+  ({ list }: EntryKind, change: (entries: readonly Entry[]) => readonly Entry[]) =>
+  (incident: Incident): Incident => ({ ...incident, [list]: change(incident[list] ?? []) });

@@ -1,0 +1,91 @@
+/** What is known of the case, and what the organization asks about it: all saved together. */
+import { html, nothing } from 'lit-html';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { sortedByName } from '../../../core/text/by-name.ts';
+import { answerFields, takeAnswers } from '../../../forms/answer-fields.ts';
+import { questionsOf } from '../../../forms/custom-questions.ts';
+import type { Answers } from '../../../forms/question.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { draft } from '../../../kit/drafts.ts';
+import { caseQuestions } from '../../case.ts';
+import { questionsFor, valuesIn, type Field } from '../../fields.ts';
+import { saveDetails } from '../changes.ts';
+import type { Editor, Scene } from '../section.ts';
+
+const NONE = { id: '0', name: '-- Select --' };
+
+/** How the office goes on with it. */
+const handling = ({ record: incident, session }: Scene): readonly Field[] => [
+  {
+    name: 'status',
+    id: 'ddStatusInc',
+    label: 'STATUS',
+    kind: 'list',
+    rows: [NONE, ...incident.statuses],
+  },
+  {
+    name: 'label',
+    id: 'ddLabelInc',
+    label: 'LABEL',
+    kind: 'list',
+    rows: [NONE, ...sortedByName(incident.labels)],
+  },
+  ...(session.canEditIncidentNarrative
+    ? [
+        {
+          name: 'narrative',
+          id: 'txtNarrativeInc',
+          label: 'ADD TO NARRATIVE',
+          kind: 'text',
+        } as const,
+      ]
+    : []),
+];
+
+export async function details({ draftKey, signal, saveTyped }: Editor) {
+  const typed = await draft<Answers>(`${draftKey}_details`, {}, signal);
+
+  function asked(scene: Scene) {
+    const { record: incident } = scene;
+    const { status, label } = incident;
+    return [
+      ...caseQuestions(incident),
+      ...questionsFor(handling(scene), { status: status || NONE.id, label: label || NONE.id }),
+    ];
+  }
+
+  async function take(scene: Scene, taken: Answers) {
+    const { record: incident, building } = scene;
+    const questions = [...asked(scene), ...questionsOf(incident.questions)];
+    const answers = await takeAnswers(questions, taken);
+    if (!answers) return undefined;
+    const { status = '', label = '', narrative = '' } = valuesIn(handling(scene), answers);
+    const type = building?.incidentTypes.find(({ name }) => name === incident.incidentType);
+    return saveDetails(incident, { answers, status, label, narrative, type });
+  }
+
+  return (scene: Scene) => {
+    const questions = questionsOf(scene.record.questions);
+    return html`<details id="liIncDetails" open>
+      <summary><h3>Details</h3></summary>
+      <div class="fields">
+        <div class="pair">${answerFields(asked(scene), typed)}</div>
+        ${
+          questions.length > 0
+            ? html`<section class="fields" id="incCustomQuestions">
+                <h4>${STRINGS.ADDIT_INFO}</h4>
+                ${answerFields(questions, typed)}
+              </section>`
+            : nothing
+        }
+        <button
+          class="main"
+          id="btnSaveInc"
+          @click=${tap(() => saveTyped(typed, (taken) => take(scene, taken), 'Details saved'))}
+        >
+          Save Details
+        </button>
+      </div>
+    </details>`;
+  };
+}

@@ -1,0 +1,36 @@
+/** What has happened, where and when. */
+import { html } from 'lit-html';
+import { fact } from '../../../kit/views/facts.ts';
+import { badge } from '../../../kit/views/rows.ts';
+import { photoButton } from '../../../photos/files-section.ts';
+import { followPosition } from '../../../records/position/position.ts';
+import { badgesOf } from '../../badges.ts';
+import { sayMoment } from '../../case.ts';
+import { placeOf } from '../../incident.ts';
+import { PHOTOS } from '../photos.ts';
+import type { Editor, Scene } from '../section.ts';
+
+export function summary(editor: Editor) {
+  const photos = photoButton(editor, PHOTOS);
+  // A photo that is taken here knows where.
+  followPosition(() => {}, editor.signal);
+  return (scene: Scene) => {
+    const { record: incident, isUnsent } = scene;
+    return html`<section class="record-top" id="incTop">
+      <div class="headline">
+        <h2>${placeOf(incident)}</h2>
+        ${photos(scene)}
+      </div>
+      <div class="badges">${badgesOf(incident, isUnsent).map(badge)}</div>
+      <p class="lines" id="spanNarrativeInc">${incident.narrative || 'No narrative entered'}</p>
+      <div class="record-facts">
+        <dl class="facts">
+          ${fact('Building', incident.buildingName, 'divBuildingInc')}
+          ${fact('Type', incident.incidentType, 'ddTypeInc')}
+          ${fact('Date occurred', sayMoment(incident.dateOccurred), 'divDateOccurredInc')}
+          ${fact('Date reported', sayMoment(incident.dateReported) || 'N/A', 'divDateReportedInc')}
+        </dl>
+      </div>
+    </section>`;
+  };
+}

@@ -1,0 +1,9 @@
+/** Where a person of an incident is entered. */
+import type { Place } from '../../kit/pages.ts';
+import { entryForm } from './entry-form.ts';
+import { PERSONS } from './kinds.ts';
+import markup from './persons-page.html?raw';
+
+export { markup };
+
+export const pagePersonsLoaded = (place: Place<'pagePersons'>) => void entryForm(PERSONS, place);

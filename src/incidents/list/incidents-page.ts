@@ -1,0 +1,80 @@
+/** What has happened in the user's buildings, the newest first, and the way to report what just has. */
+import { html } from 'lit-html';
+import { loadIncidentTemplates } from '../../forms/load-templates.ts';
+import { templatesKey } from '../../forms/templates.ts';
+import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
+import { buildingFilter } from '../../records/list/building-filter.ts';
+import { filtered } from '../../records/list/filters.ts';
+import { showList } from '../../records/list/list.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
+import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
+import type { IncidentRow } from '../incident.ts';
+import { renewIncidents } from '../loaders.ts';
+import { allIncidents } from '../repository.ts';
+import markup from './incidents-page.html?raw';
+import { listRow } from './list-row.ts';
+import { keepIds, readIds } from './view.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageIncidents: void;
+  }
+}
+
+export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Promise<void> {
+  const [content, spinner] = [getDOM('incListContent'), getDOM('incLoading2')];
+  refreshIndicator('refreshIndicatorIncidentList', 'incidents', signal);
+  bindEvent('btnNewInc', 'click', () => transition('pageNewInc'));
+  // Whoever reports an incident next is asked what the organization wants to know now.
+  void quietly(
+    renewList(templatesKey(), loadIncidentTemplates, { always: true, isAskedFor: true }),
+  );
+
+  const { fields, rows, renew } = await filtered<'building', IncidentRow>(
+    {
+      filters: { building: () => buildingFilter('incList_BOFILTER_buildingId') },
+      ids: readIds(),
+      keep: keepIds,
+      source: ({ building }) => ({
+        rows: {
+          keys: allIncidents.keys,
+          read: async () =>
+            (await allIncidents.read())?.filter(
+              ({ buildingId }) => !building || buildingId === building.id,
+            ),
+        },
+        renew: renewIncidents,
+      }),
+    },
+    signal,
+  );
+
+  async function open({ serviceRequestId: id }: IncidentRow): Promise<void> {
+    await checkForServerUpdates('incidents');
+    // That may take a while, and they may have gone elsewhere.
+    if (!signal.aborted) await transition('pageIncEdit', { id });
+  }
+
+  await showList(
+    {
+      id: 'incList',
+      noun: 'incidents',
+      rows,
+      renew: () => renew(),
+      controls: (redraw, again) =>
+        html`<div class="filters" id="incFilterList">${fields(redraw, again)}</div>`,
+      canGrow: () => true,
+      arrange: (all) => all,
+      idOf: ({ serviceRequestId }) => serviceRequestId,
+      row: (incident, place, scene) => listRow(incident, place, scene, () => open(incident)),
+    },
+    content,
+    (isLoading) => show(spinner, isLoading),
+    signal,
+  );
+}

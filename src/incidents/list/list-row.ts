@@ -1,0 +1,25 @@
+/** An incident in the list: what has happened, where and when. */
+import { formatDtOnly } from '../../core/text/dates.ts';
+import { row } from '../../kit/views/rows.ts';
+import type { RowScene } from '../../records/list/list.ts';
+import { badgesOf } from '../badges.ts';
+import { placeOf, type IncidentRow } from '../incident.ts';
+import { incidents } from '../repository.ts';
+
+export function listRow(
+  incident: IncidentRow,
+  place: number,
+  { unsent }: RowScene,
+  open: () => unknown,
+) {
+  const { serviceRequestId: id, incidentType, buildingName, dateOccurred } = incident;
+  return row({
+    id: `incli_${place}`,
+    title: incidentType,
+    lines: [placeOf(incident), buildingName],
+    when: [formatDtOnly(dateOccurred)],
+    badges: badgesOf(incident, unsent.has(incidents.key(id))),
+    isCritical: incident.alert,
+    open,
+  });
+}

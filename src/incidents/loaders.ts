@@ -1,0 +1,52 @@
+/** Brings incidents to the device, for the loads and for the screens alike: all of them, or one by itself. */
+import { getReadReq } from '../core/requests/builders.ts';
+import { readRecord, singleRecords } from '../records/cache/single-record.ts';
+import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import { loadList, type ListSource } from '../sync/engine/lists.ts';
+import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
+import { idsOf } from '../sync/modules.ts';
+import { upToDate } from '../sync/on-demand/stamps.ts';
+import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';
+import { allIncidents, incidents } from './repository.ts';
+
+const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
+
+const ofBuildings = (siteIds: readonly string[]): ListSource<WholeRow<IncidentRow>> => ({
+  ...wholeRecords(incidents, { decode: decodeIncident, decodeRow }),
+  subject: 'Incidents.',
+  doing: 'Loading Incident',
+  request: () => getReadReq({ ...INCIDENTS, siteIds }),
+  rows: allIncidents,
+  code: () => allIncidents.code(),
+  keep({ rows, code }) {
+    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
+    return incidents.keepList(allIncidents, { rows, code, reply });
+  },
+  seen: ({ timestamp }, missing) => upToDate('incidents', timestamp, missing),
+});
+
+export async function loadIncidents(run: Run): Promise<void> {
+  await loadList(run, ofBuildings(await idsOf('buildings')));
+}
+
+export function renewIncidents(): Promise<void> {
+  return renewList(allIncidents.key, loadIncidents);
+}
+
+export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Promise<void> {
+  await startRun('reload', loadIncidents, { signal, watcher });
+}
+
+export const { renew: renewIncident, find: findIncident } = singleRecords(
+  incidents,
+  async (run, id, timeout) => {
+    const [incident] = await readRecord(run, id, {
+      parameters: INCIDENTS,
+      decode: decodeIncident,
+      subject: 'Incident',
+      timeout,
+    });
+    return [incident];
+  },
+);

@@ -1,0 +1,49 @@
+/** Makes incidents known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { watch } from '../records/watch.ts';
+import type { IncidentRow } from './incident.ts';
+import { findIncident, loadIncidents } from './loaders.ts';
+import { allIncidents, incidents } from './repository.ts';
+
+export function registerIncidents(): void {
+  registerPages({
+    pageIncidents: () => import('./list/incidents-page.ts'),
+    pageNewInc: () => import('./create/new-inc-page.ts'),
+    pageIncEdit: () => import('./editor/inc-edit-page.ts'),
+    pagePersons: () => import('./entries/persons-page.ts'),
+    pageAutos: () => import('./entries/autos-page.ts'),
+    pageItems: () => import('./entries/items-page.ts'),
+  });
+  registerModule({
+    name: 'incidents',
+    allowed: ({ showIncidents }) => showIncidents,
+    tile: {
+      id: 'liIncidents',
+      label: 'Incidents',
+      icon: icon('warning'),
+      badge: 'incidents',
+      summary: (say, signal) =>
+        watch(allIncidents, (list) => say(list ? sayHowMany(list) : ''), signal),
+      open: () => transition('pageIncidents'),
+    },
+    records: {
+      key: incidents.key,
+      find: findIncident,
+      page: (id) => ['pageIncEdit', { id }],
+      below: ['pageIncidents'],
+      missing: STRINGS.INC_NOT_AVAILABLE,
+    },
+    loaders: { loadIncidents },
+    refresh: { text: STRINGS.SYNC_INC, steps: ['loadIncidents', 'loadIncidentTemplates'] },
+    lists: { incidents: () => allIncidents.ids() },
+    files: () => incidents.files([allIncidents]),
+  });
+}
+
+function sayHowMany(list: readonly IncidentRow[]): string {
+  const critical = list.filter(({ alert }) => alert).length;
+  return `${list.length || 'None'} reported${critical > 0 ? `, ${critical} critical` : ''}`;
+}

@@ -1,0 +1,23 @@
+/** The incidents on the device. Nothing else writes them. */
+import { getPMO } from '../core/session/session.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
+import { storedList } from '../records/cache/stored-list.ts';
+import { decodeIncident, decodeRow, placeOf, type Incident } from './incident.ts';
+
+/** Those of all the user's buildings. */
+export const allIncidents = storedList({
+  key: () => `incidents${getPMO().id}_allBuildings`,
+  decodeRow,
+  toRow: (incident: Incident) => ({ ...decodeRow(incident), fcode: '' }),
+  holds: () => true,
+});
+
+export const incidents = createRecordCache({
+  key: (id) => `inc_${getPMO().id}_${id}`,
+  decode: decodeIncident,
+  documentsOf: ({ documents }: Incident) => documents,
+  lists: [allIncidents],
+  subTT: 'UpdateInc',
+  bucket: () => 'incidents',
+  called: (incident: Incident) => `${incident.incidentType}, ${placeOf(incident)}`,
+});
