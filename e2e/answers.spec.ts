@@ -42,6 +42,19 @@ async function comment(page: Page, organization: Organization, place: number, te
   await goTo(page, 'Menu');
 }
 
+/** The phone's clock runs on, half a minute at a time, until that is so. */
+async function until(page: Page, isSo: () => Promise<void>): Promise<void> {
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await isSo();
+  }).toPass();
+}
+
+const soon = { timeout: 1000 };
+const arrived = (organization: Organization, ...texts: readonly string[]) =>
+  expect.poll(() => comments(organization), soon).toEqual(texts);
+const asked = (page: Page) => expect(page.getByRole('alertdialog')).toBeVisible(soon);
+
 const refused = (page: Page) => page.locator('#refusedList');
 
 test('a comment that always fails holds up no other, and can be sent once more', async ({
@@ -55,8 +68,7 @@ test('a comment that always fails holds up no other, and can be sent once more',
   await comment(page, organization, 0, 'Bad');
   await comment(page, organization, 1, 'Good');
   await comment(page, organization, 0, 'Better');
-  await page.clock.runFor('01:00');
-  await expect.poll(() => comments(organization)).toEqual(['Good', 'Better']);
+  await until(page, () => arrived(organization, 'Good', 'Better'));
   const [order] = underWork(organization);
   await answer(page, `Comment “Bad” for work order ${order!.id}: The server answers`, 'Show');
 
@@ -74,7 +86,7 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   for (const [place, text] of texts.entries()) {
     await comment(page, organization, place % 2, text);
   }
-  await page.clock.runFor('01:00');
+  await until(page, () => asked(page));
   await answer(page, 'The server takes no changes at the moment. Yours are safe on this phone.');
 
   const known = new Set(organization.workOrdersOf(TECH));
@@ -91,8 +103,7 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
   repair();
-  await page.clock.runFor('00:30');
-  await expect.poll(() => comments(organization)).toEqual(texts);
+  await until(page, () => arrived(organization, ...texts));
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
@@ -115,11 +126,10 @@ test('a new order that is refused takes along what was done with it, and nothing
   await expect(page.getByText('Work order created!')).toBeVisible();
   await goTo(page, 'Menu');
   await comment(page, organization, 0, 'Elsewhere');
-  await page.clock.runFor('01:00');
-  await expect.poll(() => comments(organization)).toEqual(['Elsewhere']);
+  await until(page, () => arrived(organization, 'Elsewhere'));
   await answer(page, 'New work order “Valve leaks”: The building is closed.', 'Show');
   await expect(refused(page).getByRole('listitem')).toHaveCount(1);
-  await expect(refused(page)).toContainText('Photo for work order “Valve leaks”');
+  await expect(refused(page)).toContainText('With it: Acknowledgement, Photo');
 
   // It is still where the technician finds it, and so is what they go on with.
   await goTo(page, 'Menu');
@@ -146,8 +156,7 @@ test('a session that ends with status 401 is renewed, and the work goes out', as
 }) => {
   organization.endSessions(TECH, 401);
   await comment(page, organization, 0, 'After the night');
-  await page.clock.runFor('00:30');
-  await expect.poll(() => comments(organization)).toEqual(['After the night']);
+  await until(page, () => arrived(organization, 'After the night'));
   await expect(page.getByRole('status')).not.toContainText('Offline');
 });
 
@@ -157,7 +166,6 @@ test('an organization that has moved is found again, though its old address know
 }) => {
   await site.move();
   await comment(page, site.organization, 0, 'From the old address');
-  await page.clock.runFor('00:30');
-  await expect.poll(() => comments(site.organization)).toEqual(['From the old address']);
+  await until(page, () => arrived(site.organization, 'From the old address'));
   await expect(page.getByRole('status')).not.toContainText('Offline');
 });

@@ -7,17 +7,22 @@ import { judge } from '../core/requests/verdict.ts';
 import { CHANGES } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
-/** Comment “Valve shut” for work order 48201. What has no words of its own goes by the server's names. */
-export function sayChange({ subTT, fsbmt, subject, call }: QueueCallInfo): string {
-  if (!call) return subject ? `A change of ${subject}` : 'A change';
-  if (call.creates && subject) return `New ${subject}`;
-  const { comment, histnote, labor_date: day } = call.parameters;
+/** Comment “Valve shut”. What has no words of its own goes by the server's names. */
+export function sayWhat({ subTT, fsbmt, call }: QueueCallInfo): string {
+  if (!call) return 'A change';
+  const { comment, histnote } = call.parameters;
   const words = comment || histnote;
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const what = isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT));
-  const change = words ? `${what} ${quote(String(words))}` : what;
-  const about = day ? String(day) : subject;
-  return about ? `${change} for ${about}` : change;
+  return words ? `${what} ${quote(String(words))}` : what;
+}
+
+/** Comment “Valve shut” for work order 48201. */
+export function sayChange(info: QueueCallInfo): string {
+  const { subject, call } = info;
+  if (call?.creates && subject) return `New ${subject}`;
+  const about = call?.parameters['labor_date'] || subject;
+  return about ? `${sayWhat(info)} for ${String(about)}` : sayWhat(info);
 }
 
 /** Why the server has refused it: in its own words, or by the status that came in their place. */

@@ -65,5 +65,5 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
 
 /** What was done with a new record goes its way. */
 export function sayOthers(count: number): string {
-  return count === 1 ? 'With it 1 more change.' : `With it ${count} more changes.`;
+  return count === 1 ? '1 more change goes with it.' : `${count} more changes go with it.`;
 }

@@ -13,7 +13,7 @@ import {
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import { sayChange, sayReason } from '../../kit/say-change.ts';
+import { sayChange, sayReason, sayWhat } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
 import { sayOthers } from '../refusals.ts';
@@ -65,7 +65,7 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
               <span class="row-what">
                 <span class="row-title">${sayChange(call)}</span>
                 <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
-                ${followersOf(calls, call).map((one) => html`<span>${sayChange(one)}</span>`)}
+                ${sayFollowers(followersOf(calls, call))}
               </span>
               ${view(call)}
               <span class="choices">
@@ -85,6 +85,9 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
     </ul>`;
 }
 
+const sayFollowers = (calls: readonly QueueCallInfo[]) =>
+  calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
+
 const followersOf = (calls: readonly QueueCallInfo[], { reqId }: QueueCallInfo) =>
   calls.filter(({ follows }) => follows === reqId);
 
@@ -96,6 +99,7 @@ function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResul
           html`<li class="row">
             <span class="row-what">
               <span class="row-title">${nameOf(call)}</span>
+              <span>${sayChange(call)}</span>
               <span>ID ${call.reqId}</span>
               <span>${call.reqStatus}${call.fTime === 0 ? '' : `, ${call.fTime} sec`}</span>
             </span>
