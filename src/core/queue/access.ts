@@ -2,6 +2,7 @@
  * For whom the queue keeps and sends. Nothing of a user goes out in a run before the server has
  * accepted their login in this run, nor with the token of anybody else.
  */
+import { CONST } from '../constants.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { lookAtServer } from '../requests/online.ts';
 import { isAnswer } from '../requests/verdict.ts';
@@ -76,15 +77,22 @@ export async function sessionLives(): Promise<boolean> {
   return (await lookAtServer()) === 'taken';
 }
 
+/** Between two log-ins at a server that doesn't know the session that the first one has opened. */
+export const BETWEEN_LOGINS = 3 * CONST.ONE_MINUTE;
+let revived = 0;
+
 /** Logs the user in once more when the session has died. */
 export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
   const { QTOK } = getPMO();
   const verdict = await lookAtServer();
   if (verdict === 'taken') return 'lives';
   if (verdict !== 'no' && verdict !== 'dead session') return 'out of order';
+  const isRecent = Date.now() - revived < BETWEEN_LOGINS;
+  if (verdict === 'dead session' && isRecent) return 'out of order';
   // Whoever has asked at the same time may have renewed it.
   if (getPMO().QTOK === QTOK) setAccepted(false);
   await authorize();
+  revived = Date.now();
   return 'renewed';
 }
 

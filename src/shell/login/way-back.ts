@@ -4,25 +4,25 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
+import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
 import { isOnline, lookAtServer, onOnline } from '../../core/requests/online.ts';
-import { isAnswer } from '../../core/requests/verdict.ts';
-
-/** Between two log-ins. */
-const PAUSE = 3 * CONST.ONE_MINUTE;
+import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
 /** Until the signal ends. `logIn` answers whether the server has let the user in. */
 export function findWayBack(logIn: () => Promise<boolean>, signal: AbortSignal): void {
   let lostSince = 0;
-  let loggedIn = 0;
+  /** The last log-in, and why there was one. */
+  let last: { readonly at: number; readonly verdict: Verdict } | undefined;
 
   async function look(): Promise<void> {
     if (isOnline()) return;
     const verdict = await lookAtServer();
     if (isAnswer(verdict)) return;
     const now = Date.now();
-    const isSilent = verdict === 'no network' && now - lostSince < CONST.HALF_MINUTE;
-    if (isSilent || now - loggedIn < PAUSE || signal.aborted) return;
-    loggedIn = now;
+    const mayPass = verdict === 'no network' && now - lostSince < CONST.HALF_MINUTE;
+    const isRecent = last?.verdict === verdict && now - last.at < BETWEEN_LOGINS;
+    if (mayPass || isRecent || signal.aborted) return;
+    last = { at: now, verdict };
     if (await logIn()) await lookAtServer();
   }
 
