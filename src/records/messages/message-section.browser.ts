@@ -81,8 +81,8 @@ test('it can be sent only with a text, and to somebody', async () => {
   enter('msgText', 'Back at 3');
   find('msgEmail')!.click();
   expect(isReady()).toBe(false);
-  enter('msgAddresses', "ann@x.example; nobody 'bob@x.example'");
-  expect(find('msgAddresses')!.value).toBe('ann@x.example,bob@x.example');
+  enter('msgAddresses', `ann@x.example; nobody 'bob@x.example' "o'neil@x.example"`);
+  expect(find('msgAddresses')!.value).toBe("ann@x.example,bob@x.example,o'neil@x.example");
   expect(find('msg')!.innerText).toContain('Left out, no email address: nobody');
   expect(isReady()).toBe(true);
   await press('msgSend');
@@ -90,7 +90,7 @@ test('it can be sent only with a text, and to somebody', async () => {
     {
       fsbmt: 'submitSendMessage',
       comment: 'Back at 3',
-      misc_email: 'ann@x.example,bob@x.example',
+      misc_email: "ann@x.example,bob@x.example,o'neil@x.example",
       pending: 'Message Back at 3 pending',
     },
   ]);

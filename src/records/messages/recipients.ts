@@ -53,7 +53,10 @@ export function letterOf({ name }: Named): string {
   return name.trim().normalize('NFD').charAt(0).toUpperCase();
 }
 
-/** Cut at blanks, commas, semicolons, bars and quotes. */
+/** Cut at blanks, commas, semicolons and bars, without the quotes around them. */
 export function addressesIn(text: string): readonly string[] {
-  return text.split(/[\s,;|']+/).filter(Boolean);
+  const parts = text.split(/[\s,;|]+/);
+  return parts
+    .map((part) => part.replace(/^'+|'+$/g, '').replace(/^"(.*)"$/, '$1'))
+    .filter(Boolean);
 }
