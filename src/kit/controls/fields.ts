@@ -81,7 +81,8 @@ export function textField(field: TextField): TemplateResult {
 
 export interface Tick extends Captioned {
   readonly isTicked: boolean;
-  readonly change: (isTicked: boolean) => unknown;
+  /** Without it the box is only shown. */
+  readonly change?: ((isTicked: boolean) => unknown) | undefined;
 }
 
 export function tick(box: Tick): TemplateResult {
@@ -91,17 +92,21 @@ export function tick(box: Tick): TemplateResult {
       type="checkbox"
       id=${id}
       aria-required=${isRequired ?? nothing}
+      ?disabled=${!change}
       .checked=${live(isTicked)}
-      @change=${({ target }: Event) => change((target as HTMLInputElement).checked)}
+      @change=${({ target }: Event) => change?.((target as HTMLInputElement).checked)}
     />
     ${caption(box)}
   </label>`;
 }
 
+/** A time stands for itself: on the day when the clocks change, one would become another. */
+const ANY_DAY = new Date(2000, 0);
+
 /** How people write what the platform's own fields hold. */
 const WRITTEN = {
   date: { read: parseDate, write: formatDate },
-  time: { read: parseTime, write: formatTime },
+  time: { read: (text: string) => parseTime(text, ANY_DAY), write: formatTime },
   'datetime-local': {
     read: parseDt,
     write: (date: Date) => `${formatDate(date)} ${formatTime(date)}`,
@@ -123,7 +128,7 @@ function writtenField(type: keyof typeof WRITTEN, field: Field): TemplateResult 
   const moment = read(value);
   const choose = ({ target }: Event) => {
     const input = target as HTMLInputElement;
-    const chosen = momentIn(input);
+    const chosen = momentIn(input, ANY_DAY);
     // Half typed it is none yet, but none that was taken away either.
     if (!input.validity.badInput) change?.(chosen ? write(chosen) : '');
   };
