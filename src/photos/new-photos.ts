@@ -9,9 +9,8 @@
 import { html, nothing } from 'lit-html';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
-import { exec } from '../device/bridge.ts';
 import { tap } from '../kit/controls/binding.ts';
-import { draft, storeKeyOf } from '../kit/drafts.ts';
+import { storeKeyOf } from '../kit/drafts.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import type { NewEntry } from '../records/new-entry.ts';
@@ -20,6 +19,7 @@ import type { Editable } from '../records/save.ts';
 import { decodeAttachment } from './attachment.ts';
 import { gallery, shelfFor } from './gallery/gallery.ts';
 import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
+import { forgetTaken } from './taking/taken-photo.ts';
 import { uploadPhotos, type NewPhoto, type Upload } from './upload.ts';
 
 export interface EnteredPhoto extends NewPhoto {
@@ -65,12 +65,12 @@ export async function newPhotos(
     });
   }
 
-  onGivenUp(async ({ photos }) => {
-    const unsaved = await draft(photoKey, { address: '' }, AbortSignal.abort());
-    const taken = [...photos, unsaved.value];
-    await unsaved.discard();
-    for (const { address } of taken) await exec('Files', 'remove', [address]);
-  });
+  onGivenUp(({ photos }) =>
+    forgetTaken(
+      photoKey,
+      photos.map(({ address }) => address),
+    ),
+  );
 
   return {
     draw() {

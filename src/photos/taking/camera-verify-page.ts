@@ -9,7 +9,7 @@ import { holdBack } from '../../kit/leaving.ts';
 import { type Visit } from '../../kit/pages.ts';
 import { followPosition } from '../../records/position/position.ts';
 import markup from './camera-verify-page.html?raw';
-import type { KeepPhoto, TakenPhoto } from './photo-overlay-page.ts';
+import { keepTaken, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
 
 export { markup };
@@ -46,17 +46,6 @@ export function pageCameraVerifyShown({
   unsaved.bind('isPublic', 'displayToTenant');
   show(getDOM('displayToTenant').parentElement!, asksForTenants);
 
-  async function save(): Promise<void> {
-    // There may have been no room for it, or another window has given up what it is for.
-    const [isKept] = await exec('Files', 'have', [[unsaved.value.address]]);
-    if (!isKept) {
-      unsaved.change({ address: await exec('Files', 'write', [picture]) });
-    }
-    const photo = unsaved.value;
-    await keep({ ...photo, comment: photo.comment.trim() }, [unsaved.removal]);
-    await unsaved.discard();
-  }
-
   async function discard(): Promise<void> {
     const { address } = unsaved.value;
     await unsaved.discard();
@@ -77,7 +66,7 @@ export function pageCameraVerifyShown({
   }
   async function saveAndLeave(wantsMore: boolean): Promise<void> {
     const { isPublic } = unsaved.value;
-    await save();
+    await keepTaken(unsaved, picture, keep);
     await answer({ wantsMore, isPublic });
   }
 

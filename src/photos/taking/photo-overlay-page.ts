@@ -7,7 +7,7 @@
 import { html, render } from 'lit-html';
 import { readSettings } from '../../core/session/settings.ts';
 import { ifRoom } from '../../core/store/room.ts';
-import { getKVs, type Steps } from '../../core/store/store.ts';
+import { getKVs } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
@@ -19,22 +19,10 @@ import { ask, goBackOne, type Place, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { followPosition } from '../../records/position/position.ts';
 import markup from './photo-overlay-page.html?raw';
+import { keepTaken, NO_PHOTO, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
 
 export { markup };
-
-/** A photo with what the user says of it. */
-export interface TakenPhoto {
-  /** Its address on this device. */
-  readonly address: string;
-  readonly comment: string;
-  /** Whether tenants see it. */
-  readonly isPublic: boolean;
-  /** Taken now, and not picked from the library. */
-  readonly isFromCamera: boolean;
-}
-
-export type KeepPhoto = (photo: TakenPhoto, alongside: Steps) => Promise<unknown>;
 
 declare module '../../kit/pages.ts' {
   interface Pages {
@@ -48,6 +36,8 @@ declare module '../../kit/pages.ts' {
       readonly keep: KeepPhoto;
       /** Whether the user says if tenants see the photo; they do where nothing is said. */
       readonly asksForTenants?: boolean;
+      /** For one photo of any size, which is handed over as it is: nothing is said of it. */
+      readonly isPlain?: boolean;
     };
   }
   interface Answers {
@@ -55,9 +45,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-const NO_PHOTO: TakenPhoto = { address: '', comment: '', isPublic: false, isFromCamera: false };
-
-/** In bytes, for a photo of the library. */
+/** In bytes, for a photo of the library that is not plain. */
 const LARGEST = 25_000 * 1024;
 
 /** By the user's setting. */
@@ -67,7 +55,7 @@ const SIZES: Readonly<Record<string, PictureSize>> = {
 };
 
 export function pagePhotoOverlayLoaded({
-  args: { draftKey, keep, asksForTenants = true },
+  args: { draftKey, keep, asksForTenants = true, isPlain = false },
   answer,
   signal,
 }: Place<'pagePhotoOverlay'>): void {
@@ -88,7 +76,7 @@ export function pagePhotoOverlayLoaded({
     const { ddCameraSettings } = await settings;
     const picture = isFromCamera
       ? await exec('Camera', 'take', [SIZES[ddCameraSettings] ?? SIZES['1']!])
-      : await exec('Camera', 'pick', [LARGEST]);
+      : await exec('Camera', 'pick', [isPlain ? Infinity : LARGEST]);
     if (!picture) {
       await answer('done');
       return;
@@ -96,8 +84,14 @@ export function pagePhotoOverlayLoaded({
     unsaved.change({ isFromCamera, isPublic });
     // Should the phone end the client now, the photo is there again. Without room, Save says so.
     const isKept = await ifRoom(keepPicture(unsaved, picture));
-    if (!signal.aborted) await preview(picture);
+    if (!signal.aborted) await handOver(picture);
     else say(isKept ? 'Your photo waits under Add Photo.' : STRINGS.NOT_SAVED_FULL);
+  }
+
+  async function handOver(picture: File): Promise<void> {
+    if (!isPlain) return preview(picture);
+    await keepTaken(await opening, picture, keep);
+    await answer('done');
   }
 
   async function preview(picture: File): Promise<void> {
@@ -120,7 +114,7 @@ export function pagePhotoOverlayLoaded({
     if (!picture || signal.aborted) return;
     // The user may have taken it somewhere else.
     unsaved.change({ isFromCamera: false });
-    await preview(picture);
+    await handOver(picture);
   }
 
   /** One photo after the other, whatever is tapped: the next would take the place of the one before. */
@@ -144,9 +138,9 @@ export function pagePhotoOverlayLoaded({
   void attempt(() => alone(goOn));
 }
 
-/** So that photos know where they were taken. */
-export function pagePhotoOverlayShown({ signal }: Visit<'pagePhotoOverlay'>): void {
-  followPosition(() => {}, signal);
+/** So that photos know where they were taken, if anybody wants to know. */
+export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'>): void {
+  if (!args.isPlain) followPosition(() => {}, signal);
 }
 
 /**

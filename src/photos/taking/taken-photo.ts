@@ -1,0 +1,47 @@
+/** A photo that the user has taken: a draft until it is kept where it belongs. */
+import type { Steps } from '../../core/store/store.ts';
+import { exec } from '../../device/bridge.ts';
+import { draft, type Draft } from '../../kit/drafts.ts';
+
+/** With what they say of it. */
+export interface TakenPhoto {
+  /** Its address on this device. */
+  readonly address: string;
+  readonly comment: string;
+  /** Whether tenants see it. */
+  readonly isPublic: boolean;
+  /** Taken now, and not picked from the library. */
+  readonly isFromCamera: boolean;
+}
+
+export const NO_PHOTO: TakenPhoto = {
+  address: '',
+  comment: '',
+  isPublic: false,
+  isFromCamera: false,
+};
+
+/** Keeps a photo for good, and the steps in the same transaction. */
+export type KeepPhoto = (photo: TakenPhoto, alongside: Steps) => Promise<unknown>;
+
+/** Hands it over to whom it is for. */
+export async function keepTaken(
+  unsaved: Draft<TakenPhoto>,
+  picture: File,
+  keep: KeepPhoto,
+): Promise<void> {
+  // There may have been no room for it, or another window has given up what it is for.
+  const [isKept] = await exec('Files', 'have', [[unsaved.value.address]]);
+  if (!isKept) unsaved.change({ address: await exec('Files', 'write', [picture]) });
+  const photo = unsaved.value;
+  await keep({ ...photo, comment: photo.comment.trim() }, [unsaved.removal]);
+  await unsaved.discard();
+}
+
+/** Removes photos that nobody wants any more, with the one that waits under this key. */
+export async function forgetTaken(draftKey: string, photos: readonly string[]): Promise<void> {
+  const unsaved = await draft(draftKey, NO_PHOTO, AbortSignal.abort());
+  const { address } = unsaved.value;
+  await unsaved.discard();
+  for (const photo of [...photos, address]) await exec('Files', 'remove', [photo]);
+}
