@@ -14,6 +14,7 @@ import { ownPMTasks } from './calls/pm-tasks.ts';
 import { refuse } from './calls/route.ts';
 import { assign } from './calls/work-order-changes.ts';
 import { ownWorkOrders } from './calls/work-orders.ts';
+import type { TenantMessage } from './data/broadcasting.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Impairment } from './data/impairments.ts';
@@ -80,6 +81,8 @@ export interface Organization {
   readonly impairments: ReadonlyMap<number, Impairment>;
   readonly incidents: ReadonlyMap<number, Incident>;
   messagesOf(login: string): readonly Message[];
+  /** What phones have sent to tenants, the newest last. */
+  readonly tenantMessages: readonly TenantMessage[];
 
   /**
    * Makes trouble for the calls of this name or `fsbmt`, or for those that `which` picks, a number
@@ -233,6 +236,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     impairments: data.impairments,
     incidents: data.incidents,
     messagesOf: (login) => messagesOf(data, userNamed(login)),
+    tenantMessages: data.tenantMessages,
 
     fail(which, fault, times = Infinity) {
       const hits =

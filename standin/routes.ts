@@ -25,7 +25,7 @@ import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
 import { listTenantCenter } from './calls/tenant-center.ts';
 import { changeTenant } from './calls/tenant-changes.ts';
-import { listTenantSites } from './calls/tenant-sites.ts';
+import { listTenantSites, takeMessage } from './calls/tenant-communication.ts';
 import { changeTimeCard, listTimeCards } from './calls/time-cards.ts';
 import { listUpdates } from './calls/updates.ts';
 import { changeWorkOrder } from './calls/work-order-changes.ts';
@@ -58,6 +58,7 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     GetTenantCenter: listTenantCenter,
     TenantCenter: changeTenant,
     GetKelmiraData: listTenantSites,
+    TenantComm: takeMessage,
     GetFormTemplatesShared: listFormTemplates,
     GetImpairment: listImpairments,
     getImpairmentTypes: listImpairmentTypes,

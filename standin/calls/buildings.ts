@@ -1,4 +1,5 @@
 /** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
+import { groupsOf, hasTelephoneService, templatesOf } from '../data/broadcasting.ts';
 import { mayEnter, type Data } from '../data/data.ts';
 import { INCIDENT_TYPES } from '../data/incidents.ts';
 import { ISSUE_TYPES } from '../data/issue-types.ts';
@@ -179,8 +180,8 @@ function buildingRecord(building: Building, { assignees, buildings, doorLabels }
     hasImpairmentModule: sentFlag(id, true),
     hasMobileTimeTracking: sentFlag(id, hasTimer),
     ...(hasTimer ? { mobileTimeTrackingMinHrs: 0.25, mobileTimeTrackingIncrHrs: 0.25 } : {}),
-    broadcastMessaging: { groups: [], templates: [] },
-    hasSendWordNow: false,
+    broadcastMessaging: { groups: groupsOf(building), templates: templatesOf(building) },
+    hasSendWordNow: sentFlag(id, hasTelephoneService(building)),
   };
 }
 

@@ -1,4 +1,5 @@
 /** The organization as one whole: the same options and the same moment give the same data. */
+import type { TenantMessage } from './broadcasting.ts';
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeImpairments, type Impairment } from './impairments.ts';
@@ -102,6 +103,8 @@ export interface Data {
   upgrade: Upgrade | undefined;
   readonly timeCardMonths: number;
   readonly messages: Message[];
+  /** What phones have sent to tenants, the newest last. */
+  readonly tenantMessages: TenantMessage[];
   /** The newest change code: also the time stamp of a list served now. */
   latestCode: number;
   lastId: number;
@@ -196,6 +199,7 @@ export function createData(seed: number, size: Size, now: number): Data {
     upgrade: undefined,
     timeCardMonths: size.timeCardMonths,
     messages: users.flatMap((user) => writeMessages(user, workOrders, now)),
+    tenantMessages: [],
     documents,
     latestCode: now,
     lastId: firstIncident + incidents.length - 1,
