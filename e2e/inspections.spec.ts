@@ -92,6 +92,7 @@ test('an inspection made without a network outlasts a dead phone, and is one in 
   await screens.openList();
   await screens.create('Monthly Fire Safety Walk', 'Walk after the storm');
   await expect(screens.title).toContainText('Walk after the storm');
+  await screens.openQuestions('Alarms & Extinguishers');
   await expect(page.getByText('Panel shows no trouble')).toBeVisible();
   await phone.kill();
 

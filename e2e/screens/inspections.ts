@@ -54,6 +54,14 @@ export class InspectionScreens {
     await this.#page.locator('#btnAddMaterialInsp').click();
   }
 
+  /** Of a classic one. */
+  async openQuestions(section: string): Promise<void> {
+    await this.#page
+      .locator('#inspQuestionsList')
+      .getByRole('heading', { name: section, exact: true })
+      .click();
+  }
+
   /** From the status of a dynamic one. */
   async openSection(floor: string, suite: string): Promise<void> {
     const group = this.#page.locator('#inspSectionStatus details').filter({

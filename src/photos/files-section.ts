@@ -6,7 +6,6 @@
  *     sections: [filesSection({ suffix: 'WO', mayAdd: ({ record }) => … })],
  */
 import { html, nothing } from 'lit-html';
-import { photoOf } from '../core/queue/write.ts';
 import type { Coordinates } from '../device/services.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
@@ -15,11 +14,9 @@ import { icon } from '../kit/views/icons.ts';
 import type { Editor, MakeSection, Scene } from '../records/editor/section.ts';
 import { lastPosition } from '../records/position/position.ts';
 import type { Editable, Write } from '../records/save.ts';
-import { usualPaths } from './attachment.ts';
-import { bring } from './files/bring.ts';
-import { onFiles } from './files/server-files.ts';
-import { gallery, shelfFor } from './gallery/gallery.ts';
-import type { RecordFile, RecordWithFiles } from './pending-photos.ts';
+import { followFiles } from './gallery/follow-files.ts';
+import { gallery } from './gallery/gallery.ts';
+import { withRefused, type RecordFile, type RecordWithFiles } from './pending-photos.ts';
 import { uploadPhotos } from './upload.ts';
 
 type Filed = Editable & RecordWithFiles;
@@ -45,53 +42,28 @@ export function filesSection<T extends Filed, Known extends Files>(
   return async (editor) => {
     const { signal, redraw } = editor;
     const { suffix, mayAdd } = photos;
+    const atHand = await followFiles(redraw, signal);
     let record: T;
     let isOpen = false;
-    let shelf = await shelfFor([]);
-    let files: readonly RecordFile[] = [];
-    let paths: readonly string[] = [];
-    let bringing = new AbortController();
-
-    async function look(): Promise<void> {
-      shelf = await shelfFor(files);
-      redraw();
-    }
-    onFiles((path) => {
-      if (isOpen && paths.includes(path)) void look();
-    }, signal);
-
-    /** Whoever has the record open finds its files here when the network is gone. */
-    function follow(): void {
-      const now = files.flatMap((file) => usualPaths(file, shelf.isHighRes));
-      if (now.join() === paths.join()) return;
-      paths = now;
-      if (isOpen) void look();
-      bringing.abort();
-      bringing = new AbortController();
-      void bring(paths, AbortSignal.any([signal, bringing.signal]));
-    }
 
     async function toggle({ target }: Event): Promise<void> {
       const { open } = target as HTMLDetailsElement;
-      if (open) shelf = await shelfFor(files);
+      await atHand.see(open);
       isOpen = open;
       redraw();
     }
 
     return (scene) => {
       ({ record } = scene);
-      const noes = new Set(scene.refused.map(photoOf));
-      files = scene.files.map((file) =>
-        noes.has(file.link) ? { ...file, unsent: 'refused' } : file,
-      );
-      follow();
+      const files = withRefused(scene.files, scene.refused);
+      atHand.are(files);
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>
           <h3>Files</h3>
           <span class="count">${files.length || nothing}</span>
         </summary>
         <div class="fields">
-          ${isOpen ? gallery(suffix, files, shelf) : nothing}
+          ${isOpen ? gallery(suffix, files, atHand.shelf) : nothing}
           ${
             mayAdd(scene)
               ? html`<button

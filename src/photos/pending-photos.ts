@@ -4,7 +4,7 @@
  * sent, or with an upload that the user deletes; its file stays as long as the upload may need it.
  */
 import { getCalls, getRefusedCalls, onQueue } from '../core/queue/queue.ts';
-import { photoOf } from '../core/queue/write.ts';
+import { photoOf, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { commit, type Step, type Steps } from '../core/store/store.ts';
@@ -52,6 +52,7 @@ const pendingPhotos = new Stored<ByRecord>(
 export const pendingPhotosKey = () => pendingPhotos.key;
 
 interface Numbered {
+  /** Of a part of a record, such as an answer, its own id. */
   readonly serviceRequestId: string;
   /** The placeholder under which a phone created it, '' for others. */
   readonly externalMapping: string;
@@ -103,6 +104,16 @@ export function fileOf(photo: PendingPhoto): RecordFile {
     ...decodeAttachment(photo),
     ...(photo.sentAt === undefined && { unsent: 'waiting' as const }),
   };
+}
+
+/** The same, with those marked that the server has refused for good. */
+export function withRefused(
+  files: readonly RecordFile[],
+  refused: readonly QueuedWrite[],
+): readonly RecordFile[] {
+  if (refused.length === 0) return files;
+  const noes = new Set(refused.map(photoOf));
+  return files.map((file) => (noes.has(file.link) ? { ...file, unsent: 'refused' } : file));
 }
 
 export async function photosOf({

@@ -35,13 +35,15 @@ export interface Upload<T extends Editable> {
   readonly alongside: Steps;
 }
 
+/** `of` is what they belong to: the record itself, or a part of it that has files of its own. */
 export async function uploadPhotos<T extends Editable>(
   record: RecordWithFiles,
   photos: readonly NewPhoto[],
+  of = record,
 ): Promise<Upload<T>> {
-  const { serviceRequestId: recordId, documents } = record;
+  const { serviceRequestId: recordId } = record;
   const taken = new Set(
-    [...documents.map(decodeAttachment), ...(await photosOf(record))].map(
+    [...of.documents.map(decodeAttachment), ...(await photosOf(of))].map(
       ({ uniqueDocumentId }) => uniqueDocumentId,
     ),
   );
@@ -56,7 +58,7 @@ export async function uploadPhotos<T extends Editable>(
     writes: all.map(({ write }) => write),
     alongside: [
       logPendingPhotos(
-        record,
+        of,
         all.map(({ pending }) => pending),
       ),
     ],

@@ -3,6 +3,9 @@
  * there shows it only where it is offered.
  */
 import type { Location } from '../buildings/locations/locations.ts';
+import type { Steps } from '../core/store/store.ts';
+import type { Fields } from '../core/text/decode.ts';
+import type { Editable } from './save.ts';
 
 export interface Ways {
   /** To the open PM tasks of a machine. */
@@ -14,6 +17,21 @@ export interface Ways {
   readonly equipmentSearch: () => Promise<unknown>;
   /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
   readonly pickTask: () => Promise<PickedTask | undefined>;
+  /** To a new PM task besides the planned ones; undefined when the user creates none. */
+  readonly newTask: (seed: TaskSeed) => Promise<Editable | undefined>;
+}
+
+/** What a new PM task comes of: an answer about a machine. */
+export interface TaskSeed {
+  /** The record with the answer; the task is for its building. */
+  readonly opener: Editable & { readonly buildingName: string };
+  readonly answerId: string;
+  /** The planned task of the machine, '' for none. */
+  readonly scheduledIssueId: string;
+  readonly name: string;
+  readonly notes: string;
+  /** What the opener keeps of the task is stored together with it. */
+  readonly keepAlong: (created: Fields) => Promise<Steps>;
 }
 
 export interface PickedTask {

@@ -5,6 +5,21 @@ export const INSPECTIONS = {
   SECTION_NOT_LOADED:
     'Sorry! Section questions are not loaded yet. Please go back to Inspections List and download all data first.',
 
+  // Answers, and what is missing of them.
+  UPD_ANSW_PENDING: 'Updated answers pending',
+  PASS_ALL_PENDING: 'Pass All pending',
+  INSP_COMPLETION_PENDING: 'Inspection completion pending',
+  CANT_COMPLETE_INSP_WITHOUT_TIMER: 'A time is required to complete this inspection',
+  UPL_IMG_FOR_QUESTION: 'Upload image for this question',
+  SAVE_WORK: "Save your work in '",
+  YOU_CAN_LOOSE_DATA: 'You will lose all unsaved changes. Would you like to proceed?',
+
+  // A scanned place.
+  QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION:
+    'The scanned code is not associated with any location.',
+  QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION:
+    'The scanned code is not associated with the inspected location.',
+
   // A new one.
   SELECT_TEMPLATE: 'Please select a template',
   ENTER_INSP_NAME: 'Please enter an inspection name',

@@ -24,4 +24,10 @@ export const PM_TASKS = {
   // An unscheduled task.
   ENTER_NAME: 'You must enter a name',
   SELECT_ASSIGNEE2: 'You must select an assignee',
+  LONG_TASK_NAME: 'Task Name must be less than 50 characters',
+  TASK_NAME_REQUIRED: 'Task Name is required',
+  SELECT_ASSIGNEE: 'Please select an assignee',
+  DYS_COMPLETE_INVALID: 'Days to Complete is invalid',
+  DYS_COMPLETE_LESS_5DIGIT: 'Days to Complete must be less than 5 digits',
+  NEW_USCH_TASK_PENDING: 'New Unscheduled Task created pending',
 } as const;

@@ -1,7 +1,7 @@
 /** What is wrong with the answers of an inspection, what is missing, and how far a section is. */
 import { STRINGS } from '../../core/strings/strings.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
-import { answerTo, faultAmong, isEmpty, type Answers } from '../../forms/question.ts';
+import { answerTo, faultAmong, isEmpty, type Answer, type Answers } from '../../forms/question.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
 import type { Section } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
@@ -11,10 +11,9 @@ import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 export const photoButtonOf = ({ answerId }: InspectionQuestion) => `takePhoto_${answerId}`;
 export const scanButtonOf = ({ inputId }: InspectionQuestion) => `scanQr_${inputId}`;
 
-/** Whether the question, or a choice that was made, asks for a photo and there is none. */
-export function lacksPhoto({ question, shown, photos }: Asked, entered: Answers): boolean {
+/** Whether the question, or what was chosen, asks for a photo and there is none. */
+export function lacksPhoto({ question, photos }: Asked, answer: Answer): boolean {
   if (photos?.length !== 0) return false;
-  const answer = answerTo(shown, entered);
   return (
     question.isPhotoRequired ||
     choicesOf(question).some(
@@ -23,9 +22,8 @@ export function lacksPhoto({ question, shown, photos }: Asked, entered: Answers)
   );
 }
 
-function isAnswered({ question, shown, photos }: Asked, entered: Answers): boolean {
-  return isPhoto(question) ? photos?.length !== 0 : !isEmpty(answerTo(shown, entered));
-}
+const isAnswered = ({ question, photos }: Asked, answer: Answer) =>
+  isPhoto(question) ? photos?.length !== 0 : !isEmpty(answer);
 
 /** What the user has to mend before answers are saved; that some are missing is no fault yet. */
 export const wrongAmong = (asked: readonly Asked[], entered: Answers): Fault | undefined =>
@@ -45,17 +43,21 @@ export function missingAmong(asked: readonly Asked[], entered: Answers): Fault |
 
 function missingField(one: Asked, entered: Answers): string | undefined {
   const { question, shown } = one;
-  if (shown.isRequired && shown.kind !== 'caption' && !isAnswered(one, entered)) {
+  const answer = answerTo(shown, entered);
+  if (shown.isRequired && shown.kind !== 'caption' && !isAnswered(one, answer)) {
     if (isPhoto(question)) return photoButtonOf(question);
     return isScan(question) ? scanButtonOf(question) : shown.field;
   }
-  return lacksPhoto(one, entered) ? photoButtonOf(question) : undefined;
+  return lacksPhoto(one, answer) ? photoButtonOf(question) : undefined;
 }
 
 export type Progress = Pick<Section, 'savedQuestions' | 'allQuestions' | 'sectionComplete'>;
 
 export function progressOf(asked: readonly Asked[], entered: Answers = {}): Progress {
-  const isDone = (one: Asked) => isAnswered(one, entered) && !lacksPhoto(one, entered);
+  const isDone = (one: Asked) => {
+    const answer = answerTo(one.shown, entered);
+    return isAnswered(one, answer) && !lacksPhoto(one, answer);
+  };
   return {
     savedQuestions: asked.filter(isDone).length,
     allQuestions: asked.length,

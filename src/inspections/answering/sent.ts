@@ -3,7 +3,12 @@
  * server is told of them, and the questions take them here.
  */
 import { escapeValue, type Parameters } from '../../core/requests/builders.ts';
-import { nameOf, questionsWithAnswers, valuesOf } from '../../forms/custom-questions.ts';
+import {
+  nameOf,
+  nameOfOption,
+  questionsWithAnswers,
+  valuesOf,
+} from '../../forms/custom-questions.ts';
 import { answersTo, openedBy, type Answer, type Answers } from '../../forms/question.ts';
 import type { Choice, InspectionQuestion } from '../question.ts';
 import { choicesOf, isPhoto, isScan, promptOf, type Asked } from './asked.ts';
@@ -25,6 +30,16 @@ export function changedAmong(asked: readonly Asked[], entered: Answers): Answers
     return { ...answersTo([shown], entered), ...(position && { [positionOf(id)]: position }) };
   });
   return Object.assign({}, ...changed) as Answers;
+}
+
+/** Answers whatever can pass with that, and nothing else. */
+export function passedAmong(asked: readonly Asked[]): Answers {
+  const passed = asked.map(({ question, shown }): Answers => {
+    const pass = question.options.findLast(({ title }) => title === 'Pass');
+    const isRadio = question.inputType === 'singleAnswerRadio';
+    return isRadio && pass ? answersTo([shown], { [shown.id]: [nameOfOption(pass)] }) : {};
+  });
+  return Object.assign({}, ...passed) as Answers;
 }
 
 /** The questions with these answers, as they are kept; all others stay as they are. */

@@ -8,18 +8,18 @@ import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts'
 import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
 import { clockKeys, readTimer } from '../../timer/clocks.ts';
+import { sectionsOf } from '../answering/sections.ts';
 import type { Inspection } from '../inspection.ts';
 import { reloadInspections, updateSingleInspection } from '../loaders.ts';
 import { inspections } from '../repository.ts';
 import { isStarted, startedKey } from '../started.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
-import { details } from './sections/details.ts';
 import { laborByHand } from './sections/labor.ts';
 import { links } from './sections/links.ts';
 import { materials } from './sections/materials.ts';
 import { message } from './sections/message.ts';
-import { questions } from './sections/questions.ts';
+import { answers } from './sections/answers.ts';
 import { summary } from './sections/summary.ts';
 import { workClock } from './sections/work-clock.ts';
 
@@ -31,15 +31,16 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
   noun: 'inspection',
   kind: { ...inspections, renew: updateSingleInspection },
   async know(inspection) {
-    const [building, timer, files, started] = await Promise.all([
+    const [building, timer, files, started, asked] = await Promise.all([
       getChargedBuilding(inspection.buildingId, inspection.tenantId),
       readTimer(inspection),
       filesOfRecord(inspection),
       isStarted(inspection),
+      sectionsOf(inspection),
     ]);
     const isBuildingAwaited = !building && (await isAwaited(inspection.buildingId));
     // Nobody is billed for inspections by name.
-    return { building, isBuildingAwaited, timer, files, payers: [], isStarted: started };
+    return { building, isBuildingAwaited, timer, files, payers: [], isStarted: started, asked };
   },
   knownFrom: ({ buildingId }) => [
     ...clockKeys(),
@@ -52,8 +53,7 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
   sections: [
     summary,
     workClock,
-    questions,
-    details,
+    answers,
     laborByHand,
     materials,
     message,

@@ -3,6 +3,7 @@ import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';
 import type { Clocked } from '../../timer/tracked.ts';
+import type { AskedSection } from '../answering/sections.ts';
 import type { Inspection } from '../inspection.ts';
 
 export interface Known extends Files, Billed, Clocked {
@@ -10,6 +11,8 @@ export interface Known extends Files, Billed, Clocked {
   readonly isBuildingAwaited: boolean;
   /** Whether the user has started this dynamic inspection on this phone. */
   readonly isStarted: boolean;
+  /** The sections whose questions are on this screen; the first one is about the whole inspection. */
+  readonly asked: readonly AskedSection[];
 }
 
 export type Scene = records.Scene<Inspection, Known>;

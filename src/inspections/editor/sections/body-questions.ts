@@ -1,23 +1,152 @@
-/** The questions of a classic inspection. They are there once the work clock has opened them. */
+/**
+ * The questions of a classic inspection, section by section: one is open at a time, and asks whether its
+ * answers are to be saved before another takes its place.
+ */
 import { html, nothing } from 'lit-html';
-import { answersInWords } from '../../../forms/answer-fields.ts';
-import { questionsOf } from '../../../forms/custom-questions.ts';
-import { gradually } from '../../../kit/views/gradually.ts';
+import { live } from 'lit-html/directives/live.js';
+import { ref } from 'lit-html/directives/ref.js';
+import { repeat } from 'lit-html/directives/repeat.js';
+import { tap } from '../../../kit/controls/binding.ts';
+import { createAccordian, type Accordion } from '../../../kit/controls/sections.ts';
+import { icon } from '../../../kit/views/icons.ts';
+import type { Answering } from '../../answering/answering.ts';
+import { progressOf } from '../../answering/checks.ts';
+import { sectionFields } from '../../answering/fields.ts';
+import { WHOLE, type AskedSection } from '../../answering/sections.ts';
+import { isOpen } from '../../inspection.ts';
+import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
-interface BodyQuestions {
-  readonly content: (scene: Scene) => unknown;
-  /** Save and Complete, within reach of the thumb. */
-  readonly next: (scene: Scene) => unknown;
-}
+export async function bodyQuestions(editor: Editor, answers: Answering) {
+  const { redraw } = editor;
+  const { typed } = answers;
+  const fields = await sectionFields(editor);
+  let scene: Scene;
+  /** Who comes back to what they haven't saved finds it open. */
+  let open = typed.unsaved().find((id) => id !== WHOLE);
 
-export const bodyQuestions: (editor: Editor) => Promise<BodyQuestions> = async () => ({
-  content: ({ record }) =>
-    html`<details id="liInspQuestions" open>
-      <summary><h3>Questions</h3></summary>
-      <div id="inspQuestionsList">
-        ${gradually(questionsOf(record.bodyQuestions), (question) => answersInWords([question]))}
-      </div>
-    </details>`,
-  next: () => nothing,
-});
+  const sections = () => scene.asked.slice(1);
+  const find = (id: string | undefined) => sections().find((one) => one.id === id);
+
+  const accordion: Accordion = {
+    before({ dataset }) {
+      const left = dataset['section'] === undefined ? undefined : find(open);
+      return !left || answers.settle(scene.record, left);
+    },
+    toggled(element) {
+      const id = element.dataset['section'];
+      if (id === undefined || element.open === (id === open)) return;
+      open = element.open ? id : undefined;
+      redraw();
+      if (element.open) element.scrollIntoView();
+    },
+  };
+
+  async function saveSection(section: AskedSection): Promise<void> {
+    await answers.save(scene.record, [scene.asked[0]!, section], () => (open = undefined));
+  }
+
+  async function complete(): Promise<void> {
+    const lead = (id: string) => {
+      open = id;
+      redraw();
+    };
+    if (await answers.end(scene, lead)) await editor.leave();
+  }
+
+  function questionsIn(section: AskedSection): unknown {
+    const entered = typed.in(section.id);
+    return entered ? fields(scene, section, entered) : nothing;
+  }
+
+  const passAll = () =>
+    html`<button
+      id="btnInspSavePassAll"
+      @click=${tap(() => answers.passAll(scene.record, sections()))}
+    >
+      Pass All
+    </button>`;
+
+  function draw(section: AskedSection): unknown {
+    const { id, name } = section;
+    const isShown = id === open;
+    const { savedQuestions, allQuestions, sectionComplete } = progressOf(section.asked);
+    return html`<details
+      id="liInspQuestionsSection_${id}"
+      data-section=${id}
+      .open=${live(isShown)}
+    >
+      <summary>
+        ${sectionComplete ? icon('check', 'Complete') : nothing}
+        <h3>${name || 'Uncategorized'}</h3>
+        <span>${savedQuestions} of ${allQuestions}</span>
+      </summary>
+      ${
+        isShown
+          ? html`<div class="fields questions">
+              ${questionsIn(section)}
+              ${
+                isOpen(scene.record)
+                  ? html`<div class="pair">
+                      ${scene.record.isEquipmentInspection ? passAll() : nothing}
+                      <button id="saveInspSection_${id}" @click=${tap(() => saveSection(section))}>
+                        Save Section
+                      </button>
+                    </div>`
+                  : nothing
+              }
+            </div>`
+          : nothing
+      }
+    </details>`;
+  }
+
+  /** Under what is above them, where there is something. */
+  function grouped(all: readonly AskedSection[]): unknown {
+    return [...Map.groupBy(all, ({ parentId }) => parentId)].map(([parentId, inside]) => {
+      const drawn = repeat(inside, ({ id }) => id, draw);
+      if (!parentId) return drawn;
+      return html`<details id="liInspParentQuestionsSection_${parentId}" open>
+        <summary><h3>${inside[0]!.parentName || 'Uncategorized'}</h3></summary>
+        <div class="sections">${drawn}</div>
+      </details>`;
+    });
+  }
+
+  /** A single section without a name needs no heading. */
+  function plain(): AskedSection | undefined {
+    const [only, another] = sections();
+    return another || only?.name || only?.parentId ? undefined : only;
+  }
+
+  return {
+    content(now: Scene) {
+      scene = now;
+      const only = plain();
+      return html`<details id="liInspQuestions" open>
+        <summary><h3>Questions</h3></summary>
+        <div
+          id="inspQuestionsList"
+          class=${only ? 'fields questions' : 'sections'}
+          ${ref((list) => list && createAccordian(list as HTMLElement, accordion))}
+        >
+          ${only ? questionsIn(only) : grouped(sections())}
+        </div>
+      </details>`;
+    },
+    next(now: Scene) {
+      scene = now;
+      if (!offersOf(now).end) return nothing;
+      const only = plain();
+      return html`${
+          only
+            ? html`<button id="btnInspSaveComment" @click=${tap(() => saveSection(only))}>
+                Save
+              </button>`
+            : nothing
+        }<button id="btnInspSaveCommentAndComplete" class="main" @click=${tap(complete)}>
+          Complete Inspection
+        </button>`;
+    },
+  };
+}

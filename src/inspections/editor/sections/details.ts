@@ -1,17 +1,19 @@
 /** The facts of an inspection, and the questions that are asked about it as a whole. */
 import { html } from 'lit-html';
+import { ref, type Ref } from 'lit-html/directives/ref.js';
 import type { Building } from '../../../buildings/building.ts';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
+import type { Answering } from '../../answering/answering.ts';
 import type { Editor, Scene } from '../section.ts';
 import { headerQuestions } from './header-questions.ts';
 
-export async function details(editor: Editor) {
-  const asked = await headerQuestions(editor);
+export async function details(editor: Editor, answers: Answering, pane: Ref) {
+  const asked = await headerQuestions(editor, answers);
   return (scene: Scene) => {
     const { record: inspection, building, session } = scene;
     const { referToBuildingAs: place } = session;
-    return html`<details id="liInspDetails" open>
+    return html`<details id="liInspDetails" open ${ref(pane)}>
       <summary><h3>Details</h3></summary>
       <div class="fields">
         <dl class="facts" id="inspDetailsList">

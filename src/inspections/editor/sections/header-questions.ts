@@ -1,14 +1,25 @@
 /** The questions that are asked about an inspection as a whole: they stand in its Details. */
 import { html, nothing } from 'lit-html';
-import { answersInWords } from '../../../forms/answer-fields.ts';
-import { questionsOf } from '../../../forms/custom-questions.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import type { Answering } from '../../answering/answering.ts';
+import { sectionFields } from '../../answering/fields.ts';
+import { isOpen } from '../../inspection.ts';
 import type { Editor, Scene } from '../section.ts';
 
-type MakeHeaderQuestions = (editor: Editor) => Promise<(scene: Scene) => unknown>;
-
-export const headerQuestions: MakeHeaderQuestions = async () => {
-  return ({ record: { headerQuestions: asked } }) =>
-    asked.length === 0
-      ? nothing
-      : html`<div id="inspDetailsQuestions">${answersInWords(questionsOf(asked))}</div>`;
-};
+export async function headerQuestions(editor: Editor, { typed, save }: Answering) {
+  const fields = await sectionFields(editor);
+  return (scene: Scene) => {
+    const { record, asked } = scene;
+    const [whole] = asked;
+    const entered = whole && typed.in(whole.id);
+    if (!entered || whole.asked.length === 0) return nothing;
+    return html`<div class="fields" id="inspDetailsQuestions">${fields(scene, whole, entered)}</div>
+      ${
+        isOpen(record)
+          ? html`<button id="btnSaveHeaderQuestions" @click=${tap(() => save(record, [whole]))}>
+              Save
+            </button>`
+          : nothing
+      }`;
+  };
+}

@@ -4,18 +4,20 @@
  */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
-import { transition } from '../../../kit/pages.ts';
+import { ask } from '../../../kit/pages.ts';
 import { start } from '../../started.ts';
 import { offersOf } from '../offers.ts';
+import type { Answering } from '../../answering/answering.ts';
 import type { Editor, Scene } from '../section.ts';
 import { bodyQuestions } from './body-questions.ts';
 
-export async function questions(editor: Editor) {
-  const asked = await bodyQuestions(editor);
+export async function questions(editor: Editor, answers: Answering) {
+  const asked = await bodyQuestions(editor, answers);
 
   async function openSections({ record: inspection }: Scene): Promise<void> {
     await start(inspection);
-    await transition('pageSectionStatus', { id: inspection.serviceRequestId });
+    const over = await ask('pageSectionStatus', { id: inspection.serviceRequestId });
+    if (over) await editor.leave();
   }
 
   return {

@@ -1,13 +1,9 @@
-/** The questions of one section. */
-import { render } from 'lit-html';
-import { STRINGS } from '../../../core/strings/strings.ts';
-import { answersInWords } from '../../../forms/answer-fields.ts';
-import { questionsOf } from '../../../forms/custom-questions.ts';
+/** The sections of a dynamic inspection, one after the other on the same page. */
 import { getDOM } from '../../../kit/controls/binding.ts';
-import type { Visit } from '../../../kit/pages.ts';
-import { unavailable } from '../../../kit/views/states.ts';
-import { watch } from '../../../records/watch.ts';
-import { sectionQuestions } from '../../repository.ts';
+import type { Place, Visit } from '../../../kit/pages.ts';
+import { editRecord } from '../../../records/editor/editor.ts';
+import { followPosition } from '../../../records/position/position.ts';
+import { sectionScreen } from './section-screen.ts';
 import markup from './section-edit-page.html?raw';
 
 export { markup };
@@ -17,24 +13,39 @@ declare module '../../../kit/pages.ts' {
     /** The inspection and its section. */
     pageSectionEdit: { readonly id: string; readonly sectionId: string };
   }
+  interface Answers {
+    /** The inspection was ended there. */
+    pageSectionEdit: 'ended';
+  }
 }
 
-export async function pageSectionEditShown({ args, signal }: Visit<'pageSectionEdit'>) {
-  const { id, sectionId } = args;
-  const place = getDOM('inspSectionQuestionsList');
-  const source = {
-    keys: [sectionQuestions.key(id, sectionId)],
-    read: () => sectionQuestions.read(id, sectionId),
+export function pageSectionEditLoaded({
+  args: { id, sectionId },
+  page,
+  answer,
+  leave,
+  signal,
+}: Place<'pageSectionEdit'>): void {
+  const host = {
+    title: getDOM('sectionTypeTitle'),
+    signs: getDOM('inspSectionSigns'),
+    content: getDOM('inspSectionContent'),
+    actions: getDOM('inspSectionActions'),
+    leave,
   };
-  await watch(
-    source,
-    (section) =>
-      render(
-        section
-          ? answersInWords(questionsOf(section.sectionQuestions))
-          : unavailable({ title: STRINGS.SECTION_NOT_LOADED }),
-        place,
-      ),
-    signal,
-  );
+  let stay = new AbortController();
+
+  function show(section: string): void {
+    stay.abort();
+    stay = new AbortController();
+    const screen = sectionScreen(section, { show, ended: () => answer('ended') });
+    void editRecord(screen, host, id, AbortSignal.any([signal, stay.signal]));
+    page.scrollTop = 0;
+  }
+  show(sectionId);
+}
+
+/** A scanned place is told with where the user is. */
+export function pageSectionEditShown({ signal }: Visit<'pageSectionEdit'>): void {
+  followPosition(() => {}, signal);
 }

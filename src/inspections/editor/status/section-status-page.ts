@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { getPMO } from '../../../core/session/session.ts';
 import { getDOM, tap } from '../../../kit/controls/binding.ts';
-import { transition, type Place } from '../../../kit/pages.ts';
+import { ask, type Place } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
@@ -18,16 +18,25 @@ declare module '../../../kit/pages.ts' {
   interface Pages {
     pageSectionStatus: { readonly id: string };
   }
+  interface Answers {
+    pageSectionStatus: 'ended';
+  }
 }
 
 /** Floors stay open for whoever comes back from one of their suites. */
-export function pageSectionStatusLoaded({ args, signal }: Place<'pageSectionStatus'>): void {
+export function pageSectionStatusLoaded({
+  args,
+  answer,
+  signal,
+}: Place<'pageSectionStatus'>): void {
   const { id } = args;
   const place = getDOM('inspSectionStatus');
   const source = { keys: [inspections.key(id)], read: () => inspections.read(id) };
 
   const row = ({ sectionId, section, sectionComplete, savedQuestions, allQuestions }: Section) => {
-    const open = () => transition('pageSectionEdit', { id, sectionId });
+    async function open(): Promise<void> {
+      if (await ask('pageSectionEdit', { id, sectionId })) await answer('ended');
+    }
     return html`<li>
       <button class="row more" @click=${tap(open)}>
         ${mark(sectionComplete)}

@@ -1,0 +1,146 @@
+/**
+ * The answers to one inspection while the user works on it: what they type in each section, and how that is
+ * saved, given up, or sent with the end.
+ */
+import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Answers } from '../../forms/question.ts';
+import { tell, type Fault } from '../../kit/controls/fault.ts';
+import { say } from '../../kit/news.ts';
+import { removeMyTasksItem } from '../../records/my-tasks.ts';
+import { mayEnd } from '../../records/summary/unsaved-input.ts';
+import { offersOf } from '../editor/offers.ts';
+import type { Editor, Scene } from '../editor/section.ts';
+import type { Inspection, Section } from '../inspection.ts';
+import { complete, saveAnswers, type Answered } from './changes.ts';
+import { missingAmong, wrongAmong } from './checks.ts';
+import { allSections, nameOfSection, type AskedSection } from './sections.ts';
+import { changedAmong, passedAmong } from './sent.ts';
+import { typedAnswers } from './typed.ts';
+
+const [DISCARD, SAVE] = [1, 2];
+
+export type Answering = Awaited<ReturnType<typeof answering>>;
+
+export async function answering(editor: Editor) {
+  const typed = await typedAnswers(editor);
+
+  const newIn = (sections: readonly AskedSection[]): readonly Answered[] =>
+    sections
+      .map((section) => ({ section, answers: changedAmong(section.asked, typed.of(section.id)) }))
+      .filter(({ answers }) => Object.keys(answers).length > 0);
+
+  /** True once all that is new in these sections is saved; `done` comes before the screen shows it. */
+  async function save(
+    inspection: Inspection,
+    sections: readonly AskedSection[],
+    done: () => void = () => {},
+  ): Promise<boolean> {
+    const fault = firstOf(sections, (section) => wrongAmong(section.asked, typed.of(section.id)));
+    if (fault) {
+      await tell(fault);
+      return false;
+    }
+    const answered = newIn(sections);
+    const { removal, discard } = typed.take(sections.map(({ id }) => id));
+    if (answered.length > 0) {
+      const { write, alongside } = saveAnswers(inspection, answered);
+      await editor.save(write, [...alongside, ...removal]);
+    }
+    await discard();
+    done();
+    // What was saved draws itself.
+    if (answered.length === 0) editor.redraw();
+    say('Answers saved');
+    return true;
+  }
+
+  /** Before another section takes its place: false when the user stays, or has to mend something. */
+  async function settle(inspection: Inspection, section: AskedSection): Promise<boolean> {
+    if (!typed.unsaved().includes(section.id)) return true;
+    const name = nameOfSection(section, inspection);
+    const choice = await confirm(`${STRINGS.SAVE_WORK}${name}'?`, STRINGS.DISCARD_SAVE_BUTTONS);
+    if (choice === SAVE) return save(inspection, [section]);
+    if (choice !== DISCARD) return false;
+    await typed.take([section.id]).discard();
+    return true;
+  }
+
+  async function passAll(inspection: Inspection, sections: readonly AskedSection[]): Promise<void> {
+    const passed = sections.map((section) => ({ section, answers: passedAmong(section.asked) }));
+    const { write, alongside } = saveAnswers(inspection, passed, STRINGS.PASS_ALL_PENDING);
+    await editor.save(write, alongside);
+    for (const { section, answers } of passed) typed.drop(section.id, answers);
+    say('All passed');
+  }
+
+  /**
+   * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. What
+   * has to be mended first is told, after `lead` has opened its section. True once it is ended.
+   */
+  async function end(
+    scene: Scene,
+    lead: (sectionId: string) => unknown,
+    here?: string,
+  ): Promise<boolean> {
+    const { record } = scene;
+    if (offersOf(scene).end === 'closed') {
+      await nalert(STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER);
+      return false;
+    }
+    const { sections, missing } = await allSections(record);
+    const lacking = faultAmong(sections, typed.of) ?? faultOf(missing);
+    if (lacking) {
+      await lead(lacking.sectionId);
+      await tell(lacking);
+      return false;
+    }
+    if (!(await mayEnd(editor.draftKey, typed.keys()))) return false;
+
+    const answered = newIn(sections);
+    const isLast = ({ section }: Answered) => !here || section.id === here;
+    const before = answered.filter((one) => !isLast(one));
+    const saved = [
+      ...(before.length > 0 ? [saveAnswers(record, before)] : []),
+      complete(saveAnswers(record, answered.filter(isLast))),
+    ];
+    const { removal, discard } = typed.take(sections.map(({ id }) => id));
+    await editor.save(
+      saved.map(({ write }) => write),
+      [...saved.flatMap(({ alongside }) => alongside), ...removal, removeMyTasksItem(record)],
+    );
+    await discard();
+    say('Inspection completed');
+    return true;
+  }
+
+  return { typed, save, settle, passAll, end };
+}
+
+interface Lacking extends Fault {
+  readonly sectionId: string;
+}
+
+function faultAmong(
+  sections: readonly AskedSection[],
+  typedIn: (sectionId: string) => Answers,
+): Lacking | undefined {
+  return firstOf(sections, ({ id, asked }) => {
+    const fault = wrongAmong(asked, typedIn(id)) ?? missingAmong(asked, typedIn(id));
+    return fault && { ...fault, sectionId: id };
+  });
+}
+
+/** Of a section that the device lacks, the inspection itself says whether something is missing. */
+function faultOf(sections: readonly Section[]): Lacking | undefined {
+  const open = sections.find(({ sectionComplete }) => !sectionComplete);
+  return open && { text: STRINGS.ANSWER_ALL_REQUIRED, sectionId: open.sectionId };
+}
+
+function firstOf<T, R>(all: readonly T[], find: (one: T) => R | undefined): R | undefined {
+  for (const one of all) {
+    const found = find(one);
+    if (found) return found;
+  }
+  return undefined;
+}

@@ -1,0 +1,80 @@
+/** What becomes of an inspection with its answers: what the server is told, and how its questions change. */
+import type { Answers } from '../../forms/question.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Steps } from '../../core/store/store.ts';
+import type { Write } from '../../records/save.ts';
+import type { Inspection } from '../inspection.ts';
+import { sectionQuestions } from '../repository.ts';
+import { progressOf } from './checks.ts';
+import { WHOLE, type AskedSection } from './sections.ts';
+import { answerParameters, withAnswers } from './sent.ts';
+
+/** A section with what is new in it. */
+export interface Answered {
+  readonly section: AskedSection;
+  readonly answers: Answers;
+}
+
+interface Saved {
+  readonly write: Write<Inspection>;
+  readonly alongside: Steps;
+}
+
+export function saveAnswers(
+  inspection: Inspection,
+  answered: readonly Answered[],
+  pending: string = STRINGS.UPD_ANSW_PENDING,
+): Saved {
+  const answers = Object.assign({}, ...answered.map((one) => one.answers)) as Answers;
+  const questions = answered.flatMap(({ section }) =>
+    section.asked.map(({ question }) => question),
+  );
+  const beside = answered.filter(
+    ({ section }) => inspection.isDynamicInspection && section.id !== WHOLE,
+  );
+  return {
+    write: {
+      parameters: { ...answerParameters(questions, answers), fsbmt: 'submitAnswers' },
+      change: (stored) =>
+        answered.reduce((before, { section }) => mark(before, section, answers), {
+          ...stored,
+          headerQuestions: withAnswers(stored.headerQuestions, answers),
+          bodyQuestions: withAnswers(stored.bodyQuestions, answers),
+        }),
+      pending,
+    },
+    alongside: beside.flatMap(({ section }) =>
+      sectionQuestions.change(inspection.serviceRequestId, section.id, (kept) => ({
+        ...kept,
+        sectionQuestions: withAnswers(kept.sectionQuestions, answers),
+      })),
+    ),
+  };
+}
+
+/** Whatever has been answered, the inspection is over then. */
+export function complete({ write, alongside }: Saved): Saved {
+  const { parameters, change } = write;
+  return {
+    alongside,
+    write: {
+      parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
+      change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
+      pending: STRINGS.INSP_COMPLETION_PENDING,
+    },
+  };
+}
+
+/** Says on the record of a dynamic inspection how far a section is. */
+export function mark(
+  inspection: Inspection,
+  { id, asked }: AskedSection,
+  answers: Answers = {},
+): Inspection {
+  return {
+    ...inspection,
+    sections: inspection.sections.map((one) =>
+      one.sectionId === id ? { ...one, ...progressOf(asked, answers) } : one,
+    ),
+  };
+}

@@ -1,0 +1,65 @@
+/** A code on a door as an answer: it says where the user stands, if that is where they inspect. */
+import { getBuilding } from '../../buildings/buildings.ts';
+import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
+import { locate } from '../../buildings/locations/locations.ts';
+import { getTenants } from '../../buildings/tenants.ts';
+import { hasCallsInstant } from '../../core/queue/queue.ts';
+import { getIsOnline } from '../../core/requests/online.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { exec } from '../../device/bridge.ts';
+import type { Answer } from '../../forms/question.ts';
+import { sayWhile } from '../../kit/news.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewList } from '../../sync/engine/fresh.ts';
+import type { Inspection } from '../inspection.ts';
+import type { AskedSection } from './sections.ts';
+
+/** The names from the building to the place within the suite; undefined where nothing was scanned that counts. */
+export async function scanPlace(
+  inspection: Inspection,
+  section: AskedSection,
+): Promise<Answer | undefined> {
+  const code = await exec('Scanner', 'scan', []);
+  if (!code) return undefined;
+  const place =
+    (await locationCodes.find(code)) ?? (await sayWhile('Looking for the code', askFor(code)));
+  if (!place) {
+    await nalert(STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION);
+    return undefined;
+  }
+  if (!(await isInspected(place, inspection, section))) {
+    await nalert(STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION);
+    return undefined;
+  }
+  const building = await getBuilding(place.buildingId);
+  const { floor, suite, place: within } = locate(building, place);
+  const names = [
+    building?.buildingName ?? inspection.buildingName,
+    floor?.name,
+    suite?.name,
+    within?.name,
+  ];
+  return names.filter((name) => name !== undefined);
+}
+
+/** The code may be newer than the list of them. */
+async function askFor(code: string): Promise<LocationCode | undefined> {
+  if (!(await getIsOnline()) || (await hasCallsInstant())) return undefined;
+  const read = renewList(locationCodes.key, (run) => locationCodes.load(run), { isAskedFor: true });
+  await quietly(read);
+  return locationCodes.find(code);
+}
+
+async function isInspected(
+  place: LocationCode,
+  { isDynamicInspection, isTenantInspection, buildingId, tenantId }: Inspection,
+  { asked }: AskedSection,
+): Promise<boolean> {
+  const suiteId = isDynamicInspection && asked[0]?.question.suiteId;
+  if (suiteId) return place.suiteId === suiteId;
+  if (place.buildingId !== buildingId) return false;
+  if (!isTenantInspection) return true;
+  const tenant = (await getTenants(buildingId)).find(({ id }) => id === tenantId);
+  return tenant?.suites.some(({ id }) => id === place.suiteId) ?? false;
+}

@@ -1,0 +1,105 @@
+/**
+ * The sections of an inspection with what each asks. Those of a classic one are on its record, those of a
+ * dynamic one lie beside it. What is asked about the whole inspection is a section, too: the first one.
+ */
+import { filesOfRecord } from '../../photos/pending-photos.ts';
+import type { Inspection, Section } from '../inspection.ts';
+import type { InspectionQuestion } from '../question.ts';
+import { sectionQuestions } from '../repository.ts';
+import { askedOf, type Asked } from './asked.ts';
+
+export interface AskedSection {
+  readonly id: string;
+  /** '' where the organization has given it none. */
+  readonly name: string;
+  /** What is above it, such as the floor of a suite; '' where nothing is. */
+  readonly parentId: string;
+  readonly parentName: string;
+  readonly asked: readonly Asked[];
+}
+
+/** The section that is about the whole inspection. */
+export const WHOLE = 'whole';
+
+export function nameOfSection(
+  { name, parentName }: AskedSection,
+  { isDynamicInspection }: Inspection,
+): string {
+  return isDynamicInspection ? `${parentName} / ${name}` : name || 'Uncategorized';
+}
+
+/** Those on the record. */
+export async function sectionsOf(inspection: Inspection): Promise<readonly AskedSection[]> {
+  const { headerQuestions, bodyQuestions } = inspection;
+  const whole = {
+    id: WHOLE,
+    name: '',
+    parentId: '',
+    parentName: '',
+    asked: headerQuestions.map((question) => askedOf(question)),
+  };
+  const others = [...Map.groupBy(bodyQuestions, ({ sectionId }) => sectionId)].map(
+    async ([id, questions]): Promise<AskedSection> => {
+      const { section, parentSectionId, parentSection } = questions[0]!;
+      return {
+        id,
+        name: section,
+        parentId: parentSectionId,
+        parentName: parentSection,
+        asked: await askAll(inspection, questions),
+      };
+    },
+  );
+  return [whole, ...(await Promise.all(others))];
+}
+
+/** All that the device has; `missing` are those that it lacks. */
+export async function allSections(inspection: Inspection) {
+  const beside = inspection.isDynamicInspection ? inspection.sections : [];
+  const read = await Promise.all(beside.map((section) => readSection(inspection, section)));
+  return {
+    sections: [
+      ...(await sectionsOf(inspection)),
+      ...read.filter((section) => section !== undefined),
+    ],
+    missing: beside.filter((_, place) => !read[place]),
+  };
+}
+
+/** One that lies beside it; undefined when the device doesn't have it. */
+export async function readSection(
+  inspection: Inspection,
+  { sectionId, section, parentSectionId, parentSection }: Section,
+): Promise<AskedSection | undefined> {
+  const kept = await sectionQuestions.read(inspection.serviceRequestId, sectionId);
+  return (
+    kept && {
+      id: sectionId,
+      name: section,
+      parentId: parentSectionId,
+      parentName: parentSection,
+      asked: await askAll(inspection, kept.sectionQuestions),
+    }
+  );
+}
+
+function askAll(
+  { isEquipmentInspection }: Inspection,
+  questions: readonly InspectionQuestion[],
+): Promise<readonly Asked[]> {
+  return Promise.all(
+    questions.map(async (question, place) => {
+      // Only those about a machine come with steps.
+      const asked = isEquipmentInspection ? question : { ...question, subText: '' };
+      return askedOf(asked, place + 1, await filesOfRecord(filesOf(question)));
+    }),
+  );
+}
+
+/** An answer has files as a record has. */
+export const filesOf = ({ answerId, answerKey, documents }: InspectionQuestion) => ({
+  serviceRequestId: answerId,
+  externalMapping: answerKey,
+  numberedAs: 'answer',
+  documents,
+});

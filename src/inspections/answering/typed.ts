@@ -1,0 +1,54 @@
+/**
+ * What the user has typed and not saved, a draft for each section of an inspection: neither a restart nor
+ * a closed section loses it.
+ */
+import { keysUnder, type Steps } from '../../core/store/store.ts';
+import type { Answers } from '../../forms/question.ts';
+import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
+import type { Editor } from '../editor/section.ts';
+
+export type TypedAnswers = Awaited<ReturnType<typeof typedAnswers>>;
+
+export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
+  const beginning = `${draftKey}_answers_`;
+  const drafts = new Map<string, Draft<Answers>>();
+  const opening = new Set<string>();
+
+  async function open(sectionId: string): Promise<void> {
+    opening.add(sectionId);
+    drafts.set(sectionId, await draft<Answers>(beginning + sectionId, {}, signal));
+  }
+
+  const [left = []] = await keysUnder([storeKeyOf(beginning)]);
+  await Promise.all(left.map((key) => open(key.slice(storeKeyOf(beginning).length))));
+
+  return {
+    /** Undefined for a moment: what was left there is being read. */
+    in(sectionId: string): Draft<Answers> | undefined {
+      if (!opening.has(sectionId)) void open(sectionId).then(redraw);
+      return drafts.get(sectionId);
+    },
+    /** What is typed there. */
+    of: (sectionId: string): Answers => drafts.get(sectionId)?.value ?? {},
+    /** The sections in which something is typed. */
+    unsaved: (): readonly string[] =>
+      [...drafts].flatMap(([sectionId, typed]) => (typed.isUnsaved ? sectionId : [])),
+    /** For answers that were given in another way. */
+    drop(sectionId: string, answers: Answers): void {
+      const none = Object.keys(answers).map((id) => [id, undefined]);
+      drafts.get(sectionId)?.change(Object.fromEntries(none) as Answers);
+    },
+    /** The names of all drafts. */
+    keys: (): readonly string[] => [...drafts.keys()].map((sectionId) => beginning + sectionId),
+    /** Takes what is typed there now, to be let go of with the transaction that saves it, and after that. */
+    take(sectionIds: readonly string[]) {
+      const taken = sectionIds
+        .flatMap((sectionId) => drafts.get(sectionId) ?? [])
+        .map((typed) => ({ typed, value: typed.value }));
+      return {
+        removal: taken.map(({ typed }) => typed.removal) as Steps,
+        discard: () => Promise.all(taken.map(({ typed, value }) => typed.discard(value))),
+      };
+    },
+  };
+}

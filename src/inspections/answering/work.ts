@@ -1,0 +1,130 @@
+/**
+ * What comes of an answer: a work order with question, answer and place filled in, or in an inspection of
+ * machines a task.
+ */
+import type { Building } from '../../buildings/building.ts';
+import { getTenants } from '../../buildings/tenants.ts';
+import { withoutMarkup } from '../../core/text/markup.ts';
+import { nameOfOption } from '../../forms/custom-questions.ts';
+import { answerTo, type Answers } from '../../forms/question.ts';
+import {
+  createWorkOrder,
+  mayCreateWorkOrders,
+  type WorkOrderSeed,
+} from '../../records/new-work-order.ts';
+import { isPlaceholder } from '../../records/reference.ts';
+import { wayTo } from '../../records/ways.ts';
+import type { Inspection } from '../inspection.ts';
+import { choicesOf, isScan, promptOf, type Asked } from './asked.ts';
+import { keepTask, openerOf } from './linked.ts';
+
+export interface Cause {
+  readonly inspection: Inspection;
+  readonly building: Building | undefined;
+  readonly asked: Asked;
+  readonly entered: Answers;
+  /** The user has pressed the question's button; otherwise the answer itself asks for it. */
+  readonly isByButton: boolean;
+}
+
+/** What the button of a question offers; undefined where the user may create nothing. */
+export function offeredWork({ isEquipmentInspection }: Inspection): string | undefined {
+  if (isEquipmentInspection) return wayTo('newTask') && 'Create Unscheduled Task';
+  return mayCreateWorkOrders() ? 'Create Work Order' : undefined;
+}
+
+export async function createWork(cause: Cause): Promise<void> {
+  if (!offeredWork(cause.inspection)) return;
+  if (cause.inspection.isEquipmentInspection) await createTask(cause);
+  else await createWorkOrder(await seedOf(cause));
+}
+
+async function createTask({ inspection, asked: { question }, isByButton }: Cause): Promise<void> {
+  const { serviceRequestId: id } = inspection;
+  const lines = [
+    `Created for Inspection # ${id}`,
+    `Question: ${withoutMarkup(question.text)}`,
+    `Steps: ${withoutMarkup(question.subText)}`,
+    ...(isByButton ? [] : ['Response: Fail']),
+  ];
+  await wayTo('newTask')!({
+    opener: inspection,
+    answerId: question.answerId,
+    scheduledIssueId: question.scheduledIssueId,
+    name: 'Inspection Failure Response',
+    notes: lines.join('\n'),
+    keepAlong: (created) => keepTask(inspection, question, created),
+  });
+}
+
+async function seedOf(cause: Cause): Promise<WorkOrderSeed> {
+  const { inspection, asked, isByButton } = cause;
+  const { question, photos = [] } = asked;
+  return {
+    opener: openerOf(inspection, question),
+    buildingId: inspection.buildingId,
+    isForMe: isByButton,
+    answer: { id: question.answerId, type: 'Q' },
+    documents: photos,
+    details: detailsOf(cause),
+    ...(inspection.isDynamicInspection && (await placeOf(cause))),
+  };
+}
+
+/** The suite that the question is about, named with its floor. */
+async function placeOf(cause: Cause): Promise<Pick<WorkOrderSeed, 'suite' | 'location'>> {
+  const { inspection, building, asked } = cause;
+  const { suiteId, section, parentSection } = asked.question;
+  if (!parentSection) return {};
+  const tenants = await getTenants(inspection.buildingId);
+  const suites = [
+    ...(building?.defaultSuites ?? []),
+    ...tenants.flatMap((tenant) => tenant.suites),
+  ];
+  const { inOfficeLocations = [{ id: '0', name: 'N/A' }] } =
+    suites.find(({ id }) => id === suiteId) ?? {};
+  const location = scannedLocation(cause) ?? inOfficeLocations[0]?.name;
+  return {
+    suite: { id: suiteId, name: `${parentSection},${section}`, inOfficeLocations },
+    ...(location && { location }),
+  };
+}
+
+/** The place within the suite, where a code says it. */
+function scannedLocation({ asked, entered }: Cause): string | undefined {
+  return isScan(asked.question) ? answerTo(asked.shown, entered)[3] : undefined;
+}
+
+function detailsOf(cause: Cause): string {
+  const { inspection, asked } = cause;
+  const { text, parentSection, section } = asked.question;
+  const { serviceRequestId: id, isDynamicInspection } = inspection;
+  const [floor, suite] = isDynamicInspection && parentSection ? [parentSection, section] : [];
+  const known = [
+    ['Question', withoutMarkup(text)],
+    ['Floor', floor],
+    ['Suite', suite],
+    ['Location', isDynamicInspection && scannedLocation(cause)],
+    ['Response(s)', responseOf(cause)],
+  ] as const;
+  const lines = [
+    isPlaceholder(id) ? 'Created for Inspection' : `Created for Inspection ${id}`,
+    ...known.filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`),
+  ];
+  // The user goes on writing below.
+  return lines.map((line) => `${line}\n`).join('');
+}
+
+/** The answer in words, with what was typed to its choices. */
+function responseOf({ asked: { question, shown }, entered }: Cause): string {
+  const answer = answerTo(shown, entered);
+  if (question.inputType === 'numericResponse') return '';
+  if (shown.choices.length === 0) return answer.join(', ');
+  const chosen = choicesOf(question).filter((choice) => answer.includes(nameOfOption(choice)));
+  const typed = chosen.flatMap((choice) => {
+    const [text = choice.promptValue] = entered[promptOf(choice)] ?? [];
+    return choice.hasPrompt && text ? [`${withoutMarkup(choice.promptText)}: ${text}`] : [];
+  });
+  const titles = chosen.map(({ title }) => withoutMarkup(title)).join(', ');
+  return [titles, ...(typed.length > 0 ? ['Optional Response(s):', ...typed] : [])].join('\n');
+}

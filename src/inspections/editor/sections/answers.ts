@@ -1,0 +1,34 @@
+/** All that is asked: the questions of an inspection, and those in its Details. Back asks what becomes of new answers. */
+import { createRef } from 'lit-html/directives/ref.js';
+import { confirm } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { holdBack } from '../../../kit/leaving.ts';
+import { answering } from '../../answering/answering.ts';
+import type { Editor, Scene } from '../section.ts';
+import { details } from './details.ts';
+import { questions } from './questions.ts';
+
+const OK = 2;
+
+export async function answers(editor: Editor) {
+  const all = await answering(editor);
+  const { typed } = all;
+  const pane = createRef();
+  const [asked, facts] = await Promise.all([questions(editor, all), details(editor, all, pane)]);
+
+  async function giveUp(): Promise<boolean> {
+    const unsaved = typed.unsaved();
+    if (unsaved.length === 0) return true;
+    const choice = await confirm(STRINGS.YOU_CAN_LOOSE_DATA, STRINGS.CANCEL_OK_BUTTONS);
+    if (choice !== OK) return false;
+    await typed.take(unsaved).discard();
+    return true;
+  }
+  // Pages that lie above this one go back by themselves.
+  holdBack(() => !pane.value?.isConnected || giveUp(), editor.signal);
+
+  return {
+    content: (scene: Scene) => [asked.content(scene), facts(scene)],
+    next: (scene: Scene) => asked.next(scene),
+  };
+}

@@ -1,0 +1,123 @@
+/** The screen of one section of a dynamic inspection, in the frame that records have. */
+import { html, nothing } from 'lit-html';
+import { createRef, ref } from 'lit-html/directives/ref.js';
+import { STRINGS } from '../../../core/strings/strings.ts';
+import { tap } from '../../../kit/controls/binding.ts';
+import { holdBack } from '../../../kit/leaving.ts';
+import { backTo, goBackOne } from '../../../kit/pages.ts';
+import { unavailable } from '../../../kit/views/states.ts';
+import type { RecordScreen } from '../../../records/editor/editor.ts';
+import { answering } from '../../answering/answering.ts';
+import { sectionFields } from '../../answering/fields.ts';
+import { readSection, WHOLE } from '../../answering/sections.ts';
+import { isOpen, type Inspection } from '../../inspection.ts';
+import { inspections, sectionQuestions } from '../../repository.ts';
+import { INSPECTION } from '../editor.ts';
+import type { Editor, Known, Scene } from '../section.ts';
+import './section-edit-page.css';
+
+interface Ways {
+  /** To another section. */
+  readonly show: (sectionId: string) => void;
+  /** Once the inspection is over. */
+  readonly ended: () => Promise<void>;
+}
+
+export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspection, Known> {
+  const find = ({ sections }: Inspection) => sections.find((one) => one.sectionId === sectionId);
+  return {
+    ...INSPECTION,
+    // The inspection's own screen lies below and keeps it fresh.
+    kind: { ...inspections, renew: (id) => inspections.read(id) },
+    async know(inspection) {
+      const entry = find(inspection);
+      const [known, section] = await Promise.all([
+        INSPECTION.know(inspection),
+        entry && readSection(inspection, entry),
+      ]);
+      return { ...known, asked: section ? [section] : [] };
+    },
+    knownFrom: (inspection) => [
+      ...INSPECTION.knownFrom!(inspection),
+      sectionQuestions.key(inspection.serviceRequestId, sectionId),
+    ],
+    title(inspection) {
+      const { section = '', parentSection = '' } = find(inspection) ?? {};
+      return html`${section}<small>${parentSection} · ${inspection.inspectionTitle}</small>`;
+    },
+    sections: [(editor) => questionsOf(sectionId, ways, editor)],
+  };
+}
+
+async function questionsOf(sectionId: string, { show, ended }: Ways, editor: Editor) {
+  const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
+  const pane = createRef();
+  let scene: Scene;
+
+  const settle = async () => {
+    const [section] = scene.asked;
+    return !section || answers.settle(scene.record, section);
+  };
+  // Pages that lie above this one go back by themselves.
+  holdBack(() => !pane.value?.isConnected || settle(), editor.signal);
+
+  async function turn(step: number): Promise<void> {
+    const { sections } = scene.record;
+    const place = sections.findIndex((one) => one.sectionId === sectionId);
+    const next = sections[place + step];
+    if (next && (await settle())) show(next.sectionId);
+  }
+
+  async function complete(): Promise<void> {
+    const lead = (id: string) => {
+      if (id === WHOLE) return backTo('pageInspEdit');
+      if (id !== sectionId) show(id);
+      return undefined;
+    };
+    if (await answers.end(scene, lead, sectionId)) await ended();
+  }
+
+  return {
+    content(now: Scene) {
+      scene = now;
+      const [section] = now.asked;
+      const typed = section && answers.typed.in(section.id);
+      return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(pane)}>
+        ${section ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
+        ${typed ? fields(now, section, typed) : nothing}
+      </div>`;
+    },
+    next({ record, asked: [section] }: Scene) {
+      const { sections, isEquipmentInspection } = record;
+      const way = (id: string, name: string, go: () => unknown, isOver = false) =>
+        html`<button id=${id} class="plain" ?disabled=${isOver} @click=${tap(go)}>${name}</button>`;
+      return html`${
+          section && isOpen(record)
+            ? html`${
+                  isEquipmentInspection
+                    ? html`<button
+                        id="btnInspSavePassAll"
+                        @click=${tap(() => answers.passAll(record, [section]))}
+                      >
+                        Pass All
+                      </button>`
+                    : nothing
+                }<button
+                  id="saveInspSection_${section.id}"
+                  class="main"
+                  @click=${tap(() => answers.save(record, [section]))}
+                >
+                  Save</button
+                ><button id="btnInspSectionSaveCommentAndComplete" @click=${tap(complete)}>
+                  Complete
+                </button>`
+            : nothing
+        }
+        <div class="section-ways">
+          ${way('prevInspSection', 'PREV', () => turn(-1), sections[0]?.sectionId === sectionId)}
+          ${way('otherInspSection', 'LIST', goBackOne)}
+          ${way('nextInspSection', 'NEXT', () => turn(1), sections.at(-1)?.sectionId === sectionId)}
+        </div>`;
+    },
+  };
+}
