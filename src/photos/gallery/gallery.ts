@@ -63,12 +63,14 @@ function captionOf({ isPhoto, isSignature, notes, filename }: RecordFile): strin
 }
 
 function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): TemplateResult {
-  const [type = '', data = ''] = file.datapair;
+  if (isDrawn(file)) {
+    const [type = '', data = ''] = file.datapair;
+    return html`<img class="signature" id="lnkPhoto_${id}" src="data:${type},${data}" alt="" />`;
+  }
   const small = thumbnail(file, isHighRes);
   const path = kept.has(small) ? small : usualSize(file, isHighRes);
   return html`<span class="thumb" id="lnkPhoto_${id}">
     ${icon(file.isPhoto ? 'photo' : 'document')}
-    ${isDrawn(file) ? html`<img src="data:${type},${data}" alt="" />` : nothing}
     ${
       file.isPhoto
         ? html`<img alt="" ${showFile(kept.has(path) ? path : small, kept.has(path))} />`
