@@ -17,6 +17,8 @@ test.each([
   ['https://example.com/a?b=c', true, '_blank'],
   ['tel:+1 555 0100', true, ''],
   ['mailto:ann@example.com', true, ''],
+  ['market://details?id=com.example', true, ''],
+  ['itms-apps://apps.example/app/id1', true, ''],
   ['javascript:alert(1)', false],
   [' java\nscript:alert(1)', false],
   ['data:text/html,<script>alert(1)</script>', false],

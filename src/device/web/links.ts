@@ -5,6 +5,8 @@ import { phoneOf } from './phone.ts';
 
 const PAGES = ['http:', 'https:'];
 const APPS = ['mailto:', 'tel:', 'sms:'];
+/** A page in the phone's own store. */
+const STORES = ['market:', 'itms-apps:', 'itms-appss:'];
 
 /** What a browser shows by itself. No pages or drawings with scripts: they would run as the client. */
 const SHOWN = /^(image\/(png|jpeg|gif|webp|avif|bmp)|audio\/.+|video\/.+|text\/plain)$/;
@@ -16,7 +18,7 @@ export const webLinks: Links = {
       follow(address, { target: '_blank', rel: 'noopener noreferrer' });
       return true;
     }
-    if (!APPS.includes(scheme)) return false;
+    if (![...APPS, ...STORES].includes(scheme)) return false;
     follow(address);
     return true;
   },
