@@ -21,7 +21,7 @@ export const bench: Bench = async ({ context }) => {
   site.close();
 
   const page = await openSlowly(context, site.address);
-  await page.locator('#liPM').click();
+  await page.locator('#liPMs').click();
   await page.locator('#btnMyTasks').click();
   await page.locator('#pmli_0').waitFor();
   const lists: number[] = [];

@@ -16,7 +16,7 @@ export class PMTaskScreens {
 
   /** From the main menu. */
   async openList(name: string): Promise<void> {
-    await this.#page.locator('#liPM').click();
+    await this.#page.locator('#liPMs').click();
     await this.#page.getByRole('button', { name }).click();
     await expect(this.rows.first()).toBeVisible();
   }

@@ -19,7 +19,7 @@ export function registerPMTasks(): void {
     name: 'pms',
     allowed: ({ showPM }) => showPM,
     tile: {
-      id: 'liPM',
+      id: 'liPMs',
       label: 'PM',
       icon: icon('plan'),
       badge: 'pms',
