@@ -48,8 +48,9 @@ export async function callLogin(
   );
   const fields = readLoginReply(reply);
   if (flag(fields['success'])) return fields;
-  const [message] = list(fields['message'], (line) => text(line));
-  throw new LoginRefused(message || STRINGS.LOGIN_ERROR_TRY_AGAIN);
+  const { message } = fields;
+  const [reason] = list(message, (line) => text(line));
+  throw new LoginRefused(reason || text(message) || STRINGS.LOGIN_ERROR_TRY_AGAIN);
 }
 
 /** An error page is no answer. Some servers leave backslashes as they are, which is no JSON. */
