@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { updatePMO, type Session } from '../../core/session/session.ts';
 import { setKV } from '../../core/store/store.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
@@ -22,10 +23,14 @@ const shown = () =>
     ({ textContent }) => textContent.trim(),
   );
 
-function register(name: ModuleName, label: string): void {
+function register(
+  name: ModuleName,
+  label: string,
+  allowed: (session: Session) => boolean = () => true,
+): void {
   registerModule({
     name,
-    allowed: () => true,
+    allowed,
     tile: { id: name, label, icon: icon('task'), badge: name, open: () => {} },
     loaders: {},
     refresh: { text: '', steps: [] },
@@ -42,11 +47,11 @@ function register(name: ModuleName, label: string): void {
 beforeAll(() => {
   registerPages({ pageMyTasks: () => import('./my-tasks-page.ts') });
   register('workorders', 'Work Orders');
-  register('pms', 'Preventive Maintenance');
+  register('pms', 'Preventive Maintenance', ({ showPM }) => showPM);
 });
 
 test('tasks stand by day, and the kinds that the user looks at are remembered', async () => {
-  await startClient();
+  await startClient({ session: { showPM: true } });
   await setKV(myTasks.keys[0]!, JSON.stringify({ data: TASKS }));
   await resetTo('pageMyTasks');
   const all = ['TODAY (2)', '2 - Leak', 'New PM', '2/3/20 (1)', '1'];
@@ -58,4 +63,10 @@ test('tasks stand by day, and the kinds that the user looks at are remembered', 
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
   await resetTo('pageMyTasks');
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
+
+  // Where nothing is left to choose from, an old choice hides nothing.
+  await updatePMO({ showPM: false });
+  await resetTo('pageMyTasks');
+  await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', '2 - Leak', '2/3/20 (1)', '1']));
+  expect(page.getByRole('checkbox').elements()).toEqual([]);
 });

@@ -49,7 +49,11 @@ const kept = new Stored<Filters>(
 
 export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promise<void> {
   const [content, spinner] = [getDOM('myTasksContent'), getDOM('loadingMyTasks')];
+  const types = TYPES.filter((type) => isOpenable(TASK_MODULES[type]));
   let filters = await kept.read();
+  // With one kind alone there is nothing to choose.
+  const mayChoose = types.length > 1;
+  const isWanted = ({ objectType }: MyTask) => !mayChoose || filters[KINDS[objectType].filter];
 
   function choose(changes: Partial<Filters>, redraw: () => void): void {
     filters = { ...filters, ...changes };
@@ -65,9 +69,9 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       rows: myTasks,
       // No refresh brings them.
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
-      controls: (redraw) => choices(filters, (changes) => choose(changes, redraw)),
-      arrange: (tasks) =>
-        newestFirst(tasks.filter(({ objectType }) => filters[KINDS[objectType].filter])),
+      controls: (redraw) =>
+        mayChoose ? choices(types, filters, (changes) => choose(changes, redraw)) : nothing,
+      arrange: (tasks) => newestFirst(tasks.filter(isWanted)),
       heading: dayOf,
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: (task, _, scene) =>
@@ -83,10 +87,11 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
   );
 }
 
-/** With one kind alone there is nothing to choose. */
-function choices(filters: Filters, choose: (changes: Partial<Filters>) => void) {
-  const types = TYPES.filter((type) => isOpenable(TASK_MODULES[type]));
-  if (types.length < 2) return nothing;
+function choices(
+  types: typeof TYPES,
+  filters: Filters,
+  choose: (changes: Partial<Filters>) => void,
+) {
   return html`<fieldset class="choices">
     <legend class="unseen">Show</legend>
     ${types.map((type) => {
