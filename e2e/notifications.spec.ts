@@ -15,10 +15,12 @@ async function logIn(page: Page): Promise<void> {
   await answer(page, 'This version');
 }
 
-/** Plays the push service: brings a message to the phone. */
+/** Plays the push service: brings a message to the phone, which has another page of the same host in front. */
 async function subscribe(context: BrowserContext, address: string) {
   await context.grantPermissions(['notifications'], { origin: address });
-  const phone = await context.newCDPSession(await context.newPage());
+  const other = await context.newPage();
+  await other.goto('/manual.html');
+  const phone = await context.newCDPSession(other);
   const registered = new Promise<string>((resolve) => {
     phone.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
       if (registrations[0]) resolve(registrations[0].registrationId);

@@ -2,10 +2,9 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
-import { transformWithOxc, type Plugin } from 'vite';
+import { build, type Plugin, type Rolldown } from 'vite';
 
-/** Each stands in a block of its own, as it would in a module. */
-const SOURCES = ['src/worker/worker.ts', 'src/worker/notifications.ts'];
+const SOURCE = 'src/worker/worker.ts';
 const NOT_KEPT = ['config.json', 'sw.js'];
 
 export function serviceWorker(): Plugin {
@@ -21,25 +20,26 @@ export function serviceWorker(): Plugin {
         .filter((path) => !NOT_KEPT.includes(path))
         .sort();
 
-      const hash = createHash('sha256');
-      for (const path of [...SOURCES, ...paths.map((path) => join(folder, path))]) {
-        hash.update(await readFile(path));
-      }
+      const code = await compile();
+      const hash = createHash('sha256').update(code);
+      for (const path of paths) hash.update(await readFile(join(folder, path)));
       const precache = {
         version: hash.digest('hex').slice(0, 12),
         // Under its folder's address: some servers redirect index.html there, and a redirect can't start the app.
         files: paths.map((path) => (path === 'index.html' ? './' : path)),
       };
-      const scripts = await Promise.all(
-        SOURCES.map(async (path) => transformWithOxc(await readFile(path, 'utf8'), path)),
-      );
-      await writeFile(
-        join(folder, 'sw.js'),
-        [
-          `const PRECACHE = ${JSON.stringify(precache)};`,
-          ...scripts.map(({ code }) => `{\n${code}}`),
-        ].join('\n'),
-      );
+      const script = `const PRECACHE = ${JSON.stringify(precache)};\n${code}`;
+      await writeFile(join(folder, 'sw.js'), script);
     },
   };
+}
+
+/** As one script: not every browser takes modules here. */
+async function compile(): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, rolldownOptions: { input: SOURCE, output: { format: 'iife' } } },
+  });
+  return (built as Rolldown.RolldownOutput).output[0].code;
 }

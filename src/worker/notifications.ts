@@ -2,6 +2,8 @@
  * What the server pushes is shown by the system, and a tap opens the client at the record. A user who
  * has the client before their eyes is asked there instead.
  */
+import { openPages } from './pages.ts';
+
 declare const self: ServiceWorkerGlobalScope;
 
 /** As the server sends it. */
@@ -33,9 +35,7 @@ function read(data: PushMessageData | null): Payload {
 }
 
 async function receive(payload: Payload): Promise<void> {
-  const front = (await clientWindows()).find(
-    ({ visibilityState }) => visibilityState === 'visible',
-  );
+  const front = (await openPages()).find(({ visibilityState }) => visibilityState === 'visible');
   front?.postMessage({ ...payload, wasTapped: false });
   if (front && !INSISTS) return;
   await self.registration.showNotification('Vantro', {
@@ -46,9 +46,9 @@ async function receive(payload: Payload): Promise<void> {
 }
 
 async function open(payload: Payload): Promise<void> {
-  const [window] = await clientWindows();
+  const [page] = await openPages();
   try {
-    const focused = await window?.focus();
+    const focused = await page?.focus();
     if (focused) return focused.postMessage({ ...payload, wasTapped: true });
   } catch {
     // It can't come to the front any more.
@@ -57,9 +57,4 @@ async function open(payload: Payload): Promise<void> {
   const isRecord = String(isClickable) === 'true';
   const record = new URLSearchParams({ boType, boId: String(boId) });
   await self.clients.openWindow(`${self.registration.scope}${isRecord ? `?${record}` : ''}`);
-}
-
-/** The one that was used last comes first. */
-function clientWindows(): Promise<readonly WindowClient[]> {
-  return self.clients.matchAll({ type: 'window', includeUncontrolled: true });
 }

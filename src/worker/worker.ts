@@ -3,6 +3,9 @@
  * and it takes over only when no page is left on the old one or the only page asks for it. That page
  * starts again when its user has a quiet moment; until then it finds the files of the old version here.
  */
+import './notifications.ts';
+import { addressOf, openPages } from './pages.ts';
+
 declare const self: ServiceWorkerGlobalScope;
 /** What pages tell: that they would start again now, or from which file of which version they did. */
 type PageNews = 'take over' | { readonly startedFrom: string };
@@ -36,7 +39,7 @@ self.addEventListener('message', (event) => {
 
 self.addEventListener('fetch', (event) => {
   if (event.request.method !== 'GET') return;
-  const address = event.request.url.replace(/(index\.html)?([?#].*)?$/, '');
+  const address = addressOf(event.request.url);
   if (addresses.has(address) || isHashed(address)) event.respondWith(keptFile(address));
   if (address === PAGE) event.waitUntil(renewPage().catch(() => undefined));
   if (address === inScope('config.json')) event.respondWith(settings(event));
@@ -86,8 +89,7 @@ async function takeOver(): Promise<void> {
 }
 
 async function isOnlyPage(): Promise<boolean> {
-  const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  return pages.length === 1;
+  return (await openPages()).length === 1;
 }
 
 /** The settings as they are now, or the last copy when the network is gone or slow. */
