@@ -4,7 +4,7 @@
  */
 import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { locationCodes } from '../buildings/locations/location-codes.ts';
-import { hasCallsInstant } from '../core/queue/queue.ts';
+import { isReadTooEarly } from '../core/queue/queue.ts';
 import type { RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getIsOnline } from '../core/requests/online.ts';
@@ -40,7 +40,7 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
     if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
     if (!signal.aborted) await transition('pageLocationRecord', door);
     return undefined;
-  } else if (!(await hasCallsInstant())) {
+  } else if (!(await isReadTooEarly())) {
     const found = await ask(getEquipmentByCode(code), signal);
     if (found && found !== 'offline') return open(found, signal);
   }

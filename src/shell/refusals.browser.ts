@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { hasCalls, makeCall } from '../core/queue/queue.ts';
+import { getUntoldCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
 import { getPropsReq } from '../core/queue/write.ts';
 import { stay } from '../core/session/stay.ts';
 import { startClient } from '../testing/client.ts';
@@ -42,4 +42,15 @@ test('what was refused while nobody looked is told at the next start, with the s
   tellRefusals(stay());
   await vi.waitFor(() => expect(said).toHaveLength(1));
   expect(said[0]).toContain('for the work order made on this phone: It is closed.');
+});
+
+test('what this phone has lost is named, and not called safe', async () => {
+  const { said } = await startClient({ server: () => ({}) });
+  tellRefusals(stay());
+  const upload = { module_name: 'workorders', enclosed: { photo: 'gone' } } as const;
+  await makeCall(getPropsReq({ subTT: 'UpdateWO', fsbmt: 'AddDocument', sr: 17 }, upload));
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toMatch(/^This phone has lost .*\nPhoto for work order 17\n/);
+  expect(said[0]).not.toContain('Nothing is lost');
+  expect(await getUntoldCalls()).toEqual([]);
 });

@@ -122,9 +122,14 @@ onQueue(({ type }) => {
   if (type === 'sent' || type === 'drained') isDeclined = false;
 });
 
-/** Whether the server takes no changes now: that may last for hours, so no read waits for it. */
+/** Whether the server takes no changes now. */
 export function isHeldUp(): boolean {
   return isDeclined;
+}
+
+/** Whether a read would lack changes that are on their way. One that isn't taken now may wait for hours. */
+export async function isReadTooEarly(): Promise<boolean> {
+  return !isDeclined && (await hasCallsInstant());
 }
 
 /** Whether the record stored there was made here, and the server has refused it. */

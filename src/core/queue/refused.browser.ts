@@ -327,7 +327,8 @@ test('on a full disk a refused call is passed over until there is room, and the 
 
 test('a call that the device can’t read any more is passed over, shown and can be deleted', async () => {
   toWrite = () => undefined;
-  await makeCall([write({ comment: 'unreadable' }), write({ comment: 'good' })]);
+  const unreadable = write({ subTT: 'UpdateWO', sr: 17, comment: 'unreadable' });
+  await makeCall([unreadable, write({ comment: 'good' })]);
   await hasCalls();
   const { reqId } = (await getCalls())[0]!;
   await transact(['calls'], 'readwrite', async (transaction) => {
@@ -339,7 +340,9 @@ test('a call that the device can’t read any more is passed over, shown and can
   received = [];
   expect(await hasCalls()).toBe(false);
   expect(received).toEqual(['good']);
-  expect(await getRefusedCalls()).toMatchObject([{ reqId, call: undefined }]);
+  expect(await getRefusedCalls()).toMatchObject([
+    { reqId, call: undefined, subject: 'work order 17', isLost: true },
+  ]);
   await delTransact(reqId);
   expect(await getRefusedCalls()).toEqual([]);
 });

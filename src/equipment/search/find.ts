@@ -1,5 +1,5 @@
 /** Finds equipment on the device, and on the server what only that has. */
-import { hasCallsInstant } from '../../core/queue/queue.ts';
+import { isReadTooEarly } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { equipmentRequest, findEquipment } from '../loaders.ts';
 import { equipmentIn } from '../repository.ts';
@@ -13,7 +13,7 @@ export async function find(
   const here = findMatches((await equipmentIn(buildingId).rows.read()) ?? [], criteria);
   if (here.length > 0) return here.map(({ serviceRequestId }) => serviceRequestId);
   if (!(await getIsOnline())) return [];
-  if (await hasCallsInstant()) return undefined;
+  if (await isReadTooEarly()) return undefined;
   const { categoryId, status, text, assetTag, isCritical } = criteria;
   const found = await findEquipment(
     equipmentRequest({

@@ -5,7 +5,7 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
-import { hasCalls, hasCallsInstant, isHeldUp, onQueue } from '../../core/queue/queue.ts';
+import { hasCalls, isHeldUp, isReadTooEarly, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -114,8 +114,7 @@ export async function renewRecord<T>(
   read: (run: Run) => Promise<T>,
   { isStored, isAskedFor = false, signal }: Asked,
 ): Promise<T> {
-  const mustWait = async () => !isHeldUp() && (await hasCallsInstant());
-  if (isStored && ((isClosed() && !isAskedFor) || (await mustWait()))) {
+  if (isStored && ((isClosed() && !isAskedFor) || (await isReadTooEarly()))) {
     throw new RequestFailure('pending');
   }
   return startRun('record', read, signal ? { signal } : {});
