@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { updatePMO, type Session } from '../../core/session/session.ts';
-import { setKV } from '../../core/store/store.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
@@ -61,6 +61,8 @@ test('tasks stand by day, and the kinds that the user looks at are remembered', 
 
   await page.getByRole('checkbox', { name: 'Work Orders' }).click();
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
+  // It is kept a moment after it is shown.
+  await vi.waitFor(async () => expect(await getKV('myTasksFilterState7')).toContain('false'));
   await resetTo('pageMyTasks');
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
 

@@ -151,7 +151,7 @@ test.each([
     await getIsOnline(true);
     await vi.waitFor(() => expect(asked[0]).toBe('token7 login'));
     await aMoment();
-    expect(currentPage()).toBe(page);
+    await vi.waitFor(() => expect(currentPage()).toBe(page));
     expect(isOnline()).toBe(false);
     answerRest = { success: true };
     await getIsOnline(true);

@@ -1,8 +1,9 @@
 /** What the user sets for this device, and what helps the support. */
 import { render } from 'lit-html';
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
+import { modes } from '../../core/modes.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { waitsInVain } from '../../core/queue/queue.ts';
+import { onQueue, waitsInVain } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -34,11 +35,11 @@ export function pageSettingsLoaded(): void {
   for (const id of SWITCHES) {
     bindSwitch(id, async (isOn) => {
       await saveSetting(id, String(isOn));
-      if (id === 'chkDebugging') showQueueButton(isOn);
+      if (id === 'chkDebugging') await findQueue(isOn);
     });
   }
   bindSwitch('chkSyncMode', (isOn) => chooseSyncMode(isOn ? 'ON-DEMAND' : 'AUTO'));
-  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => showQueueButton(true));
+  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => findQueue(true));
   bindEvent('btnQueueList', 'click', () => transition('pageActivities'));
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
@@ -75,9 +76,8 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   const settings = await draw();
   if (signal.aborted) return;
   for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
-  const isDeveloped = settings.chkDebugging === 'true' || developed === stay();
-  const isShown = isDeveloped || (await waitsInVain());
-  if (!signal.aborted) show('btnQueueList', isShown);
+  onQueue(() => void offerQueue(signal), signal);
+  await offerQueue(signal);
 }
 
 /** What could not be kept is not shown as if it were. */
@@ -94,7 +94,13 @@ function bindSwitch(id: string, save: (isOn: boolean) => Promise<void>): void {
   });
 }
 
-function showQueueButton(isShown: boolean): void {
-  developed = isShown ? stay() : undefined;
-  show('btnQueueList', isShown);
+function findQueue(isFound: boolean): Promise<void> {
+  developed = isFound ? stay() : undefined;
+  return offerQueue();
+}
+
+/** Others see the way to it while anything of theirs waits in vain. */
+async function offerQueue(signal?: AbortSignal): Promise<void> {
+  const isOffered = modes.chkDebugging || developed === stay() || (await waitsInVain());
+  if (!signal?.aborted) show('btnQueueList', isOffered);
 }

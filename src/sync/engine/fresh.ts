@@ -82,7 +82,7 @@ async function isDue(key: string, { always, isAskedFor, isStored }: When): Promi
   const isRecent = Date.now() - (lastRead.get(key) ?? 0) < interval;
   if (!isAskedFor && (isRecent || (isClosed() && !always))) return false;
   // The queue gets its chance first.
-  if (always || !(await hasCalls()) || isHeldUp()) return true;
+  if (always || isHeldUp() || !(await hasCalls())) return true;
   if (isAskedFor) throw new RequestFailure('pending');
   return false;
 }

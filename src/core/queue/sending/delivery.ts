@@ -74,7 +74,7 @@ async function weigh(
   if (isNo || isOnlyOne) {
     // A photo may only be too much for a weak network: it stays, and the others go past it.
     const isTooLarge = verdict === 'no network' && photoOf(call.write) !== undefined;
-    if (!isTooLarge) return giveUp(turn, call, { reply, status });
+    if (!isTooLarge) return giveUp(turn, call, reply ? { reply } : { status });
     const other = await nextBeside(turn, call);
     if (other) return other;
     throw failure;
