@@ -11,12 +11,15 @@ export class InspectionScreens {
   readonly rows: Locator;
   readonly title: Locator;
   readonly history: Locator;
+  /** Of a dynamic one, above its questions. */
+  readonly sectionTitle: Locator;
 
   constructor(page: Page) {
     this.#page = page;
     this.rows = page.locator('#inspList > li');
     this.title = page.locator('#inspTypeTitle');
     this.history = page.locator('#historyListInsp');
+    this.sectionTitle = page.locator('#sectionTypeTitle');
   }
 
   /** From the main menu. */
@@ -54,12 +57,13 @@ export class InspectionScreens {
     await this.#page.locator('#btnAddMaterialInsp').click();
   }
 
-  /** Of a classic one. */
+  /** The heading of a section of questions, with how far it is. */
+  section(name: string): Locator {
+    return this.#page.locator('#inspQuestionsList summary').filter({ hasText: name });
+  }
+
   async openQuestions(section: string): Promise<void> {
-    await this.#page
-      .locator('#inspQuestionsList')
-      .getByRole('heading', { name: section, exact: true })
-      .click();
+    await this.section(section).click();
   }
 
   /** From the status of a dynamic one. */

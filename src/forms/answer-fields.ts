@@ -6,7 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { live } from 'lit-html/directives/live.js';
 import { withoutMarkup } from '../core/text/markup.ts';
-import { caption } from '../kit/controls/caption.ts';
+import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
@@ -87,10 +87,10 @@ const answerField = directive(
 );
 
 function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) => void): unknown {
-  const { field, kind, label, isRequired, longest, lowest, choices } = question;
+  const { kind, label, longest, lowest, choices } = question;
   const [value = ''] = answer;
   const change = (text: string) => enter([text]);
-  const shared = { id: field, label: marked(label), isRequired };
+  const shared = captionOf(question);
   if (question.isReadOnly) {
     return html`<dl class="facts">${fact(shared.label, sayAnswer(question) || '—')}</dl>`;
   }
@@ -138,15 +138,19 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
   }
 }
 
+export function captionOf({ field, label, note, isRequired }: Question): Captioned {
+  return { id: field, label: marked(label), isRequired, note: note && marked(note) };
+}
+
 function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) => void) {
-  const { field, kind, choices, label, isRequired } = question;
+  const { field, kind, choices } = question;
   function choose({ target }: Event): void {
     const fieldset = (target as HTMLElement).closest('fieldset')!;
     const ticked = [...fieldset.querySelectorAll('input')].filter(({ checked }) => checked);
     enter(ticked.map(({ value }) => value));
   }
   return html`<fieldset class="choices" id=${field} tabindex="-1" @change=${choose}>
-    <legend>${caption({ id: field, label: marked(label), isRequired })}</legend>
+    <legend>${caption(captionOf(question))}</legend>
     ${choices.map(
       ({ id, name }) =>
         html`<label>

@@ -41,6 +41,8 @@ export interface Question {
   readonly kind: Kind;
   /** It may carry markup, and so may the names of its choices. */
   readonly label: string;
+  /** What has to be known to answer it, with markup, too. */
+  readonly note?: string | undefined;
   readonly isRequired: boolean;
   /** It is shown in words among the others. */
   readonly isReadOnly?: boolean | undefined;

@@ -16,7 +16,7 @@ export function decodeQuestion(value: unknown) {
     /** Photos are attached to the answer, and work that comes of it names it. */
     answerId: id(fields['answerId']),
     /** The answer's client key, also once the server has given it an id of its own. */
-    answerKey: id(fields['externalAnswerIdKey']) || id(fields['answerExternalKey']),
+    externalAnswerIdKey: id(fields['externalAnswerIdKey']) || id(fields['answerExternalKey']),
     ...texts(fields, 'subText', 'section', 'parentSection'),
     sectionId: id(fields['sectionId']),
     /** '' where sections have nothing above them. */

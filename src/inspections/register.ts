@@ -3,7 +3,9 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
+import { keepAlong } from '../records/new-work-order.ts';
 import { watch } from '../records/watch.ts';
+import { keepOrder } from './answering/linked.ts';
 import { findInspection, loadInspections } from './loaders.ts';
 import { followNew } from './follow-new.ts';
 import { inspections, myInspections } from './repository.ts';
@@ -18,6 +20,7 @@ export function registerInspections(): void {
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
   followNew();
+  keepAlong('inspections', keepOrder);
   registerModule({
     name: 'inspections',
     allowed: ({ showInspections }) => showInspections,

@@ -22,6 +22,7 @@ import {
   isOpen,
   type Inspection,
 } from './inspection.ts';
+import { withKeys } from './keys.ts';
 import type { InspectionQuestion } from './question.ts';
 
 const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
@@ -59,6 +60,7 @@ export const inspections = createRecordCache({
   useDoubleNames: true,
   bucket: () => 'inspections',
   creationReq: getPropsReqPM,
+  inherit: withKeys,
 });
 
 /** By the inspection's id and the section's. */

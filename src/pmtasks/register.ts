@@ -13,6 +13,7 @@ export function registerPMTasks(): void {
     pagePM: () => import('./menu/pm-page.ts'),
     pagePMList: () => import('./list/pm-list-page.ts'),
     pagePMEdit: () => import('./editor/pm-edit-page.ts'),
+    pageUnscheduledTaskEdit: () => import('./create/unscheduled-task-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
   registerModule({
@@ -42,6 +43,7 @@ export function registerPMTasks(): void {
   offerWays({
     tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
     pickTask: () => ask('pagePMList', { list: 'building', isPicked: true }),
+    newTask: (seed) => ask('pageUnscheduledTaskEdit', seed),
   });
 }
 

@@ -16,7 +16,7 @@ export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attac
   if (!bytes?.length) return undefined;
   const document: Attachment = {
     id: data.documents.length + 1,
-    uniqueDocumentId: parameters.get('uniqueDocumentId') ?? '',
+    uniqueDocumentId: uniqueIdIn(parameters),
     filename: (isSignature ? parameters.get('b64name') : photo?.filename) ?? '',
     notes: parameters.get('usrcmt') ?? '',
     kind: isSignature ? 'signature' : 'photo',
@@ -28,6 +28,16 @@ export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attac
   data.documents.push(document);
   order.documents.push(document);
   return document;
+}
+
+/** It may be made of a placeholder. */
+function uniqueIdIn(parameters: URLSearchParams): string {
+  const mappings = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
+    name: string;
+    externalMapping: string;
+  }[];
+  const mapped = mappings.find(({ name }) => name === 'uniqueDocumentId')?.externalMapping;
+  return mapped ?? parameters.get('uniqueDocumentId') ?? '';
 }
 
 const FILES = '/zadader/servlet/documents';

@@ -4,6 +4,7 @@ import {
   answerId,
   makeInspection,
   type Inspection,
+  type InspectionQuestion,
   type QuestionKeys,
 } from '../data/inspections.ts';
 import type { WorkOrder } from '../data/records.ts';
@@ -74,14 +75,20 @@ function questionNamed(name: string, inspection: Inspection, { parameters }: Ask
 
 /** A new work order may have come of an answer. */
 export function linkToAnswer(order: WorkOrder, asked: Asked): void {
-  if (asked.parameters.get('srrobjtype') !== 'Q') return;
+  questionBehind(asked)?.workOrders.push(order);
+}
+
+/** The one whose answer asks for what is new. It is read anew with the link. */
+export function questionBehind(asked: Asked): InspectionQuestion | undefined {
+  if (asked.parameters.get('srrobjtype') !== 'Q') return undefined;
   for (const inspection of asked.data.inspections.values()) {
     const question = questionNamed('srrobjid', inspection, asked);
     if (!question) continue;
-    question.workOrders.push(order);
     touch(inspection, [question], asked);
     inspection.code = nextCode(asked.data);
+    return question;
   }
+  return undefined;
 }
 
 /** Once for each placeholder, however often a phone sends it. */

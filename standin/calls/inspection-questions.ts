@@ -57,6 +57,13 @@ export function questionRecord(
     }),
     ...(documents.length > 0 && { documents: documents.map(documentRecord) }),
     ...(question.workOrders.length > 0 && { assocWorkOrders: linkedOrders([question]) }),
+    ...(question.tasks.length > 0 && {
+      assocPMs: question.tasks.map((task) => ({
+        serviceRequestId: task.id,
+        status: task.status,
+        assignedTo: task.assignee?.name,
+      })),
+    }),
   };
 }
 

@@ -3,6 +3,7 @@ import { nextCode } from '../data/data.ts';
 import { makeUnscheduled } from '../data/pm-tasks.ts';
 import type { MeterReading, PMTask } from '../data/records.ts';
 import { askedEquipment } from './equipment.ts';
+import { questionBehind } from './inspection-changes.ts';
 import { findPMTask, locationId } from './pm-tasks.ts';
 import { refuse, type Asked } from './route.ts';
 import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from './task-changes.ts';
@@ -38,7 +39,9 @@ const ACTIONS = new Map(
 );
 
 export function changePMTask(asked: Asked): object {
-  if (asked.parameters.get('fsbmt') === 'parseUnscheduledByEquipment') return addUnscheduled(asked);
+  const action = asked.parameters.get('fsbmt');
+  if (action === 'parseUnscheduledByEquipment') return addUnscheduled(asked);
+  if (action === 'submitAddUnscheduled') return addForAnswer(asked);
   return change(findPMTask(asked), ACTIONS, asked);
 }
 
@@ -60,5 +63,36 @@ function addUnscheduled(asked: Asked): object {
     dueAt: at + (Number(parameters.get('qorpmdays')) || 1) * DAY,
   });
   data.pmTasks.set(task.id, task);
+  return changeReply(task);
+}
+
+/** One that comes of an answer about a machine: once for each placeholder, however often a phone sends it. */
+function addForAnswer(asked: Asked): object {
+  const { data, user, parameters, at } = asked;
+  const externalMapping = parameters.get('sr_externalMapping') ?? '';
+  const made = [...data.pmTasks.values()].find((task) => task.externalMapping === externalMapping);
+  if (made) return changeReply(made);
+
+  const assignee = findAssignee(data, parameters.get('unschedTask_assignto'));
+  const name = parameters.get('unschedTask_name');
+  const question = questionBehind(asked);
+  if (!question?.equipment || !assignee || !name) {
+    return refuse('An answer about a machine, a name and an assignee are needed.');
+  }
+  const task = {
+    ...makeUnscheduled(question.equipment, {
+      id: ++data.lastId,
+      code: nextCode(data),
+      name,
+      note: parameters.get('unschedTask_notes') ?? '',
+      contact: user.party,
+      assignee,
+      startAt: at,
+      dueAt: at + (Number(parameters.get('unschedTask_days')) || 1) * DAY,
+    }),
+    externalMapping,
+  };
+  data.pmTasks.set(task.id, task);
+  question.tasks.push(task);
   return changeReply(task);
 }

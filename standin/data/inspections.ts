@@ -44,10 +44,12 @@ export interface InspectionQuestion extends AskedQuestion {
   readonly keys?: QuestionKeys;
   /** What is looked after in the machine that it asks about. */
   readonly steps?: readonly string[];
+  readonly equipment?: Equipment;
   readonly plannedTask?: PMTask;
   answer: InspectionAnswer;
   readonly documents: Attachment[];
   readonly workOrders: WorkOrder[];
+  readonly tasks: PMTask[];
 }
 
 export interface QuestionKeys {
@@ -137,7 +139,12 @@ export function makeEquipmentInspection(
   const sections = machines.map((equipment, place) => {
     const { name, steps } = careFor(equipment);
     const plannedTask = planned.get(equipment);
-    const question = { ...ask(passOrFail(name)), steps, ...(plannedTask && { plannedTask }) };
+    const question = {
+      ...ask(passOrFail(name)),
+      steps,
+      equipment,
+      ...(plannedTask && { plannedTask }),
+    };
     return { id: place + 1, name: equipment.name, questions: [question] };
   });
   return inspection(plan, 'equipment', { header: [], sections });
@@ -155,6 +162,7 @@ function askFrom(inspectionId: number, keysOf: KeysOf = () => undefined) {
       answer: NO_ANSWER,
       documents: [],
       workOrders: [],
+      tasks: [],
     };
   };
 }

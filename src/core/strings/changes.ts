@@ -17,6 +17,7 @@ export const CHANGES: Readonly<Record<string, string>> = {
   submitSaveSteps: 'Steps',
   submitSaveReadings: 'Meter readings',
   parseUnscheduledByEquipment: 'New task',
+  submitAddUnscheduled: 'New task',
   submitAnswers: 'Answers',
   submitAnswersComplete: 'Completion',
   submitHours: 'Hours',

@@ -10,6 +10,8 @@ export const INSPECTIONS = {
   PASS_ALL_PENDING: 'Pass All pending',
   INSP_COMPLETION_PENDING: 'Inspection completion pending',
   CANT_COMPLETE_INSP_WITHOUT_TIMER: 'A time is required to complete this inspection',
+  INSP_AWAITS_BUILDING:
+    'You can complete this inspection once the data of its building is here. It comes as soon as there is a network.',
   UPL_IMG_FOR_QUESTION: 'Upload image for this question',
   SAVE_WORK: "Save your work in '",
   YOU_CAN_LOOSE_DATA: 'You will lose all unsaved changes. Would you like to proceed?',

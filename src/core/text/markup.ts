@@ -60,7 +60,7 @@ export function withoutMarkup(markup: string): string {
     const text = piece.inside.map(say).join('');
     return piece.tag === 'li' ? `\n - ${text}` : text;
   };
-  return hasMarkup(markup) ? piecesOf(markup).map(say).join('').trim() : markup;
+  return hasMarkup(markup) ? piecesOf(markup).map(say).join('').trimEnd() : markup;
 }
 
 const CHARACTERS: Readonly<Record<string, string>> = {

@@ -84,8 +84,11 @@ export async function answering(editor: Editor) {
     here?: string,
   ): Promise<boolean> {
     const { record } = scene;
-    if (offersOf(scene).end === 'closed') {
-      await nalert(STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER);
+    const { end: way } = offersOf(scene);
+    if (way !== 'open') {
+      await nalert(
+        way === 'unknown' ? STRINGS.INSP_AWAITS_BUILDING : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
+      );
       return false;
     }
     const { sections, missing } = await allSections(record);

@@ -34,29 +34,26 @@ export function askedOf(
   place?: number,
   photos?: readonly RecordFile[],
 ): Asked {
-  const { text, section, parentSection, isRequired, value } = question;
+  const { text, subText, section, parentSection, isRequired, value } = question;
   const name = place
     ? [parentSection, section, STRINGS.QUESTION + place].filter(Boolean).join(', ')
     : withoutMarkup(text);
   const choices = new Map(choicesOf(question).map((choice) => [nameOfOption(choice), choice]));
   // What is missing holds up nothing but the end.
-  const shown = questionOf({ ...question, isRequired: false }, labelOf(question, place), name);
+  const label = place ? `${place}. ${text}` : text;
+  const shown = questionOf({ ...question, isRequired: false }, label, name);
   return {
     question,
     photos,
     shown: {
       ...shown,
+      note: subText && `<br><strong>Steps:</strong> ${subText}`,
       isRequired,
       choices: shown.choices.map((one) => ({ ...one, opens: openedBy(choices.get(one.id)) })),
       ...(isScan(question) && { kind: 'hidden', answer: value ? value.split(';') : [] }),
       ...(isPhoto(question) && { kind: 'hidden' }),
     },
   };
-}
-
-function labelOf({ text, subText }: InspectionQuestion, place: number | undefined): string {
-  if (!place) return text;
-  return `${place}. ${text}${subText && `<br><strong>Steps:</strong> ${subText}`}`;
 }
 
 function openedBy(choice: Choice | undefined): Question | undefined {

@@ -4,7 +4,7 @@
  */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
+import { answerFields, answersInWords, captionOf } from '../../forms/answer-fields.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import {
   answerTo,
@@ -19,7 +19,6 @@ import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { gradually } from '../../kit/views/gradually.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { marked } from '../../kit/views/marked.ts';
 import { followFiles } from '../../photos/gallery/follow-files.ts';
 import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
@@ -92,8 +91,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
   function noField({ question, shown }: Asked, answer: Answer): unknown {
     if (!isScan(question) && !isPhoto(question)) return nothing;
     const { inputId: id } = question;
-    const label = marked(shown.label);
-    return html`<p class="field">${caption({ id, label, isRequired: shown.isRequired })}</p>
+    return html`<p class="field">${caption(captionOf(shown))}</p>
       ${
         isScan(question)
           ? html`<p id="div_${id}" ?hidden=${answer.length === 0}>

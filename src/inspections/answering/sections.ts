@@ -97,9 +97,9 @@ function askAll(
 }
 
 /** An answer has files as a record has. */
-export const filesOf = ({ answerId, answerKey, documents }: InspectionQuestion) => ({
+export const filesOf = ({ answerId, externalAnswerIdKey, documents }: InspectionQuestion) => ({
   serviceRequestId: answerId,
-  externalMapping: answerKey,
+  externalMapping: externalAnswerIdKey,
   numberedAs: 'answer',
   documents,
 });

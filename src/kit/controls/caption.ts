@@ -7,13 +7,15 @@ export interface Captioned {
   /** The label is only for those who listen. */
   readonly isPlain?: boolean | undefined;
   readonly isRequired?: boolean | undefined;
+  /** What has to be known to fill it in. */
+  readonly note?: unknown;
 }
 
-export const caption = ({ id, label, isPlain, isRequired }: Captioned) =>
+export const caption = ({ id, label, isPlain, isRequired, note }: Captioned) =>
   html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
     ${label}${
       isRequired
         ? html` <span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
         : nothing
-    }
+    }${note ?? nothing}
   </span>`;

@@ -36,6 +36,8 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   readonly found?: readonly FoundRows<T, R>[];
   /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
   readonly staying?: (ids: readonly string[]) => Promise<readonly string[]>;
+  /** What the server's copy of a record that was made here takes over from the one before. */
+  readonly inherit?: (fresh: T, before: T) => T;
 }
 
 /** By placeholder: the id that the server has given the record since. */
@@ -184,12 +186,17 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   function store(fresh: T, reply: string, code: string, isAlone: boolean): Group {
     const { serviceRequestId: id, externalMapping } = fresh;
     let change: Change<T> | undefined;
+    let made: string | undefined;
     const take = (stored: string | undefined) => {
-      const isNews = stored !== reply && (isAlone || stored !== undefined);
-      if (isNews) change = { before: decode(stored), after: fresh };
-      return reply;
+      const before = kind.inherit && externalMapping ? decode(stored ?? made) : undefined;
+      const after = before ? kind.inherit!(fresh, before) : fresh;
+      const kept = before ? encode(after) : reply;
+      const isNews = stored !== kept && (isAlone || stored !== undefined);
+      if (isNews) change = { before: decode(stored), after };
+      return kept;
     };
     const steps: Steps = [
+      ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as Step] : []),
       [kind.key(id), take, code],
       [documentsKey(kind.key(id)), encodeDocuments(fresh)],
       ...lists.map((one) => one.follow(() => change, !isAlone)),

@@ -1,0 +1,117 @@
+/** A PM task besides the planned ones, for another record that asks for it. */
+import { html, render } from 'lit-html';
+import { getBuilding } from '../../buildings/buildings.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { textField } from '../../kit/controls/fields.ts';
+import type { Place } from '../../kit/pages.ts';
+import { loading } from '../../kit/views/states.ts';
+import { newRecord } from '../../records/new-record.ts';
+import { isPlaceholder, lastingId } from '../../records/reference.ts';
+import type { TaskSeed } from '../../records/ways.ts';
+import type { PMTask } from '../pm-task.ts';
+import { pmTasks } from '../repository.ts';
+import { faultIn, newTaskOf, type Entered } from './new-task.ts';
+import markup from './unscheduled-task-edit-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageUnscheduledTaskEdit: TaskSeed;
+  }
+  interface Answers {
+    pageUnscheduledTaskEdit: PMTask;
+  }
+}
+
+export async function pageUnscheduledTaskEditLoaded({
+  args: seed,
+  answer,
+  signal,
+}: Place<'pageUnscheduledTaskEdit'>): Promise<void> {
+  const { opener, answerId, name, notes } = seed;
+  const { serviceRequestId: id, buildingId } = opener;
+  const [content, button] = [
+    getDOM('unscheduledTaskContent'),
+    getDOM('btnCreateNewUnscheduledTask'),
+  ];
+  const number = isPlaceholder(id) ? '' : ` #${id}`;
+  render(
+    html`Add Unscheduled Task<small>for Inspection${number}</small>`,
+    getDOM('inspUnscheduledTaskTitle'),
+  );
+  render(loading(), content);
+
+  const untouched: Entered = { name, notes, assignee: getPMO().lprty, days: '1' };
+  const [task, building] = await Promise.all([
+    newRecord(
+      pmTasks,
+      {
+        draftKey: `newPM_${lastingId(opener)}_${answerId}`,
+        marker: 'VANTROIDENTUT',
+        noun: 'PM task',
+        untouched,
+        content,
+        created: answer,
+      },
+      signal,
+    ),
+    getBuilding(buildingId),
+  ]);
+  const { typed } = task;
+  const assignees = building?.assignees ?? [];
+  const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+
+  function draw(): void {
+    const entered = typed.value;
+    render(
+      html`<div class="fields">
+        ${textField({
+          id: 'txtNameAddUnscheduledTask',
+          label: 'NAME',
+          isRequired: true,
+          longest: 100,
+          value: entered.name,
+          change: (name) => typed.change({ name }),
+        })}
+        ${choice({
+          id: 'ddAssignToAddUnscheduledTask',
+          label: 'ASSIGNEE',
+          isRequired: true,
+          rows: assignees,
+          chosen: chosen(),
+          choose(one) {
+            typed.change({ assignee: one.id });
+            draw();
+          },
+        })}
+        ${textField({
+          id: 'txtDaysAddUnscheduledTask',
+          label: 'DAYS TO COMPLETE',
+          isRequired: true,
+          keyboard: 'numeric',
+          value: entered.days,
+          change: (days) => typed.change({ days }),
+        })}
+        ${textField({
+          id: 'txtNotesAddUnscheduledTask',
+          label: 'NOTES',
+          lines: 5,
+          value: entered.notes,
+          change: (notes) => typed.change({ notes }),
+        })}
+      </div>`,
+      content,
+    );
+  }
+  draw();
+
+  bindEvent(button, 'click', () =>
+    task.create(() => {
+      const assignee = chosen();
+      return faultIn(typed.value, assignee) ?? newTaskOf(seed, typed.value, assignee!);
+    }, 'Task created'),
+  );
+}
