@@ -18,6 +18,11 @@ test.each([
     'FV_P_NAME=Ann%20Lee&FV_P_DOB=&FV_POLICE=true',
     'FV_P_NAME=****&FV_P_DOB=****&FV_POLICE=true',
   ],
+  [
+    'a history',
+    '[{"details":"Added party: Ann \\"Nan\\" Lee","by":"Bob"}]',
+    '[{"details":"Added party: ****","by":"Bob"}]',
+  ],
   ['cookies', 'Set-Cookie: JSESSIONID=1; Path=/', 'Set-Cookie: ****'],
 ])('in %s', (_, text, masked) => {
   expect(mask(text)).toBe(masked);

@@ -12,11 +12,14 @@ const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`,
 const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
 /** `j_password=…` among the parameters of an address or a form. */
 const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
+/** The history tells who was added to an incident. */
+const NAMED = /\b(party: )[^]*?(?=\\*"\s*[,}\]])/g;
 
 export function mask(text: string): string {
   return text
     .replace(QUOTED, '$1$2****$2')
     .replace(NUMBER, '$1$2****$2')
     .replace(HEADER, '$1****')
-    .replace(PARAMETER, '$1****');
+    .replace(PARAMETER, '$1****')
+    .replace(NAMED, '$1****');
 }
