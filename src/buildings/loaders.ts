@@ -84,6 +84,12 @@ export function buildingUpdates(run: Run): Promise<Fresh<Row>> {
   return updates;
 }
 
+/** The ids of the user's buildings, as the run has heard of them, or else as they were stored last. */
+export async function buildingIds(run: Run): Promise<readonly string[]> {
+  const updates = await asked.get(run);
+  return updates ? updates.rows.map((row) => row.id) : kept.rows.ids();
+}
+
 export async function loadBuildings(run: Run): Promise<void> {
   run.progress('Checking for buildings updates.');
   await buildingUpdates(run);

@@ -1,11 +1,11 @@
 /** Brings incidents to the device, for the loads and for the screens alike: all of them, or one by itself. */
+import { buildingIds } from '../buildings/loaders.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
-import { idsOf } from '../sync/modules.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';
 import { allIncidents, incidents } from './repository.ts';
@@ -27,7 +27,7 @@ const ofBuildings = (siteIds: readonly string[]): ListSource<WholeRow<IncidentRo
 });
 
 export async function loadIncidents(run: Run): Promise<void> {
-  await loadList(run, ofBuildings(await idsOf('buildings')));
+  await loadList(run, ofBuildings(await buildingIds(run)));
 }
 
 export function renewIncidents(): Promise<void> {
