@@ -49,7 +49,16 @@ export async function entryForm(
   /** One that has left the device stays as it was. */
   const latest = async () => (await incidents.read(incident.serviceRequestId)) ?? incident;
   const saveTyped = savingTyped<Incident>(
-    async (writes, alongside) => save(incidents, await latest(), writes, alongside),
+    async (writes, alongside) => {
+      // The page is about to go: what is typed from now on would be lost.
+      content.inert = true;
+      try {
+        await save(incidents, await latest(), writes, alongside);
+      } catch (error) {
+        content.inert = false;
+        throw error;
+      }
+    },
     () => {},
   );
 

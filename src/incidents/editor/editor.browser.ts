@@ -1,0 +1,162 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getBuildingTag } from '../../buildings/buildings.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
+import { setKV } from '../../core/store/store.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
+import { enter, find, press } from '../../testing/section.ts';
+import { registerIncidents } from '../register.ts';
+import { allIncidents, incidents } from '../repository.ts';
+
+const INCIDENT = {
+  serviceRequestId: 17,
+  buildingId: 40,
+  incidentType: 'Theft',
+  floor: '4',
+  location: 'Front desk',
+  dateOccurred: '2016-08-15',
+  dateReported: 'last week',
+  reportedToPolice: 'true',
+  insuranceCarrierNotified: true,
+  status: 2,
+  statuses: [{ id: '2', name: 'Under Review' }],
+  label: '9',
+  labels: [{ id: 1, name: 'Claim' }],
+  questions: [{ inputId: 'q1', inputType: 'singleLineResponse', text: 'Who?', value: 'Bob' }],
+  emergencyServices: { emrgPolice: 'Unit 3', emrgTime: 'at noon' },
+  persons: [{ person_id: 5, FV_P_NAME: 'Ann', FV_P_TYPE: '1' }],
+  history: [],
+  documents: [],
+};
+
+registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
+registerIncidents();
+
+let said: readonly string[];
+let received: Asked[];
+/** What the server says to a change. */
+let reply: object;
+
+const keep = (changes: object) =>
+  setKV(incidents.key('17'), JSON.stringify({ data: [{ ...INCIDENT, ...changes }] }));
+
+beforeEach(async () => {
+  received = [];
+  reply = {};
+  await resetTo('pageMenu');
+  ({ said } = await startClient({
+    session: { showIncidents: true, canEditIncidentNarrative: 'true' },
+    server(asked) {
+      if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : undefined;
+      received.push(asked);
+      return reply;
+    },
+  }));
+  onTestFinished(async () => {
+    await resetTo('pageMenu');
+  });
+  await setKV(allIncidents.key, JSON.stringify({ data: [INCIDENT] }));
+  const building = { buildingId: 40, incidentTypes: [{ id: 22, name: 'Theft' }] };
+  await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
+});
+
+async function open(changes: object = {}): Promise<void> {
+  await keep(changes);
+  await transition('pageIncEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('btnSaveInc')).not.toBeNull());
+}
+
+test('the details go out as they stand, and what is typed in other sections stays', async () => {
+  await open();
+  enter('txtPoliceEmInc', 'Unit 7');
+  enter('txtFloorInc', ' ');
+  await press('btnSaveInc');
+  expect(said).toEqual(['Please enter a floor']);
+  enter('txtFloorInc', ' 5 ');
+  enter('q1', 'Bill');
+  find('chkReportedInc')!.click();
+  await press('btnSaveInc');
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  expect(received[0]).toMatchObject({
+    fsbmt: 'doSaveIncident',
+    sr: '17',
+    id_site: '40',
+    id_issue: '22',
+    qormlf: '5',
+    qormlt: 'Front desk',
+    // Without a time it is that day, and what can't be read stays.
+    FV_DATE_OCCURRED: '08/15/2016 12:00 AM',
+    FV_DATE_REPORTED: 'last week',
+    FV_INSURANCE_CARRIER: 'true',
+    qorsrstatus: '2',
+    srlbl: '9',
+    q1: 'Bill',
+  });
+  // A box that isn't ticked isn't sent.
+  expect(received[0]).not.toHaveProperty('FV_POLICE');
+  expect(received[0]).not.toHaveProperty('prm_alert');
+  expect(await incidents.read('17')).toMatchObject({
+    floor: '5',
+    reportedToPolice: false,
+    questions: [{ value: 'Bill' }],
+  });
+
+  expect(find('txtPoliceEmInc')!.value).toBe('Unit 7');
+  enter('txtArrivalEmInc', '2016-08-15T13:05');
+  await press('btnSaveEmergencyInc');
+  await vi.waitFor(() => expect(received).toHaveLength(2));
+  expect(received[1]).toMatchObject({
+    fsbmt: 'updateEmergencyServices',
+    FV_EMGSVC_POLICE: 'Unit 7',
+    FV_EMGSVC_TIME: 'at noon',
+    FV_EMGSVC_ARRIVAL: '08/15/2016 01:05 PM',
+  });
+});
+
+test('what was added to the narrative stays readable when the server refuses it', async () => {
+  reply = { success: false };
+  await open();
+  enter('txtNarrativeInc', 'Repair pending');
+  await press('btnSaveInc');
+  const lines = () =>
+    Array.from(document.querySelectorAll('#historyListInc .row-title'), (line) =>
+      line.textContent.trim(),
+    );
+  expect(lines()).toEqual(['Save changes pending', 'Narrative added: Repair pending']);
+  await hasCalls();
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  onTestFinished(() => later.mockRestore());
+  await hasCalls();
+  await vi.waitFor(() =>
+    expect(lines()).toEqual(['Save changes refused', 'Narrative added: Repair pending']),
+  );
+});
+
+test('a person who has got a number while their form is open is changed under it', async () => {
+  const [ann] = INCIDENT.persons;
+  await open({ persons: [{ ...ann, person_id: 'VANTROIDENTPID1' }] });
+  document.querySelector<HTMLElement>('#tblIncPerson button:last-child')!.click();
+  await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
+  const bob = { person_id: 6, FV_P_NAME: 'Bob' };
+  await keep({ persons: [bob, ann] });
+  enter('txtPersonCity', ' Salem ');
+  await press('btnSavePersonInc');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageIncEdit'));
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  expect(received[0]).toMatchObject({ person_id: '5', FV_P_NAME: 'Ann', FV_P_CITY: 'Salem' });
+  expect(received[0]).not.toHaveProperty('extMappings');
+  const { persons } = (await incidents.read('17'))!;
+  expect(persons).toMatchObject([{ FV_P_NAME: 'Bob' }, { person_id: '5', FV_P_CITY: 'Salem' }]);
+});
+
+test('who has changed a person whom the office has deleted is told, and keeps what they typed', async () => {
+  await open();
+  document.querySelector<HTMLElement>('#tblIncPerson button:last-child')!.click();
+  await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
+  enter('txtPersonCity', 'Salem');
+  await keep({ persons: [] });
+  await press('btnSavePersonInc');
+  expect(said).toEqual(['Somebody has deleted this person meanwhile.']);
+  expect(find('txtPersonCity')!.value).toBe('Salem');
+  expect(received).toEqual([]);
+});
