@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 
-type Suffix = 'WO' | 'PM' | 'Insp';
+type Suffix = 'WO' | 'PM' | 'Insp' | 'Inc';
 
 /** The files of an open record, and the ways to add photos to it. */
 export class PhotoScreens {

@@ -165,6 +165,21 @@ function caseIn(parameters: URLSearchParams) {
 
 type List = 'persons' | 'autos' | 'items';
 
+interface Kind {
+  readonly list: List;
+  readonly idName: string;
+  /** Begins the names of all that is said of one. */
+  readonly prefix: string;
+  /** For the history. */
+  readonly word: string;
+}
+
+const INVOLVED = {
+  person: { list: 'persons', idName: 'person_id', prefix: 'FV_P_', word: 'party' },
+  auto: { list: 'autos', idName: 'ipiid', prefix: 'FV_VEHICLE_', word: 'auto' },
+  item: { list: 'items', idName: 'ipiid', prefix: 'FV_ITEM_', word: 'item' },
+} as const satisfies Record<string, Kind>;
+
 /** The one with the id, or with the placeholder, that the parameter of this name or its mapping has. */
 function namedBy(name: string, parameters: URLSearchParams) {
   const mapping = mappingsIn(parameters).find((one) => one.name === name)?.externalMapping;
@@ -175,19 +190,19 @@ function namedBy(name: string, parameters: URLSearchParams) {
 function saveInvolved(
   incident: Incident,
   { data, parameters }: Asked,
-  { list, idName, prefix }: { list: List; idName: string; prefix: string },
+  { list, idName, prefix, word }: Kind,
 ): string | undefined {
   const values = Object.fromEntries([...parameters].filter(([name]) => name.startsWith(prefix)));
   const [name = ''] = Object.values(values);
   if (parameters.has('extMappings')) {
     const externalMapping = mappingsIn(parameters).at(-1)!.externalMapping;
     incident[list] = [...incident[list], { id: ++data.lastId, externalMapping, values }];
-    return `Added ${name}`;
+    return `Added ${word}: ${name}`;
   }
   const isIt = namedBy(idName, parameters);
   if (!incident[list].some(isIt)) return undefined;
   incident[list] = incident[list].map((one) => (isIt(one) ? { ...one, values } : one));
-  return `Saved changes to ${name}`;
+  return `Saved changes to ${word}: ${name}`;
 }
 
 function removeInvolved(
@@ -222,14 +237,15 @@ const ACTIONS = new Map(
       );
       return 'Saved changes to emergency services';
     },
-    updatePersons: (incident, asked) =>
-      saveInvolved(incident, asked, { list: 'persons', idName: 'person_id', prefix: 'FV_P_' }),
+    updatePersons: (incident, asked) => saveInvolved(incident, asked, INVOLVED.person),
     deletePersons: (incident, asked) =>
       removeInvolved(incident, asked, ['persons'], 'dperson_id[]'),
     updateAutoItems: (incident, asked) =>
-      asked.parameters.get('ipityp') === 'auto'
-        ? saveInvolved(incident, asked, { list: 'autos', idName: 'ipiid', prefix: 'FV_VEHICLE_' })
-        : saveInvolved(incident, asked, { list: 'items', idName: 'ipiid', prefix: 'FV_ITEM_' }),
+      saveInvolved(
+        incident,
+        asked,
+        asked.parameters.get('ipityp') === 'auto' ? INVOLVED.auto : INVOLVED.item,
+      ),
     deleteAutoItem: (incident, asked) =>
       removeInvolved(incident, asked, ['autos', 'items'], 'dipiid[]'),
   }),
