@@ -4,9 +4,9 @@
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
-import { nalert } from '../core/strings/alerts.ts';
 import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { duration } from '../kit/controls/duration.ts';
+import { tell } from '../kit/controls/fault.ts';
 import { localText, momentIn } from '../kit/controls/moments.ts';
 
 interface Field extends Captioned {
@@ -22,11 +22,11 @@ interface Field extends Captioned {
 
 let refusal: Promise<void> | undefined;
 
-function leave({ value, faultIn, refuse }: Field): void {
+function leave({ id, value, faultIn, refuse }: Field): void {
   const fault = value === undefined ? undefined : faultIn(value);
   if (!fault) return;
   refuse();
-  refusal = nalert(fault).finally(() => (refusal = undefined));
+  refusal = tell({ text: fault, field: id }).finally(() => (refusal = undefined));
 }
 
 /** Leaves the field that the user is in; false when its value was refused, which they were told. */
@@ -64,12 +64,12 @@ export function momentField(field: Field) {
 
 /** In minutes. */
 export function spanField(field: Field) {
-  const { id, label, value: minutes, change, isRequired } = field;
+  const { id, value: minutes, change } = field;
   function left({ currentTarget, relatedTarget }: FocusEvent): void {
     if (!isWithin(currentTarget, relatedTarget)) leave(field);
   }
   return html`<div @focusout=${left}>
-    ${duration({ id, label: isRequired ? `${label} *` : label, minutes, change })}
+    ${duration({ id, label: caption(field), minutes, change })}
   </div>`;
 }
 

@@ -5,7 +5,7 @@ import { selectWhole } from './select-whole.ts';
 
 export interface Duration {
   readonly id: string;
-  readonly label: string;
+  readonly label: unknown;
   /** Undefined while nothing was entered. */
   readonly minutes: number | undefined;
   /** Told with every key, so that nothing typed is missing. Without it the time is only shown. */

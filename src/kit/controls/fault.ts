@@ -3,12 +3,14 @@ import { nalert } from '../../core/strings/alerts.ts';
 
 export interface Fault {
   readonly text: string;
-  /** The id of the field where it can be mended. */
+  /** The id of the field where it can be mended, or of a group of fields. */
   readonly field?: string;
 }
 
 /** Leads the user there once they have read it. */
 export async function tell({ text, field }: Fault): Promise<void> {
   await nalert(text);
-  if (field) document.getElementById(field)?.focus();
+  const place = field ? document.getElementById(field) : null;
+  const first = place?.matches('fieldset') ? place.querySelector<HTMLElement>('input') : place;
+  first?.focus();
 }

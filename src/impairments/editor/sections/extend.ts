@@ -4,22 +4,16 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { durationOf, mayExtend, type Impairment } from '../../impairment.ts';
+import { mayExtend } from '../../impairment.ts';
 import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { confirmHours } from '../../opening-hours.ts';
 import { finishTyping, momentField, spanField } from '../../time-fields.ts';
-import {
-  extendableTo,
-  faultInExtension,
-  faultInMoment,
-  later,
-  minutesBetween,
-} from '../../times.ts';
+import { faultInExtension, faultInMoment } from '../../times.ts';
 import { extend } from '../changes.ts';
+import { extensionOf, NO_EXTENSION } from '../extension.ts';
 import { contactsIn, type Editor, type Scene } from '../section.ts';
 
-/** The new end is null until there is one. */
-const NONE = { ...NOBODY, minutes: 0, restored: null as number | null };
+const NONE = { ...NOBODY, ...NO_EXTENSION };
 
 export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
@@ -30,14 +24,15 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     redraw();
   }
 
-  const refuse = () => enter({ minutes: 0, restored: null });
+  const refuse = () => enter(NO_EXTENSION);
 
-  async function take({ minutes, restored, notified }: typeof NONE, scene: Scene) {
-    if (minutes <= 0 || restored === null) return { text: STRINGS.CHOOSE_EXP_DURATION };
-    if (!areAllNotified(contactsIn(scene, 'isExtended'), notified)) {
+  async function take(taken: typeof NONE, scene: Scene) {
+    const { building, record, now } = scene;
+    const { minutes, restored, fault } = extensionOf(taken, record, now);
+    if (fault) return { text: fault, field: 'txtEditImpDurationExtend' };
+    if (!areAllNotified(contactsIn(scene, 'isExtended'), taken.notified)) {
       return { text: STRINGS.NOTIFY_KEY_CONTACTS };
     }
-    const { building, record } = scene;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
     const isMeant = await confirmHours(building?.buildingHours, start, restored);
     return isMeant ? extend(minutes, restored) : undefined;
@@ -51,29 +46,28 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
   return (scene: Scene) => {
     if (!mayExtend(scene.record)) return nothing;
     const contacts = contactsIn(scene, 'isExtended');
-    const { notified, minutes, restored } = typed.value;
-    const { expected, planned } = endOf(scene.record, scene.now);
+    const { notified } = typed.value;
+    const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h3>Extend duration</h3></summary>
       <div class="fields" id="extendSectionContent">
         ${spanField({
           id: 'txtEditImpDurationExtend',
           label: 'EXTEND DURATION BY',
+          isRequired: true,
           value: minutes || undefined,
           faultIn: faultInExtension,
           refuse,
-          change: (more = 0) =>
-            enter({ minutes: more, restored: more ? later(expected, more) : null }),
+          change: (more = 0) => enter({ minutes: more, until: null }),
         })}
         ${momentField({
           id: 'txtEditImpRestoredExtend',
           label: 'EXPECTED RESTORED',
           isRequired: true,
-          value: restored ?? expected,
-          faultIn: (at) => faultInMoment(at, extendableTo(expected)),
+          value: restored,
+          faultIn: (at) => faultInMoment(at, range),
           refuse,
-          change: (at = expected) =>
-            enter({ minutes: Math.max(0, minutesBetween(planned, at)), restored: at }),
+          change: (at) => enter({ minutes: 0, until: at ?? null }),
         })}
         ${keyContacts({
           contacts,
@@ -84,7 +78,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
         <button
           class="main"
           id="btnExtendImp"
-          aria-disabled=${minutes <= 0 || !areAllNotified(contacts, notified)}
+          aria-disabled=${fault !== undefined || !areAllNotified(contacts, notified)}
           @click=${tap(() => prolong(scene))}
         >
           Extend
@@ -92,13 +86,4 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
       </div>
     </details>`;
   };
-}
-
-/** When it is expected to be over: as the record says, and by its start and duration. */
-function endOf(impairment: Impairment, now: number) {
-  const start = parseQorDate(impairment.startDate)?.getTime();
-  const said = parseQorDate(impairment.estimatedDateRestored)?.getTime();
-  const planned = start === undefined ? undefined : later(start, durationOf(impairment));
-  const expected = said ?? planned ?? now;
-  return { expected, planned: planned ?? expected };
 }
