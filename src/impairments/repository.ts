@@ -25,6 +25,7 @@ export const impairments = createRecordCache({
   bucket: () => 'impairments',
   isSiteSentOnce: true,
   placeholderAs: 'impId_externalKey',
+  called: ({ impairedSystem }) => impairedSystem,
   reference: (impairment: Impairment) => ({
     name: 'impId',
     objectType: 'IMPAIRMENT',

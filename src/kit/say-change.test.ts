@@ -15,6 +15,7 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
     MADE_HERE,
     'New task for the equipment record made on this phone',
   ],
+  ['UpdateImpairment', 'extendImpairent', { comment: 'From mobile.' }, 'Extension'],
   ['TenantCenter', 'doAddTenantNote', { histnote: 'Call' }, 'Note about a tenant “Call”'],
   ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
 ])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {

@@ -4,14 +4,14 @@ import { quote } from '../core/queue/subject.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { messageOf } from '../core/requests/reply.ts';
 import { judge } from '../core/requests/verdict.ts';
-import { CHANGES } from '../core/strings/changes.ts';
+import { CHANGES, WORDLESS } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
 export function sayWhat({ subTT, fsbmt, call }: QueueCallInfo): string {
   if (!call) return 'A change';
   const { comment, histnote } = call.parameters;
-  const words = comment || histnote;
+  const words = WORDLESS.includes(fsbmt) ? '' : comment || histnote;
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const what = isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT));
   return words ? `${what} ${quote(String(words))}` : what;

@@ -45,7 +45,6 @@ export const CHANGES: Readonly<Record<string, string>> = {
   removeQrCode: 'Removed code',
   doAddTenantNote: 'Note about a tenant',
   doAddTenantDocument: 'Photo for a tenant',
-  saveImpair: 'New impairment',
   resolveImpairment: 'Restoring',
   extendImpairent: 'Extension',
   submitAddImpairmentComment: 'Comment',
@@ -58,6 +57,9 @@ export const CHANGES: Readonly<Record<string, string>> = {
   deleteAutoItem: 'Removed auto or item',
   updateEmergencyServices: 'Emergency services',
 };
+
+/** Those whose comment the client writes by itself. */
+export const WORDLESS: readonly string[] = ['extendImpairent'];
 
 export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
@@ -72,7 +74,6 @@ export const RECORDS: Readonly<Record<string, string>> = {
   UpdateInc: 'incident',
   UpdateImpairment: 'impairment',
   // That says it all.
-  saveImpair: '',
   deleteEquip: '',
   parseUnscheduledByEquipment: 'equipment record',
   AddEquipmentDocument: 'equipment record',
