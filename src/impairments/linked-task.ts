@@ -7,7 +7,7 @@ import { confirm } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { protectOnlineLink } from '../kit/controls/online-links.ts';
-import { fact } from '../kit/views/facts.ts';
+import { row } from '../kit/views/rows.ts';
 import { isOpenable, open } from '../records/modules.ts';
 import { wayTo, type PickedTask } from '../records/ways.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
@@ -50,13 +50,14 @@ export function linkedTask({ suffix, task, mayChange, link, delink }: Linked) {
 
 /** Plain words for those who see no PM tasks. */
 function shownTask(suffix: string, { id, name }: PickedTask) {
-  const facts = html`<dl class="facts">${fact('ID', id)} ${fact('TASK NAME', name)}</dl>`;
-  const section = `linkedTasksSection${suffix}`;
-  return isOpenable('pms')
-    ? html`<button class="plain leads" id=${section} @click=${tap(() => openTask(id))}>
-        ${facts}
-      </button>`
-    : html`<div id=${section}>${facts}</div>`;
+  return html`<ul class="rows">
+    ${row({
+      id: `linkedTasksSection${suffix}`,
+      title: name,
+      lines: [`ID ${id}`],
+      open: isOpenable('pms') ? () => openTask(id) : undefined,
+    })}
+  </ul>`;
 }
 
 const REFRESH = 2;

@@ -8,6 +8,7 @@ import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { bringBuilding } from '../../buildings/missing.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { logError } from '../../core/errors.ts';
+import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import type { Place } from '../../kit/pages.ts';
@@ -154,6 +155,7 @@ export async function editRecord<T extends Editable, Known>(
   }
 
   onMinute(redraw, signal);
+  onOnline(redraw, signal);
   void onUnsent((keys) => {
     unsent = keys;
     redraw();
