@@ -1,7 +1,7 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
 import { getReadReq } from '../core/requests/builders.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
-import { renewList } from '../sync/engine/fresh.ts';
+import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { readWhole } from '../sync/engine/meant.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
@@ -33,6 +33,14 @@ export async function loadImpairmentTypes(run: Run): Promise<void> {
   const rowsIn = ['impairmentTypeData', 'notificationProfileData', 'bldgData'];
   const sent = await readWhole(run, { key, request, subject: 'Impairment Types.', rowsIn });
   if (sent) await run.store([[key, sent.text]]);
+}
+
+/** The next refresh may be a day away: where nobody knows whom to tell, the types come with the first network. */
+export async function bringTypes(signal: AbortSignal): Promise<void> {
+  const bring = async () => {
+    if (!(await impairmentTypes.read())) await renewList(impairmentTypes.key, loadImpairmentTypes);
+  };
+  await keepFresh(bring, signal, () => false);
 }
 
 export function renewImpairments(): Promise<void> {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   faultInMoment,
+  faultInPlanned,
   isInHours,
   restorableIn,
   setMinutes,
@@ -54,6 +55,11 @@ test.each<[string, Times, string]>([
     '11:00 120 13:00',
   ],
   [
+    'an end before the start leaves no duration',
+    setRestored({ start: at('05T11:00'), minutes: 5 }, at('05T10:00'), NOW),
+    '11:00 - 10:00',
+  ],
+  [
     'an end after the duration gives the start',
     setRestored({ minutes: 120 }, at('05T13:00'), NOW),
     '11:00 120 13:00',
@@ -88,6 +94,16 @@ test('The expected end lies after the start, within what the organization allows
   expect(faultInMoment(at('05T12:01'), range)).toBeUndefined();
   expect(faultInMoment(at('05T20:00'), range)).toBeUndefined();
   expect(faultInMoment(at('05T20:01'), range)).toContain('to 08/05/2016 08:00 PM');
+});
+
+test.each<[string, Times, string | undefined]>([
+  ['nothing', {}, 'start'],
+  ['a start before the form was opened', setStart({ minutes: 60 }, at('05T09:59'), 4), 'start'],
+  ['no time at all', setMinutes({ start: NOW }, 0, NOW), 'minutes'],
+  ['the longest plan, whatever is allowed', setMinutes({ start: NOW }, 480, NOW), undefined],
+  ['more than that', setMinutes({ start: NOW }, 481, NOW), 'restored'],
+])('Of a client that ended in a field %s is left', (_, times, field) => {
+  expect(faultInPlanned(times, NOW, 4)?.[0]).toBe(field);
 });
 
 test.each([

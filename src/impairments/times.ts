@@ -44,7 +44,12 @@ export function setStart({ minutes, restored }: Times, start: number, longest: n
 
 /** The user has chosen when it is to be over. */
 export function setRestored({ start, minutes }: Times, restored: number, now: number): Times {
-  if (start !== undefined) return { start, minutes: minutesBetween(start, restored), restored };
+  if (start !== undefined) {
+    // How long would it take to be over before it has begun?
+    return restored > start
+      ? { start, minutes: minutesBetween(start, restored), restored }
+      : { start, restored };
+  }
   if (minutes === undefined) return { restored };
   const begins = later(restored, -minutes);
   // There isn't that much time left: how long it takes has to be said again.
@@ -94,12 +99,20 @@ export function faultInExtension(minutes: number): string | undefined {
     : 'Please choose a duration from 0:01 to 23:59.';
 }
 
-/** The first of the three that is missing, in words. */
-export function missingIn({ start, minutes, restored }: Times) {
-  if (start === undefined) return ['start', STRINGS.CHOOSE_IMP_START_DATE] as const;
-  if (!minutes) return ['minutes', STRINGS.CHOOSE_EXP_DURATION] as const;
-  if (restored === undefined) return ['restored', STRINGS.CHOOSE_IMP_RESTORED_DATE] as const;
-  return undefined;
+/** The first of the three that is missing or can't be, in words: a client may end while somebody is typing. */
+export function faultInPlanned(
+  { start, minutes, restored }: Times,
+  begun: number,
+  longest: number,
+): readonly [keyof Times, string] | undefined {
+  if (start === undefined) return ['start', STRINGS.CHOOSE_IMP_START_DATE];
+  if (!minutes) return ['minutes', STRINGS.CHOOSE_EXP_DURATION];
+  if (restored === undefined) return ['restored', STRINGS.CHOOSE_IMP_RESTORED_DATE];
+  const early = faultInMoment(start, { from: begun });
+  if (early) return ['start', early];
+  const most = Math.max(longest, LONGEST_PLAN / 60);
+  const late = faultInMoment(restored, restorableIn({ start }, begun, most));
+  return late ? ['restored', late] : undefined;
 }
 
 interface Hours {

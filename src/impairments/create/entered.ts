@@ -8,7 +8,7 @@ import type { PickedTask } from '../../records/ways.ts';
 import { inHours, linkTask } from '../editor/changes.ts';
 import { decodeImpairment, momentText, type Impairment } from '../impairment.ts';
 import { areAllNotified, NOBODY } from '../key-contacts.ts';
-import { missingIn, type Times } from '../times.ts';
+import { faultInPlanned, type Times } from '../times.ts';
 import { contactsFor, typesToCreate, type ImpairmentTypes } from '../types.ts';
 
 export const NO_TIMES: Required<Times> = {
@@ -22,7 +22,9 @@ export const UNTOUCHED = {
   ...NOBODY,
   /** When the user began, in milliseconds since 1970: nothing is planned for before that. */
   begunAt: 0,
-  /** Null for the one that they were last concerned with. */
+  /** What they were last concerned with by then. */
+  last: { building: '', type: '' },
+  /** Null for the last one. */
   building: null as string | null,
   type: null as string | null,
   description: '',
@@ -35,15 +37,13 @@ export interface KnownHere {
   readonly buildings: readonly Summary<'namesForImpairments'>[];
   /** Undefined while the device doesn't have them. */
   readonly types: ImpairmentTypes | undefined;
-  /** What the user was last concerned with. */
-  readonly last: { readonly building: string; readonly type: string };
-  readonly session: Session;
 }
 
 export type Form = ReturnType<typeof formOf>;
 
 /** The form as it stands. */
-export function formOf(entered: Entered, { buildings, types, last }: KnownHere) {
+export function formOf(entered: Entered, { buildings, types }: KnownHere) {
+  const { last } = entered;
   const offered = buildings.filter(({ hasImpairmentModule }) => hasImpairmentModule);
   const buildingId = entered.building ?? last.building;
   const building = offered.find((one) => one.buildingId === buildingId);
@@ -57,8 +57,8 @@ export function formOf(entered: Entered, { buildings, types, last }: KnownHere) 
 }
 
 /** What to mend first, in the order of the form. */
-export function faultIn(form: Form): Fault | undefined {
-  const time = missingIn(form);
+export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
+  const time = faultInPlanned(form, form.begunAt, configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
   if (time) return { field: TIME_FIELDS[time[0]], text: time[1] };

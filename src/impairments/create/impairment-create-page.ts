@@ -1,16 +1,26 @@
 /** Where a new impairment is entered: what is out of service, how long, and who has been told. */
 import { render } from 'lit-html';
-import { getPartialBuildingList } from '../../buildings/buildings.ts';
+import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
+import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { Place } from '../../kit/pages.ts';
 import { newRecord } from '../../records/new-record.ts';
+import { watch } from '../../records/watch.ts';
 import { lookAt } from '../list/view.ts';
+import { bringTypes } from '../loaders.ts';
 import { confirmHours } from '../opening-hours.ts';
 import { getLastImpairmentType, impairments, impairmentTypes } from '../repository.ts';
 import { finishTyping } from '../time-fields.ts';
-import { faultIn, formOf, impairmentOf, UNTOUCHED, type Entered } from './entered.ts';
+import {
+  faultIn,
+  formOf,
+  impairmentOf,
+  UNTOUCHED,
+  type Entered,
+  type KnownHere,
+} from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import markup from './impairment-create-page.html?raw';
 import { timesSection } from './times.ts';
@@ -29,21 +39,15 @@ export async function pageImpairmentCreateLoaded({
 }: Place<'pageImpairmentCreate'>): Promise<void> {
   const [content, create] = [getDOM('impCreateContent'), getDOM('btnCreateNewImp')];
   const session = getPMO();
-  const [buildings, types, building, type] = await Promise.all([
-    getPartialBuildingList('namesForImpairments'),
-    impairmentTypes.read(),
-    getLastAccessedBuilding(),
-    getLastImpairmentType(),
-  ]);
-  const known = { buildings, types, last: { building, type }, session };
+  const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
   const impairment = await newRecord(
     impairments,
     {
       draftKey: 'newImp',
       marker: 'VANTROIDENTIMPID',
       noun: 'impairment',
-      untouched: { ...UNTOUCHED, begunAt: Date.now() },
-      begun: ['begunAt'],
+      untouched: { ...UNTOUCHED, begunAt: Date.now(), last: { building, type } },
+      begun: ['begunAt', 'last'],
       content,
       async created(one) {
         await lookAt(one);
@@ -54,6 +58,7 @@ export async function pageImpairmentCreateLoaded({
   );
   const { typed } = impairment;
   const times = timesSection(typed, session.configsImpairment.duration, enter);
+  let known: KnownHere;
 
   function enter(changes: Partial<Entered>): void {
     typed.change(changes);
@@ -64,18 +69,35 @@ export async function pageImpairmentCreateLoaded({
     if (signal.aborted) return;
     const form = formOf(typed.value, known);
     render(fieldsOfForm(form, known, enter, times()), content);
-    create.setAttribute('aria-disabled', String(faultIn(form) !== undefined));
+    create.setAttribute('aria-disabled', String(faultIn(form, session) !== undefined));
   }
 
   async function make() {
     if (!(await finishTyping())) return undefined;
     const form = formOf(typed.value, known);
-    const fault = faultIn(form);
+    const fault = faultIn(form, session);
     if (fault) return fault;
     const { start = 0, restored = 0 } = form;
     if (!(await confirmHours(form.building?.buildingHours, start, restored))) return undefined;
     return impairmentOf(form, typed.value.placeholder, session);
   }
+
+  const source = {
+    keys: [impairmentTypes.key, getSummaryTag('namesForImpairments')],
+    async read(): Promise<KnownHere> {
+      const [buildings, types] = await Promise.all([
+        getPartialBuildingList('namesForImpairments'),
+        impairmentTypes.read(),
+      ]);
+      return { buildings, types };
+    },
+  };
+  function know(now: KnownHere): void {
+    known = now;
+    draw();
+  }
+  await watch(source, know, signal);
   bindEvent(create, 'click', () => impairment.create(make, 'Impairment created'));
-  draw();
+  onOnline(draw, signal);
+  await bringTypes(signal);
 }

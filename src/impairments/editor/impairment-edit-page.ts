@@ -2,6 +2,8 @@
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { Place } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
+import { bringTypes } from '../loaders.ts';
+import { impairments, setLastImpairmentType } from '../repository.ts';
 import { IMPAIRMENT } from './editor.ts';
 import markup from './impairment-edit-page.html?raw';
 
@@ -27,4 +29,11 @@ export function pageImpairmentEditLoaded({
     leave,
   };
   void editRecord(IMPAIRMENT, host, args.id, signal);
+  void bringTypes(signal);
+  void rememberType(args.id);
+}
+
+async function rememberType(id: string): Promise<void> {
+  const impairment = await impairments.read(id);
+  if (impairment) await setLastImpairmentType(impairment.impairmentTypeId);
 }
