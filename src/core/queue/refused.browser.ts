@@ -156,6 +156,17 @@ test.each([PAGE, NO, 401, 500])('a log-out is done with any answer: %j', async (
   expect(received).toHaveLength(1);
 });
 
+test('the last try comes when the half minute is over, whoever asks', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  toWrite = () => NO;
+  await makeCall(write({ comment: '1' }));
+  await hasCalls();
+  now += 30_000;
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await vi.waitFor(async () => expect(await getRefusedCalls()).toHaveLength(1));
+});
+
 test('noes of an hour ago don’t count', async () => {
   toWrite = () => NO;
   await makeCall(write({ comment: '1' }));

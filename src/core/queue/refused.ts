@@ -6,6 +6,7 @@
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
+import { ADDITIONS } from '../strings/changes.ts';
 import { everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
 import type { QueuedWrite } from './write.ts';
 
@@ -146,19 +147,6 @@ export async function outdate(owner: string, { number, write }: Kept): Promise<v
   if (older.length > 0) await change(older, { isOutdated: true });
 }
 
-/** These are added to what there is, and take nothing of it back. */
-const ADDITIONS: ReadonlySet<unknown> = new Set([
-  'submitComment',
-  'AddDocument',
-  'AddEquipmentDocument',
-  'submitHours',
-  'submitAddLabor',
-  'submitAddMaterial',
-  'submitAddCoding',
-  'submitSendMessage',
-  'parseUnscheduledByEquipment',
-]);
-
 /** A write may be about a part of its record only, named by one of these. */
 const PARTS = ['person_id', 'dperson_id[]', 'ipiid', 'dipiid[]', 'extMappingJSON'];
 
@@ -170,7 +158,7 @@ function replaces(newer: QueuedWrite, older: QueuedWrite): boolean {
     isSame('subTT') &&
     isSame('fsbmt') &&
     PARTS.every(isSame) &&
-    !ADDITIONS.has(newer.parameters['fsbmt'])
+    !ADDITIONS.has(String(newer.parameters['fsbmt']))
   );
 }
 

@@ -80,3 +80,25 @@ export const RECORDS: Readonly<Record<string, string>> = {
   addQrCode: 'equipment record',
   deleteQrCodes: 'equipment record',
 };
+
+/**
+ * Changes that are added to what there is. Any other one takes back what a newer one of its kind has
+ * said, should it be sent once more: the user is asked before.
+ */
+export const ADDITIONS: ReadonlySet<string> = new Set([
+  'submitComment',
+  'submitAddImpairmentComment',
+  'doAddTenantNote',
+  'AddDocument',
+  'AddEquipmentDocument',
+  'doAddTenantDocument',
+  'submitHours',
+  'submitAddLabor',
+  'submitAddMaterial',
+  'submitAddCoding',
+  'submitSendMessage',
+  'saveLinkedTask',
+  'parseUnscheduledByEquipment',
+  'fireUpcomingTasks',
+  'addQrCode',
+]);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
+import { served } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
@@ -113,14 +114,26 @@ test('an answer that comes after the log-out changes nothing', async () => {
   expect(currentPage()).toBe('pageLogin');
 });
 
+test('a server that knows no strangers lets a user in', async () => {
+  answerRest = 401;
+  answerLogin = () => {
+    answerRest = { success: true };
+    return session(7);
+  };
+  await logIn(ANN, nothing);
+  expect(currentPage()).toBe('pageMenu');
+});
+
 test('another user’s login in another window ends the stay here, one’s own does not', async () => {
   await logIn(ANN, nothing);
+  const sending = served();
   const otherWindow = new BroadcastChannel('user');
   otherWindow.postMessage('server.example 7');
   await aMoment();
   expect(currentPage()).toBe('pageMenu');
   otherWindow.postMessage('server.example 8');
   await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
+  expect(sending.aborted).toBe(true);
   otherWindow.close();
 
   // A question that was still open here must not put the other user out.
