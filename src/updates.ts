@@ -52,7 +52,7 @@ export async function keepCurrent(): Promise<void> {
   });
   setInterval(() => {
     if (isUnderWay()) return;
-    if (worker.active !== ours) location.reload();
+    if (ours?.state === 'redundant') location.reload();
     else worker.waiting?.postMessage('take over');
   }, CHECK_EVERY);
 }
