@@ -66,14 +66,16 @@ test('work done in a basement, over a dead phone, reaches the server step by ste
 
   await site.start();
   await screens.back();
+  await expect
+    .poll(() => told(organization, order.id))
+    .toEqual([
+      'acknowledgeTask',
+      'submitArrival',
+      'submitComment',
+      'submitStartHold',
+      'submitEndHold',
+    ]);
   await expect(screens.row(order)).not.toContainText('Waiting to be sent');
-  expect(told(organization, order.id)).toEqual([
-    'acknowledgeTask',
-    'submitArrival',
-    'submitComment',
-    'submitStartHold',
-    'submitEndHold',
-  ]);
   expect(order.status).toBe('Open');
   await screens.row(order).click();
   await expect(screens.history).toContainText('Valve is shut');
