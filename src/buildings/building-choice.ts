@@ -16,6 +16,8 @@ interface BuildingChoice {
   /** Gets '' for none. */
   readonly choose: (buildingId: string) => unknown;
   readonly isRequired?: boolean;
+  /** What the first row says, where no building is chosen. */
+  readonly none?: string;
   /** Whether there has to be one at any time. */
   readonly isGiven?: boolean;
 }
@@ -23,12 +25,12 @@ interface BuildingChoice {
 export function buildingChoice(field: BuildingChoice): TemplateResult {
   const { id, buildings, chosen, choose, isRequired, isGiven } = field;
   const { referToBuildingAs } = getPMO();
-  const none = { buildingId: '', buildingName: `-- Select ${referToBuildingAs} --` };
+  const { none = `-- Select ${referToBuildingAs} --` } = field;
   return choice<Named>({
     id,
     label: referToBuildingAs.toUpperCase(),
     isRequired,
-    rows: isGiven ? buildings : [none, ...buildings],
+    rows: isGiven ? buildings : [{ buildingId: '', buildingName: none }, ...buildings],
     chosen: buildings.find(({ buildingId }) => buildingId === chosen),
     textOf: ({ buildingName }) => buildingName,
     choose: ({ buildingId }) => choose(buildingId),

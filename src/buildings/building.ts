@@ -87,9 +87,6 @@ export function decodeBuilding(value: unknown) {
     /** In hours. */
     mobileTimeTrackingMinHrs: tracksTime ? decimal(fields['mobileTimeTrackingMinHrs']) : 0,
     mobileTimeTrackingIncrHrs: tracksTime ? decimal(fields['mobileTimeTrackingIncrHrs']) : 0,
-
-    broadcastMessaging: record(fields['broadcastMessaging']),
-    hasSendWordNow: is('hasSendWordNow'),
   } as const;
 }
 

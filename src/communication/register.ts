@@ -1,7 +1,33 @@
-/** Makes the data for the communication with tenants known to what loads them. */
-import { registerData } from '../sync/modules.ts';
-import { loadKelmira } from './load-sites.ts';
+/** Makes the communication with tenants known to the rest of the client. */
+import { STRINGS } from '../core/strings/strings.ts';
+import { registerPages, transition } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { registerModule } from '../records/modules.ts';
+import { followMessages } from './arrival.ts';
+import { loadKelmira } from './sites.ts';
 
 export function registerCommunication(): void {
-  registerData({ loaders: { loadKelmira } });
+  registerPages({
+    pageTenantCom: () => import('./menu/tenant-com-page.ts'),
+    pageSendBroadcastMes: () => import('./broadcast/send-broadcast-mes-page.ts'),
+    pageCreateMessage: () => import('./broadcast/create-message-page.ts'),
+    pageAddEmailAddres: () => import('./broadcast/add-email-addres-page.ts'),
+    pagePostAnnouncement: () => import('./announcement/post-announcement-page.ts'),
+    pagePostPhotoToGallery: () => import('./gallery/post-photo-to-gallery-page.ts'),
+  });
+  registerModule({
+    name: 'tenantcommunication',
+    allowed: ({ showTenantComm }) => showTenantComm,
+    tile: {
+      id: 'liTenantCom',
+      label: 'Tenant Communications',
+      icon: icon('megaphone'),
+      badge: 'tenantcommunications',
+      open: () => transition('pageTenantCom'),
+    },
+    loaders: { loadKelmira },
+    // Its menu reads for itself.
+    refresh: { text: STRINGS.SYNC_KELMIRA, steps: [] },
+  });
+  followMessages();
 }

@@ -73,6 +73,9 @@ export const RECORDS: Readonly<Record<string, string>> = {
   NewInc: 'incident',
   UpdateInc: 'incident',
   UpdateImpairment: 'impairment',
+  sendBcast: 'message to tenants',
+  createAnnouncement: 'announcement',
+  postToKmGallery: 'gallery photo',
   // That says it all.
   deleteEquip: '',
   parseUnscheduledByEquipment: 'equipment record',

@@ -159,8 +159,6 @@ export const GENERIC = {
   CANT_DOWNLOAD_IMAGE: 'Unable to download image.',
   HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS:
     "Sorry, high res images aren't available offline.  You can change this in 'Settings'",
-  PHOTOS_NOT_SUPPORTED_WHEN_REQ_R_TRACK_REC:
-    'Sorry, photos are not supported when requesting a response receipt.',
 
   // Time cards.
   INVALID_TIME_FORMAT1: "Invalid Time format.Time should be in 'HH:MM' format.",
@@ -191,32 +189,4 @@ export const GENERIC = {
   TENANT_CONTACTS: 'Tenant Contacts',
   NO_CONTACTS_FOUND: 'No Contacts Found',
   NO_NOTES_FOUND: 'No Notes Found',
-
-  // Messages to tenants.
-  BROADCAST1:
-    "Telephone delivery requires the 'Emergency Broadcast Messaging' feature.  Please contact us at ",
-  BROADCAST2: ' to learn more about this feature.',
-  NO_PHOTOS1: 'Sorry, photos are not supported when requesting a response receipt.',
-  SELECT_GROUP: 'Please select a Group and/or specify email addresses',
-  SELECT_DELIVERY_OPT: 'At least one delivery option must be selected',
-  SPECIFY_EMAIL: 'Please enter an email address.',
-  PROVIDE_SUBJ: 'Please enter a subject.',
-  PROVIDE_MSG: 'Please enter a message.',
-  MSG_SENT: 'Your Message has been sent.',
-  NO_MSG_SENT: 'You are currently offline, your Message will be sent when you are back online',
-  ENTER_ANNOUNCEMENT: 'Please enter an Announcement',
-  ENTER_DISPLAY_FROM: "Please enter 'Display from' date ",
-  ENTER_DISPLAY_TO: "Please enter 'Display to' date ",
-  ENTER_VALID_DISPLAY_TO: "Please enter valid 'Display to' date",
-  ENTER_DATE_OF_EVNT: "Please enter 'date of event' ",
-  ENTER_TIME_OF_EVNT: "Please enter 'time of event' ",
-  INVALID_DATE1: "'Display to' date cannot be after 'Event' date",
-  ANN_PUBLISHED: 'Your Announcement has been published',
-  ANN_PUBLISHED_LATER:
-    'Your announcement will be published once a network connection is established.',
-  SELECT_SITE: 'Please select a site',
-  SELECT_PHOTO_GALLERY: 'Please select a photo gallery',
-  ADD_PHOTO: 'Please add a photo',
-  PHOTO_PUBLISHED: 'Your Photo has been published',
-  PHOTO_PUBLISHED_LATER: 'Your photo will be published once a network connection is established.',
 } as const;

@@ -5,6 +5,7 @@ import { IMPAIRMENTS } from './impairments.ts';
 import { INCIDENTS } from './incidents.ts';
 import { INSPECTIONS } from './inspections.ts';
 import { PM_TASKS } from './pm-tasks.ts';
+import { TENANT_COMMUNICATION } from './tenant-communication.ts';
 import { WORK_ORDERS } from './work-orders.ts';
 
 export const STRINGS = {
@@ -15,4 +16,5 @@ export const STRINGS = {
   ...IMPAIRMENTS,
   ...INSPECTIONS,
   ...INCIDENTS,
+  ...TENANT_COMMUNICATION,
 } as const;

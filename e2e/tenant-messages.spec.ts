@@ -1,0 +1,225 @@
+/** Messages that reach thousands of people: once, whom the screen names, in the words that it shows. */
+import type { Page } from '@playwright/test';
+import type { Organization } from '../standin/organization.ts';
+import { expect, test } from './journey.ts';
+import { Phone } from './phone.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { TenantMessageScreens } from './screens/tenant-messages.ts';
+
+// The trace fetches what is no picture on its own, which the client's pages may not.
+test.use({ expectedErrors: /^Connecting to 'blob:/ });
+
+async function logIn(page: Page, user = 'manager@example.com'): Promise<TenantMessageScreens> {
+  await new LoginScreen(page).logInFirst(user);
+  await answer(page, 'This version');
+  return new TenantMessageScreens(page);
+}
+
+const titles = ({ tenantMessages }: Organization) => tenantMessages.map(({ title }) => title);
+
+test('a message with a photo, written over a dead phone without a network, arrives once', async ({
+  site,
+}, testInfo) => {
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  let screens = await logIn(page);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  site.stop();
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Elevators stop at noon');
+  await screens.takePhoto();
+  await expect(screens.photo.locator('img')).toHaveAttribute('src', /^blob/);
+  await phone.kill();
+
+  page = await phone.open(site.address);
+  screens = new TenantMessageScreens(page);
+  await screens.open('Send Broadcast Message');
+  await expect(screens.subject).toHaveText('Elevators stop at noon');
+  await expect(screens.photo.locator('img')).toHaveAttribute('src', /^blob/);
+  await screens.send();
+  await expect(page.getByText('your Message will be sent when you are back online')).toBeVisible();
+  await phone.kill();
+
+  page = await phone.open(site.address);
+  await expect(page.getByText('1 change saved on this phone')).toBeVisible();
+  await site.start();
+  await expect(page.getByText('Your Message has been sent.')).toBeVisible({ timeout: 90_000 });
+  const { tenantMessages } = site.organization;
+  expect(tenantMessages).toMatchObject([
+    {
+      where: 'Harborview Tower',
+      to: ['All Tenants'],
+      ways: ['email'],
+      title: 'Elevators stop at noon',
+      text: 'Please use the stairs.',
+    },
+  ]);
+  expect(tenantMessages[0]!.photo!.length).toBeGreaterThan(1000);
+  screens = new TenantMessageScreens(page);
+  await screens.open('Send Broadcast Message');
+  await expect(page.getByRole('button', { name: 'Create a Message' })).toBeVisible();
+  await phone.close();
+});
+
+test('two taps, two windows and a lost answer make one message each', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { organization } = site;
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Twice tapped');
+  const second = await context.newPage();
+  await second.goto('/');
+  const other = new TenantMessageScreens(second);
+  await other.open('Send Broadcast Message');
+  await expect(other.subject).toHaveText('Twice tapped');
+
+  organization.fail('sendBcast', { delay: 3000 }, 1);
+  await page.getByRole('button', { name: 'Send Message' }).dblclick();
+  await expect(second.getByText('sent or given up in another window')).toBeVisible();
+  await expect(page.getByText('Your Message has been sent.')).toBeVisible();
+  expect(titles(organization)).toEqual(['Twice tapped']);
+
+  await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
+  await screens.fill('Both at once');
+  await second.getByRole('button', { name: 'Send Broadcast Message' }).click();
+  await expect(other.subject).toHaveText('Both at once');
+  organization.fail('sendBcast', 'answer lost', 1);
+  const buttons = await Promise.all(
+    [page, second].map((one) => one.locator('#btnSendBroadCastMessage').elementHandle()),
+  );
+  await Promise.all(
+    buttons.map((button) => button!.evaluate((element) => (element as HTMLElement).click())),
+  );
+  await expect.poll(() => titles(organization)).toEqual(['Twice tapped', 'Both at once']);
+  for (const one of [page, second]) {
+    await expect(one.getByRole('button', { name: 'Post Announcement' })).toBeVisible();
+    await expect(one.getByText('waiting to be sent')).toBeHidden({ timeout: 60_000 });
+  }
+  expect(titles(organization)).toEqual(['Twice tapped', 'Both at once']);
+});
+
+test('on demand, nothing is called sent before the refresh', async ({ page, site }) => {
+  const { organization } = site;
+  await page.clock.install();
+  await page.goto('/');
+  const screens = await logIn(page, 'ondemand@example.com');
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Noon');
+  await screens.send();
+  await expect(page.getByText('Waiting to be sent with your next refresh')).toBeVisible();
+  await page.clock.runFor('00:30');
+  expect(titles(organization)).toEqual([]);
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await expect(page.getByText('Your Message has been sent.')).toBeVisible();
+  expect(titles(organization)).toEqual(['Noon']);
+});
+
+test('a message that is refused is named by its subject', async ({ page, site }) => {
+  const { organization } = site;
+  await page.clock.install();
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Elevators stop');
+  organization.fail('sendBcast', {
+    page: JSON.stringify({ success: false, message: ['The group is empty.'] }),
+  });
+  await screens.send();
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await answer(page, 'New message to tenants “Elevators stop”: The group is empty.', 'Later');
+  await expect(page.getByText('has been sent')).toHaveCount(0);
+});
+
+test('a building without a telephone service takes back what needs one, and a photo what seeks answers', async ({
+  page,
+  site,
+}) => {
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.open('Send Broadcast Message');
+  await screens.choose('BUILDING', 'Harborview Tower');
+  await screens.takePhoto();
+  await screens.choose('TEMPLATE', 'Evacuation Drill');
+  await answer(page, 'photos are not supported', 'Cancel');
+  await expect(page.getByLabel('TEMPLATE')).toHaveValue('0');
+  await expect(screens.subject).toHaveText('Evacuation drill');
+  await expect(screens.track).not.toBeChecked();
+  await screens.phone.check();
+  await answer(page, 'photos are not supported', 'Continue');
+  await expect(screens.photo).toHaveCount(0);
+  await expect(screens.track).toBeChecked();
+  await page.getByPlaceholder('enter prompt').fill('I am outside');
+
+  await screens.choose('BUILDING', 'One Commerce Plaza');
+  await expect(screens.phone).not.toBeChecked();
+  await expect(screens.track).not.toBeChecked();
+  await screens.phone.click();
+  await answer(page, 'Telephone delivery requires');
+  await expect(screens.phone).not.toBeChecked();
+  await screens.choose('BUILDING', 'All Buildings');
+  await screens.choose('GROUP', 'All Tenants (One Commerce Plaza)');
+  await page.getByRole('button', { name: 'Add More Emails' }).click();
+  await page.getByLabel('Email addresses').fill("ann@x.example; 'o'neil@x.example'");
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('button', { name: 'Add More Emails' }).click();
+  await page.getByLabel('Email addresses').fill('left@x.example');
+  await page.goBack();
+  await screens.send();
+  await expect
+    .poll(() => site.organization.tenantMessages)
+    .toMatchObject([
+      {
+        where: 'All Buildings',
+        to: ['All Tenants', 'ann@x.example', "o'neil@x.example"],
+        ways: ['email'],
+        prompts: [],
+        title: 'Evacuation drill',
+      },
+    ]);
+});
+
+test('an event is posted, and a photo after the camera was closed without one', async ({
+  page,
+  site,
+}) => {
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.open('Post Announcement');
+  await screens.choose('BUILDING', 'Harborview Tower');
+  await page.getByLabel('SUBJECT').fill('Summer party');
+  await page.getByLabel('ANNOUNCEMENT').fill('On the roof');
+  await screens.choose('TYPE', 'Event');
+  await page.getByLabel('Event date').fill('2999-07-04');
+  await page.getByLabel('Event time').fill('19:30');
+  await page.getByRole('button', { name: 'Post Announcement' }).click();
+  await expect(page.getByText('Your Announcement has been published')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Post Photo to Kelmira' }).click();
+  await screens.choose('WHERE TO UPLOAD PHOTO', 'Northbank Tenant News');
+  await screens.choose('PHOTO GALLERY', 'Summer Party');
+  await page.getByLabel('DESCRIPTION').fill('The roof');
+  await screens.openCamera();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByLabel('DESCRIPTION')).toHaveValue('The roof');
+  await expect(page.getByLabel('PHOTO GALLERY').locator(':checked')).toHaveText('Summer Party');
+  await screens.takePhoto();
+  await expect(screens.photo).toBeVisible();
+  await page.getByRole('button', { name: 'Upload Photo' }).click();
+  await expect(page.getByText('Your Photo has been published')).toBeVisible();
+  const { tenantMessages, journal } = site.organization;
+  expect(tenantMessages).toMatchObject([
+    { kind: 'announcement', where: 'Harborview Tower', title: 'Summer party' },
+    { kind: 'gallery photo', where: 'Summer Party', text: 'The roof' },
+  ]);
+  const event = journal.find(({ fsbmt }) => fsbmt === 'createAnnouncement')!.parameters;
+  const when = ['eventDate', 'eventTimeHour', 'eventTimeMins', 'eventTimeAMPM'];
+  expect(when.map((name) => event.get(name))).toEqual(['07/04/2999', '07', '30', 'PM']);
+});

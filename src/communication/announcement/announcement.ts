@@ -1,0 +1,84 @@
+/** What the user has entered for an announcement, what is wrong with it, and what the server is told. */
+import type { Parameters } from '../../core/requests/builders.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { formatDate, parseDate } from '../../core/text/dates.ts';
+import { isDate, isTime } from '../../core/text/validators.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
+
+export const TYPES = [
+  { id: 'STANDARD', name: 'Standard Message' },
+  { id: 'EMERGENCY', name: 'Emergency Message' },
+  { id: 'EVENT', name: 'Event' },
+] as const;
+
+/** Those of an emergency and an event; dates and times as people write them. */
+const NO_TIMES = { displayFrom: '', displayTo: '', eventDate: '', eventTime: '', isAllDay: false };
+
+export const UNTOUCHED = {
+  /** Its id, '' for none. */
+  building: '',
+  subject: '',
+  text: '',
+  type: 'STANDARD' as (typeof TYPES)[number]['id'],
+  ...NO_TIMES,
+};
+export type Announcement = typeof UNTOUCHED;
+
+const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
+
+/** Another type begins anew with what it has of its own. */
+export function changeType(type: Announcement['type'], now: number): Partial<Announcement> {
+  if (type === 'STANDARD') return { type, ...NO_TIMES };
+  const day = (at: number) => formatDate(new Date(at));
+  return { type, ...NO_TIMES, displayFrom: day(now), displayTo: day(now + TWO_DAYS) };
+}
+
+/** What to mend first, in the order of the form. */
+export function faultIn(announcement: Announcement): Fault | undefined {
+  const { building, subject, text, type, displayFrom, displayTo } = announcement;
+  const { eventDate, eventTime, isAllDay } = announcement;
+  const isEvent = type === 'EVENT';
+  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+    [!building, STRINGS.SELECT_BUILDING, 'ddPostAnnBuilding'],
+    [!subject.trim(), STRINGS.PROVIDE_SUBJ, 'txtPostAnnSubject'],
+    [!text.trim(), STRINGS.ENTER_ANNOUNCEMENT, 'txtPostAnnMsg'],
+    [isEvent && !isDate(eventDate), STRINGS.ENTER_DATE_OF_EVNT, 'txtPostAnnDateOfEvent'],
+    [
+      isEvent && !isAllDay && !isTime(eventTime),
+      STRINGS.ENTER_TIME_OF_EVNT,
+      'txtPostAnnTimeOfEvent',
+    ],
+    [!isDate(displayFrom), STRINGS.ENTER_DISPLAY_FROM, 'txtPostAnnDisplayFrom'],
+    [!isDate(displayTo), STRINGS.ENTER_DISPLAY_TO, 'txtPostAnnDisplayTo'],
+    [isBefore(displayTo, displayFrom), STRINGS.ENTER_VALID_DISPLAY_TO, 'txtPostAnnDisplayTo'],
+    [isEvent && isBefore(eventDate, displayTo), STRINGS.INVALID_DATE1, 'txtPostAnnDisplayTo'],
+  ];
+  const asked = type === 'STANDARD' ? checks.slice(0, 3) : checks;
+  const wrong = asked.find(([isWrong]) => isWrong);
+  return wrong && { text: wrong[1], field: wrong[2] };
+}
+
+const isBefore = (one: string, other: string) => parseDate(one)! < parseDate(other)!;
+
+/** Of one without a fault. */
+export function parametersOf(announcement: Announcement): Parameters {
+  const { building, subject, text, type, displayFrom, displayTo } = announcement;
+  const { eventDate, eventTime, isAllDay } = announcement;
+  return {
+    fsbmt: 'createAnnouncement',
+    SUBMIT: 'Save',
+    msgDisplay: 'display',
+    msgBuilding: building,
+    msgTitle: subject,
+    msgText: text,
+    msgType: type,
+    ...(type !== 'STANDARD' && { isPeriodic: '1', displayFrom, displayTo }),
+    ...(type === 'EVENT' && {
+      eventDate,
+      eventAllDay: isAllDay ? '1' : '',
+      eventTimeAMPM: eventTime.slice(6),
+      eventTimeHour: eventTime.slice(0, 2),
+      eventTimeMins: eventTime.slice(3, 5),
+    }),
+  };
+}

@@ -1,0 +1,73 @@
+/** Where people are added to a message whom no group has. Only what Done has accepted gets the message. */
+import { render } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { validateEmail } from '../../core/text/validators.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
+import { textField } from '../../kit/controls/fields.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import type { Place } from '../../kit/pages.ts';
+import { addressesIn } from '../../records/messages/recipients.ts';
+import markup from './add-email-addres-page.html?raw';
+import type { Broadcast } from './broadcast.ts';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageAddEmailAddres: { readonly typed: Draft<Broadcast> };
+  }
+  interface Answers {
+    pageAddEmailAddres: 'done';
+  }
+}
+
+const FIELD = 'txtSendBrEmails';
+
+export function pageAddEmailAddresLoaded({
+  args: { typed },
+  answer,
+  signal,
+}: Place<'pageAddEmailAddres'>): void {
+  const content = getDOM('broadcastAddresses');
+  const text = () => typed.value.typedAddresses ?? typed.value.addresses.join('\n');
+
+  function draw(): void {
+    render(
+      textField({
+        id: FIELD,
+        label: 'Email addresses',
+        isPlain: true,
+        placeholder: 'Enter email addresses',
+        value: text(),
+        change(typedNow) {
+          typed.change({ typedAddresses: typedNow });
+          draw();
+        },
+        longest: 4000,
+        lines: 6,
+        keyboard: 'email',
+      }),
+      content,
+    );
+  }
+
+  bindEvent('btnDoneEmail', 'click', () => {
+    const addresses = [...new Set(addressesIn(text()))];
+    const hadNone = typed.value.addresses.length === 0;
+    if (addresses.length === 0 && hadNone) {
+      return tell({ text: STRINGS.SPECIFY_EMAIL, field: FIELD });
+    }
+    if (!addresses.every(validateEmail)) {
+      return tell({ text: STRINGS.EMAIL_IN_FORMAT, field: FIELD });
+    }
+    typed.change({ addresses, typedAddresses: null });
+    return answer('done');
+  });
+  holdBack(() => {
+    typed.change({ typedAddresses: null });
+    return true;
+  }, signal);
+  draw();
+}

@@ -1,0 +1,175 @@
+/** What the user has entered for a message to many, what follows from it, and what the server is told. */
+import type { Template } from '../../buildings/broadcasting.ts';
+import type { Parameters } from '../../core/requests/builders.ts';
+import { config } from '../../core/session/config.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
+import type { Offer } from './offer.ts';
+
+interface Building {
+  readonly buildingId: string;
+  readonly buildingName: string;
+}
+
+export const ALL: Building = { buildingId: 'all', buildingName: 'All Buildings' };
+
+const BY_EMAIL = {
+  byEmail: true,
+  byPhone: false,
+  bySMS: false,
+  byFax: false,
+  isAnnounced: false,
+};
+
+export const UNTOUCHED = {
+  /** The ids of these, '' for none. */
+  building: '',
+  group: '',
+  addresses: [] as readonly string[],
+  /** Those that the user is typing, null while they aren't. */
+  typedAddresses: null as string | null,
+  ...BY_EMAIL,
+  /** Whether views and answers are tracked. */
+  isTracked: false,
+  /** The name of the one that the message was taken from, '' for none. */
+  template: '',
+  subject: '',
+  message: '',
+  /** What people can answer. */
+  prompts: [] as readonly string[],
+  /** Its address on this device, '' for none. */
+  photo: '',
+};
+export type Broadcast = typeof UNTOUCHED;
+
+export const MOST_PROMPTS = 5;
+
+export type Form = ReturnType<typeof formOf>;
+
+/** As it is shown, and sent. The offer is undefined while it is being read. */
+export function formOf(entered: Broadcast, buildings: readonly Building[], offer?: Offer) {
+  const { groups = [], templates = [], hasTelephone = false, missing = 0 } = offer ?? {};
+  const offered = [ALL, ...buildings];
+  const building = offered.find(({ buildingId }) => buildingId === entered.building);
+  const byPhone = hasTelephone && entered.byPhone;
+  const prompts = hasTelephone ? entered.prompts : [];
+  const mustTrack = byPhone || withWords(prompts).length > 0;
+  return {
+    ...entered,
+    buildings: offered,
+    building,
+    isRead: offer !== undefined,
+    missing: building ? missing : 0,
+    groups,
+    group: groups.find(({ id }) => id === entered.group),
+    templates,
+    template: templates.find(({ name }) => name === entered.template),
+    hasTelephone,
+    byPhone,
+    prompts,
+    mustTrack,
+    /** Then it seeks answers, and no photo can go with it. */
+    isTracked: mustTrack || (hasTelephone && entered.isTracked),
+  };
+}
+
+export const withWords = (prompts: readonly string[]) => prompts.filter((prompt) => prompt.trim());
+
+/** Whoever is called or can answer is tracked, also when that is taken back later. */
+export function seekAnswers(changes: Partial<Broadcast>): Partial<Broadcast> {
+  const seeks = changes.byPhone || (changes.prompts && changes.prompts.length > 0);
+  return seeks ? { ...changes, isTracked: true } : changes;
+}
+
+/** What another building makes of it: its groups and texts were those of the one before. */
+export function chooseBuilding({ template }: Form, building: string): Partial<Broadcast> {
+  const taken = template && building ? { subject: '', message: '' } : {};
+  return {
+    building,
+    group: '',
+    template: '',
+    prompts: [],
+    ...taken,
+    ...(!building && BY_EMAIL),
+  };
+}
+
+/** Without one, what was taken from the last is taken back. */
+export function chooseTemplate(
+  { template, hasTelephone }: Form,
+  chosen: Template | undefined,
+): Partial<Broadcast> {
+  if (!chosen && !template) return {};
+  const { name = '', subject = '', message = '', prompts = [] } = chosen ?? {};
+  return seekAnswers({
+    template: name,
+    subject,
+    message,
+    prompts: hasTelephone ? withWords(prompts).slice(0, MOST_PROMPTS) : [],
+  });
+}
+
+export function sayMissing({ missing }: Form): string {
+  const some = missing === 1 ? 'A building is' : `${missing} buildings are`;
+  return `${some} not on this phone yet, nor what belongs to it. It comes as soon as you are online.`;
+}
+
+/** Why nobody can be called or asked for an answer. */
+export function whyNoTelephone(form: Form): string {
+  if (!form.building) return STRINGS.SELECT_BUILDING;
+  if (form.missing > 0) return sayMissing(form);
+  return STRINGS.BROADCAST1 + config().supportEmail + STRINGS.BROADCAST2;
+}
+
+/** What to mend first, in the order of the form. */
+export function faultIn(form: Form): Fault | undefined {
+  const { building, group, addresses, subject, message } = form;
+  const { byEmail, bySMS, byFax, byPhone, isAnnounced } = form;
+  const isDelivered = byEmail || bySMS || byFax || byPhone || isAnnounced;
+  const write = subject || message ? 'btnEditMessage' : 'btnCreateMessage';
+  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+    [!building, STRINGS.SELECT_BUILDING, 'ddSendBrBuilding'],
+    [!group && addresses.length === 0, STRINGS.SELECT_GROUP, 'ddSendBrGroup'],
+    [!isDelivered, STRINGS.SELECT_DELIVERY_OPT, 'chkDeliveryEmail'],
+    [!subject.trim(), STRINGS.PROVIDE_SUBJ, write],
+    [!message.trim(), STRINGS.PROVIDE_MSG, write],
+  ];
+  const wrong = checks.find(([isWrong]) => isWrong);
+  return wrong && { text: wrong[1], field: wrong[2] };
+}
+
+/** Of one without a fault. */
+export function parametersOf(form: Form): Parameters {
+  const { building, group, addresses, photo, isTracked } = form;
+  const prompts = withWords(form.prompts).map((prompt) => prompt.trim());
+  const if1 = (isTicked: boolean) => (isTicked ? '1' : '');
+  return {
+    md: 'e',
+    fsbmt: 'sendBcast',
+    phototyp: 'T',
+    v: 'new',
+    bcsender: '',
+    bcsubj: form.subject,
+    bctext: form.message,
+    bcrr: 'true',
+    bcXRecips: addresses.join(','),
+    group: group?.id ?? 0,
+    id_site: building!.buildingId,
+    email: if1(form.byEmail),
+    fax: if1(form.byFax),
+    text: if1(form.bySMS),
+    phone: if1(form.byPhone),
+    isEmergency: if1(isTracked),
+    announceKM: if1(form.isAnnounced),
+    submitAttach: photo ? 'Attach' : '',
+    numNewAttach: photo ? 1 : 0,
+    ...Object.fromEntries(
+      Array.from({ length: MOST_PROMPTS }, (_, place) => [`r${place + 1}`, prompts[place] ?? '']),
+    ),
+    ...(photo && {
+      dfileupload: '',
+      dfiletype: 'upload',
+      my_files1: photo.slice(photo.lastIndexOf('/') + 1),
+    }),
+  };
+}

@@ -1,0 +1,68 @@
+/** Where the subject and the text of a message to many are written. What stands here is what is sent. */
+import { html, render } from 'lit-html';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
+import { textField } from '../../kit/controls/fields.ts';
+import type { Draft } from '../../kit/drafts.ts';
+import type { Place } from '../../kit/pages.ts';
+import type { Broadcast } from './broadcast.ts';
+import markup from './create-message-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageCreateMessage: { readonly typed: Draft<Broadcast> };
+  }
+  interface Answers {
+    pageCreateMessage: 'done';
+  }
+}
+
+export function pageCreateMessageLoaded({
+  args: { typed },
+  answer,
+}: Place<'pageCreateMessage'>): void {
+  const content = getDOM('broadcastMessage');
+
+  /** Other words are no longer those of the template. */
+  function write(words: Partial<Pick<Broadcast, 'subject' | 'message'>>): void {
+    typed.change({ ...words, template: '' });
+    draw();
+  }
+
+  function draw(): void {
+    const { subject, message } = typed.value;
+    render(
+      html`${textField({
+        id: 'txtSendBrSubject',
+        label: 'SUBJECT',
+        placeholder: 'enter subject',
+        value: subject,
+        change: (text) => write({ subject: text }),
+        longest: 50,
+        isRequired: true,
+      })}
+      ${textField({
+        id: 'txtSendBrMsg',
+        label: 'MESSAGE',
+        placeholder: 'enter message',
+        value: message,
+        change: (text) => write({ message: text }),
+        longest: 4000,
+        lines: 8,
+        isRequired: true,
+      })}`,
+      content,
+    );
+  }
+
+  bindEvent('btnDoneMes', 'click', () => {
+    const { subject, message } = typed.value;
+    if (!subject.trim()) return tell({ text: STRINGS.PROVIDE_SUBJ, field: 'txtSendBrSubject' });
+    if (!message.trim()) return tell({ text: STRINGS.PROVIDE_MSG, field: 'txtSendBrMsg' });
+    return answer('done');
+  });
+  draw();
+}

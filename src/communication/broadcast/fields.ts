@@ -1,0 +1,168 @@
+/** The sections of a message to many: to whom, how, in what words, with which answers or photo. */
+import { html, nothing, type TemplateResult } from 'lit-html';
+import { buildingChoice } from '../../buildings/building-choice.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { icon } from '../../kit/views/icons.ts';
+import {
+  chooseBuilding,
+  chooseTemplate,
+  MOST_PROMPTS,
+  sayMissing,
+  seekAnswers,
+  whyNoTelephone,
+  withWords,
+  type Broadcast,
+  type Form,
+} from './broadcast.ts';
+
+const NO_GROUP = { id: '0', name: '-- Select a Group --' };
+const NO_TEMPLATE = {
+  name: '-- Select a template (optional) --',
+  subject: '',
+  message: '',
+  prompts: [],
+};
+
+export interface Entering {
+  readonly enter: (changes: Partial<Broadcast>) => unknown;
+  /** The same while the user is still at it. */
+  readonly type: (changes: Partial<Broadcast>) => unknown;
+  readonly writeMessage: () => unknown;
+  readonly addAddresses: () => unknown;
+}
+
+export function fieldsOfBroadcast(form: Form, entering: Entering, photo: unknown): TemplateResult {
+  const { isTracked, mustTrack } = form;
+  return html`<div class="sections" id="bmAccordian">
+      ${section('liRecipients', 'Recipients', recipients(form, entering))}
+      ${section('liDeliveryOpt', 'Delivery Options', deliveries(form, entering))}
+      ${section('liMsgContent', 'Message Content', words(form, entering))}
+      ${section('liReqResponses', 'Request Responses', answers(form, entering))}
+      ${section('liBMFiles', 'Photo', photo)}
+    </div>
+    ${tick({
+      id: 'chkBroadcastTrackResponses',
+      label: 'Track message views/responses',
+      isTicked: isTracked,
+      change: mustTrack ? undefined : withTelephone(form, entering, 'isTracked'),
+    })}`;
+}
+
+const section = (id: string, title: string, content: unknown) =>
+  html`<details id=${id} open>
+    <summary><h3>${title}</h3></summary>
+    <div class="fields">${content}</div>
+  </details>`;
+
+function recipients(form: Form, { enter, addAddresses }: Entering) {
+  const { buildings, building, groups, group, missing, addresses } = form;
+  return html`${buildingChoice({
+      id: 'ddSendBrBuilding',
+      buildings,
+      chosen: building?.buildingId,
+      choose: (chosen) => enter(chooseBuilding(form, chosen)),
+      none: `-- Select a ${getPMO().referToBuildingAs} --`,
+      isRequired: true,
+    })}
+    ${missing > 0 ? html`<p role="status">${icon('offline')} ${sayMissing(form)}</p>` : nothing}
+    ${choice({
+      id: 'ddSendBrGroup',
+      label: 'GROUP',
+      rows: [NO_GROUP, ...groups],
+      chosen: group,
+      choose: ({ id }) => enter({ group: id }),
+    })}
+    ${
+      addresses.length > 0
+        ? html`<p class="lines" id="emailsContentView">${addresses.join('\n')}</p>`
+        : nothing
+    } <button id="btnAddEmails" @click=${tap(addAddresses)}>${icon('add')}Add More Emails</button>`;
+}
+
+const WAYS = [
+  { id: 'chkDeliveryEmail', label: 'Email', way: 'byEmail' },
+  { id: 'chkDeliveryPhone', label: 'Phone', way: 'byPhone' },
+  { id: 'chkDeliverySMS', label: 'SMS', way: 'bySMS' },
+  { id: 'chkDeliveryFax', label: 'Fax', way: 'byFax' },
+  { id: 'chkDeliveryAnnounce', label: 'Announce on Kelmira', way: 'isAnnounced' },
+] as const;
+
+function deliveries(form: Form, entering: Entering) {
+  return html`<div class="choices">
+    ${WAYS.map(({ id, label, way }) =>
+      tick({
+        id,
+        label,
+        isTicked: form[way],
+        change:
+          way === 'byPhone'
+            ? withTelephone(form, entering, way)
+            : (isTicked) => entering.enter({ [way]: isTicked }),
+      }),
+    )}
+  </div>`;
+}
+
+/** Nothing can be done before it is known whether there is a telephone service. */
+function withTelephone(form: Form, { enter }: Entering, name: 'byPhone' | 'isTracked') {
+  const { isRead, hasTelephone } = form;
+  if (!isRead) return undefined;
+  return async (isTicked: boolean) => {
+    await enter(hasTelephone ? seekAnswers({ [name]: isTicked }) : {});
+    if (!hasTelephone) await nalert(whyNoTelephone(form));
+  };
+}
+
+function words(form: Form, { enter, writeMessage }: Entering) {
+  const { templates, template, subject, message } = form;
+  return html`${choice({
+    id: 'ddSendBrMsgTemplate',
+    label: 'TEMPLATE',
+    rows: [NO_TEMPLATE, ...templates],
+    chosen: template,
+    choose: (row) => enter(chooseTemplate(form, row === NO_TEMPLATE ? undefined : row)),
+  })}
+  ${
+    subject || message
+      ? html`<dl class="facts" id="msgContentEdit">
+            ${fact('SUBJECT', subject, 'subjectView')} ${fact('MESSAGE', message, 'msgView')}
+          </dl>
+          <button id="btnEditMessage" @click=${tap(writeMessage)}>
+            ${icon('edit')}Edit a Message
+          </button>`
+      : html`<button id="btnCreateMessage" @click=${tap(writeMessage)}>
+          ${icon('edit')}Create a Message
+        </button>`
+  }`;
+}
+
+function answers(form: Form, { enter, type }: Entering) {
+  const { prompts, isRead, hasTelephone } = form;
+  const isFull = prompts.length === MOST_PROMPTS || prompts.at(-1)?.trim() === '';
+  const shown = isFull ? prompts : [...prompts, ''];
+  const field = (prompt: string, place: number) =>
+    textField({
+      id: `txtReqResponse${place}`,
+      label: `Answer ${place + 1}`,
+      isPlain: true,
+      placeholder: 'enter prompt',
+      value: prompt,
+      // Other answers are no longer those of the template.
+      change: hasTelephone
+        ? (text) => type({ prompts: shown.with(place, text), template: '' })
+        : undefined,
+      left: () => enter(seekAnswers({ prompts: withWords(prompts) })),
+    });
+  return html`<div
+    class="fields"
+    id="divReqResponse"
+    @click=${isRead && !hasTelephone ? () => nalert(whyNoTelephone(form)) : nothing}
+  >
+    ${shown.map(field)}
+  </div>`;
+}

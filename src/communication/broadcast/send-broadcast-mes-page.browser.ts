@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { setKV, commit } from '../../core/store/store.ts';
+import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { startClient } from '../../testing/client.ts';
+import { choose, field, press } from '../../testing/fields.ts';
+import { followOffers } from './offer.ts';
+
+registerPages({
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageSendBroadcastMes: () => import('./send-broadcast-mes-page.ts'),
+});
+
+let said: readonly string[];
+
+const building = (name: string, groups: object[], hasSendWordNow: boolean) =>
+  JSON.stringify({
+    data: [{ buildingName: name, hasSendWordNow, broadcastMessaging: { groups } }],
+  });
+const TENANTS = { id: 1, name: 'Tenants' };
+
+beforeEach(async () => {
+  await resetTo('pageMenu');
+  ({ said } = await startClient());
+  const names = [40, 41].map((id) => ({ buildingId: id, buildingName: `Tower ${id}` }));
+  const codes = [40, 41, 42].map((buildingId) => ({ buildingId, hashCode: 1 }));
+  await commit([
+    [getSummaryTag('names'), JSON.stringify(names)],
+    ['GetBuildingUpdates7', JSON.stringify({ data: codes })],
+    [getBuildingTag('40'), building('Tower 40', [TENANTS], true)],
+    [getBuildingTag('41'), building('Tower 41', [TENANTS, { id: 2, name: 'Owners' }], true)],
+  ]);
+  await transition('pageSendBroadcastMes');
+});
+
+const groups = async () => {
+  const { options } = await field<HTMLSelectElement>('ddSendBrGroup');
+  return Array.from(options, ({ text }) => text.trim()).slice(1);
+};
+
+test('Of several choices the last counts, however late the others are read', async () => {
+  const shown: (number | undefined)[] = [];
+  const { signal } = new AbortController();
+  const offers = followOffers(() => shown.push(offers.now?.groups.length), signal);
+  offers.choose(['40', '41']);
+  offers.choose(['40']);
+  await offers.read();
+  // By now the first would have been read, too.
+  const later = followOffers(() => {}, signal);
+  later.choose(['40', '41', '40', '41']);
+  await later.read();
+  expect(shown).toEqual([1]);
+});
+
+test('A building that the phone lacks says so', async () => {
+  await choose('ddSendBrBuilding', 'All Buildings');
+  await vi.waitFor(async () => expect(await groups()).toEqual(['Tenants', 'Owners']));
+  expect(document.getElementById('liRecipients')!.textContent).toContain('A building is not on');
+  // Who knows whether people can be called there?
+  await press('chkDeliveryPhone');
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('A building is not on')]));
+  expect((await field('chkDeliveryPhone')).checked).toBe(false);
+});
+
+test('What a building has no longer is no longer sent', async () => {
+  await choose('ddSendBrBuilding', 'Tower 41');
+  await vi.waitFor(async () => expect(await groups()).toContain('Owners'));
+  await choose('ddSendBrGroup', 'Owners');
+  await press('chkDeliveryPhone');
+  await vi.waitFor(async () => expect((await field('chkDeliveryPhone')).checked).toBe(true));
+  await setKV(getBuildingTag('41'), building('Tower 41', [TENANTS], false));
+  await vi.waitFor(async () => expect(await groups()).toEqual(['Tenants']));
+  expect((await field('chkDeliveryPhone')).checked).toBe(false);
+  await press('btnSendBroadCastMessage');
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('select a Group')]));
+  expect(await getCalls()).toEqual([]);
+});

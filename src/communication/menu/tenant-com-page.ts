@@ -1,0 +1,38 @@
+/** The ways to reach tenants: a message to many, an announcement, or a photo for a gallery. */
+import { config } from '../../core/session/config.ts';
+import { nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { bindEvent } from '../../kit/controls/binding.ts';
+import { transition, type Visit } from '../../kit/pages.ts';
+import { refreshIndicator } from '../../records/refresh-indicator.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { renewTenantSites, tenantSites } from '../sites.ts';
+import markup from './tenant-com-page.html?raw';
+
+export { markup };
+
+declare module '../../kit/pages.ts' {
+  interface Pages {
+    pageTenantCom: void;
+  }
+}
+
+export function pageTenantComLoaded(): void {
+  bindEvent('btnSendBroadcastMes', 'click', () => transition('pageSendBroadcastMes'));
+  bindEvent('btnPostAnnouncement', 'click', () => transition('pagePostAnnouncement'));
+  bindEvent('btnPostPhotoToBuilding', 'click', openGalleries);
+}
+
+export function pageTenantComShown({ signal }: Visit<'pageTenantCom'>): void {
+  refreshIndicator('refreshIndicatorTenantComList', 'tenantcommunication', signal);
+  void quietly(renewTenantSites());
+}
+
+async function openGalleries(): Promise<void> {
+  // On a new phone they may still be on their way.
+  if (!(await tenantSites.read())) await renewTenantSites();
+  const sites = await tenantSites.read();
+  if (!sites) await nalert(STRINGS.REQUIRES_NETWORK);
+  else if (sites.length > 0) await transition('pagePostPhotoToGallery');
+  else await nalert(STRINGS.NO_SITE1 + config().supportEmail + STRINGS.NO_SITE2);
+}

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getCalls } from '../core/queue/queue.ts';
+import { exec } from '../device/bridge.ts';
+import { useSmallDisk } from '../device/web/small-disk.ts';
+import { startClient } from '../testing/client.ts';
+import { fillDisk, makeRoom } from '../testing/fill-disk.ts';
+import { newMessage } from './new-message.ts';
+
+let said: readonly string[];
+let leave: ReturnType<typeof vi.fn<() => Promise<void>>>;
+
+beforeEach(async () => {
+  ({ said } = await startClient());
+  leave = vi.fn(async () => {});
+});
+
+/** As another window has it, too. */
+async function open(signal = new AbortController().signal) {
+  const content = document.createElement('div');
+  const untouched = { subject: '', photo: '' };
+  const message = await newMessage({ kind: 'broadcast', untouched, content, leave }, signal);
+  const send = () =>
+    message.send(() => {
+      const { subject, photo } = message.typed.value;
+      return { parameters: { bcsubj: subject }, photo, called: subject };
+    });
+  return { ...message, send };
+}
+
+const queued = async () => (await getCalls()).map(({ call }) => call!.parameters['bcsubj']);
+
+test('Of two windows with the same message one sends it, and what the other has typed on is no new one', async () => {
+  const one = await open();
+  one.typed.change({ subject: 'Noon' });
+  await one.typed.keepWith([], {});
+  const other = await open();
+  other.typed.change({ subject: 'Noon!' });
+  await Promise.all([one.send(), other.send()]);
+  expect(await queued()).toEqual(['Noon']);
+  expect(leave).toHaveBeenCalledTimes(2);
+
+  await other.typed.keepWith([], { subject: 'Noon!!' });
+  const next = await open();
+  expect(next.typed.value.subject).toBe('');
+  next.typed.change({ subject: 'Evening' });
+  await next.send();
+  expect(await queued()).toEqual(['Noon', 'Evening']);
+});
+
+test('Without room a message stays as it was typed, and is sent once there is some', async () => {
+  await useSmallDisk(400_000);
+  ({ said } = await startClient());
+  const message = await open();
+  message.typed.change({ subject: 'Noon '.repeat(200) });
+  await fillDisk();
+  await expect(message.send()).rejects.toMatchObject({ reason: 'full' });
+  expect(message.typed.value.subject).toContain('Noon');
+  expect([await queued(), leave.mock.calls]).toEqual([[], []]);
+  await makeRoom();
+  await message.send();
+  expect(await queued()).toHaveLength(1);
+});
+
+test('Beside a photo a text must fit into an address, and the photo must be there', async () => {
+  const photo = await exec('Files', 'write', [new File(['photo'], 'photo.jpg')]);
+  const message = await open();
+  // Six characters each.
+  message.typed.change({ subject: '“'.repeat(1200), photo });
+  await message.send();
+  expect(said).toEqual([expect.stringContaining('too long to go with a photo')]);
+  message.typed.change({ photo: '' });
+  await message.send();
+  expect(await queued()).toHaveLength(1);
+
+  const next = await open();
+  next.typed.change({ subject: 'Noon', photo: 'qordata/gone.jpg' });
+  await next.send();
+  expect(said.at(-1)).toContain('no longer on your phone');
+  expect(await queued()).toHaveLength(1);
+});

@@ -1,0 +1,137 @@
+/**
+ * A message to tenants that the user is writing. It has a name from the first word on, and ends once,
+ * sent or given up: neither two taps, nor two windows, nor a client that was killed make two of it.
+ *
+ *     const message = await newMessage({ kind: 'announcement', untouched: UNTOUCHED, content, leave }, signal);
+ *     await message.send(() => fault ?? { parameters, called: subject });
+ */
+import { makeCall } from '../core/queue/queue.ts';
+import { addressOf, getPropsReqPM, type QueuedWrite } from '../core/queue/write.ts';
+import type { Parameters } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
+import { getKV, onChanged } from '../core/store/store.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { list, record, text } from '../core/text/decode.ts';
+import { exec } from '../device/bridge.ts';
+import type { Fault } from '../kit/controls/fault.ts';
+import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
+import { attempt } from '../kit/failures.ts';
+import { say } from '../kit/news.ts';
+import { newEntry, type Awaitable } from '../records/new-entry.ts';
+import { nameFor, sayThatItWaits, type MessageKind } from './arrival.ts';
+
+interface Named {
+  readonly id: string;
+}
+
+interface Writing<E extends object> {
+  readonly kind: MessageKind;
+  readonly untouched: E;
+  /** Holds the fields. */
+  readonly content: HTMLElement;
+  /** Leaves them, once it has ended. */
+  readonly leave: () => Promise<unknown>;
+}
+
+/** What the server is told. */
+export interface Message {
+  readonly parameters: Parameters;
+  /** Its address on this device, '' for none. */
+  readonly photo?: string;
+  /** What the user calls it. */
+  readonly called: string;
+}
+
+/** In characters: servers take no longer address, and beside a photo all text stands there. */
+const LONGEST_ADDRESS = 7000;
+/** More than anybody has open. */
+const REMEMBERED = 50;
+
+/** The names of those that were sent or given up lately. */
+const ended = new Stored<readonly string[]>(
+  () => `endedMessages${getPMO().id}`,
+  (json) => list(json, (id) => text(id)),
+  [],
+);
+
+export async function newMessage<E extends object>(
+  { kind, untouched, content, leave }: Writing<E>,
+  signal: AbortSignal,
+) {
+  const left = record(decodeJSON(await getKV(storeKeyOf(kind))));
+  // Another window may have gone on writing it.
+  if ((await ended.read()).includes(text(left['id']))) await discardDraft(kind);
+  const entry = await newEntry<E & Named>(
+    {
+      draftKey: kind,
+      untouched: { ...untouched, id: crypto.randomUUID() },
+      begun: ['id'],
+      content,
+    },
+    signal,
+  );
+  const { typed } = entry;
+  const { id } = typed.value;
+
+  const end = (ids: readonly string[]) => [...ids.slice(1 - REMEMBERED), id];
+  entry.onGivenUp(() => ifRoom(ended.update(end)));
+
+  /** The phone has it, or it stays as it was. */
+  async function queue(write: QueuedWrite): Promise<void> {
+    const endOnce = ended.step((ids) => {
+      if (ids.includes(id)) throw new Error(`${kind} ${id} has ended before.`);
+      return end(ids);
+    });
+    try {
+      await makeCall(write, [endOnce, typed.removal]);
+    } catch (error) {
+      if (await leaveEnded()) return;
+      throw error;
+    }
+    sayThatItWaits(kind);
+    await typed.discard();
+    await leave();
+  }
+
+  /** Leaves what was sent or given up in another window; false when it wasn't. */
+  async function leaveEnded(): Promise<boolean> {
+    if (!(await ended.read()).includes(id)) return false;
+    say(STRINGS.ENDED_ELSEWHERE);
+    await typed.discard();
+    await leave();
+    return true;
+  }
+  onChanged((keys, elsewhere) => {
+    if (elsewhere && keys.includes(ended.key)) void attempt(leaveEnded);
+  }, signal);
+
+  return {
+    ...entry,
+    /** Undefined from `make` where the user was told already what to mend. */
+    send: (make: () => Awaitable<Message | Fault | undefined>) =>
+      entry.save(async () => {
+        const made = await make();
+        if (!made || !('parameters' in made)) return made;
+        const { parameters, photo = '', called } = made;
+        const write = getPropsReqPM(
+          { subTT: 'TenantComm', ...parameters, tz: Date.now() },
+          {
+            module_name: 'tenantcommunication',
+            about: nameFor(kind, id),
+            creates: id,
+            called,
+            ...(photo && { enclosed: { photo } }),
+          },
+        );
+        return (photo && (await faultBesidePhoto(write, photo))) || (() => queue(write));
+      }),
+  };
+}
+
+async function faultBesidePhoto(write: QueuedWrite, photo: string): Promise<Fault | undefined> {
+  if (addressOf(write, {}).length > LONGEST_ADDRESS) return { text: STRINGS.LONG_BESIDE_PHOTO };
+  const [isThere] = await exec('Files', 'have', [[photo]]);
+  return isThere ? undefined : { text: STRINGS.PHOTO_GONE };
+}

@@ -1,0 +1,79 @@
+/**
+ * The one photo that can go with a message. It stays on this device until the message is sent, and goes
+ * when it is given up.
+ *
+ *     const photo = await onePhoto(message, { suffix: 'BroadCast', add: 'btnAddPhotoBroadCast' }, draw);
+ *     html`${photo.draw()}`;
+ */
+import { html } from 'lit-html';
+import { nalert } from '../core/strings/alerts.ts';
+import { exec } from '../device/bridge.ts';
+import { tap } from '../kit/controls/binding.ts';
+import { ask } from '../kit/pages.ts';
+import { icon } from '../kit/views/icons.ts';
+import { decodeAttachment } from '../photos/attachment.ts';
+import { gallery, shelfFor } from '../photos/gallery/gallery.ts';
+import { forgetTaken } from '../photos/taking/taken-photo.ts';
+import type { NewEntry } from '../records/new-entry.ts';
+
+interface WithPhoto {
+  /** Its address on this device, '' for none. */
+  readonly photo: string;
+}
+
+interface Ids {
+  /** Ends the id of the photo: `BroadCast`. */
+  readonly suffix: string;
+  /** Of the button that adds it. */
+  readonly add: string;
+}
+
+export async function onePhoto(
+  { draftKey, typed, onGivenUp }: NewEntry<WithPhoto>,
+  { suffix, add: addId }: Ids,
+  redraw: () => void,
+) {
+  const photoKey = `${draftKey}_photo`;
+  const shelf = await shelfFor([]);
+  onGivenUp(({ photo }) => forgetTaken(photoKey, [photo]));
+
+  async function add(): Promise<void> {
+    await ask('pagePhotoOverlay', {
+      draftKey: photoKey,
+      isPlain: true,
+      async keep({ address }, alongside) {
+        await typed.keepWith(alongside, { photo: address });
+        redraw();
+      },
+    });
+  }
+
+  async function remove(): Promise<void> {
+    const { photo } = typed.value;
+    typed.change({ photo: '' });
+    redraw();
+    await exec('Files', 'remove', [photo]);
+  }
+
+  return {
+    remove,
+    /** `obstacle` says why none can be added, if so. */
+    draw(obstacle?: string) {
+      const { photo } = typed.value;
+      if (photo) {
+        const file = decodeAttachment({ isPhoto: true, link: photo });
+        return html`${gallery(suffix, [file], shelf)}
+          <button id="btnRemove${suffix}Photo" @click=${tap(remove)}>
+            ${icon('trash')}Remove Photo
+          </button>`;
+      }
+      return html`<button
+        id=${addId}
+        aria-disabled=${obstacle !== undefined}
+        @click=${tap(() => (obstacle ? nalert(obstacle) : add()))}
+      >
+        ${icon('camera')}Add a Photo
+      </button>`;
+    },
+  };
+}

@@ -1,0 +1,38 @@
+/** The sites where the organization talks to its tenants, with their photo galleries. */
+import { getReadReq } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import { Stored } from '../core/store/stored.ts';
+import { list, named, record } from '../core/text/decode.ts';
+import { renewList } from '../sync/engine/fresh.ts';
+import { readWhole } from '../sync/engine/meant.ts';
+import type { Run } from '../sync/engine/run.ts';
+
+export type TenantSite = ReturnType<typeof decodeSite>;
+
+function decodeSite(value: unknown) {
+  const { sitePwId, sitePwName, photoGalleries } = record(value);
+  return {
+    ...named({ id: sitePwId, name: sitePwName }),
+    galleries: list(photoGalleries, named),
+  } as const;
+}
+
+/** Undefined while nobody has asked for them on this phone. */
+export const tenantSites = new Stored<readonly TenantSite[] | undefined>(
+  () => `kelmira_${getPMO().id}_allBuildings`,
+  (json) => list(record(json)['data'], decodeSite),
+  undefined,
+);
+
+export async function loadKelmira(run: Run): Promise<void> {
+  run.progress('Loading Kelmira Data');
+  const { key } = tenantSites;
+  const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetKelmiraData' }, 'OBMBPM');
+  const sent = await readWhole(run, { key, request, subject: 'Kelmira.' });
+  if (sent) await run.store([[key, sent.text]]);
+}
+
+/** At each showing: an organization that has just got its first site wants to use it. */
+export function renewTenantSites(): Promise<void> {
+  return renewList(tenantSites.key, loadKelmira, { always: true, isAskedFor: true });
+}
