@@ -115,7 +115,7 @@ export async function unlessNone<T>(reading: Promise<Reply<T[]>>): Promise<T[]> 
   }
 }
 
-/** A question about one machine, which the server may know by its placeholder only. */
+/** Asks about one machine, which the server may know by its placeholder only. */
 export const askAbout = (id: string, subTT: string): RequestProps =>
   equipmentRequest({
     subTT,
@@ -125,9 +125,7 @@ export const askAbout = (id: string, subTT: string): RequestProps =>
 
 export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
 
-export const { renew: renewEquipment } = singleRecords(allEquipment, async (run, id) => {
-  const isHere = (await allEquipment.read(id)) !== undefined;
-  const timeout = isHere ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
+export const { renew: renewEquipment } = singleRecords(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
   return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });
@@ -141,7 +139,7 @@ export async function renewChanged(keys: readonly string[]): Promise<void> {
   }
 }
 
-/** The server takes this question only as a POST. */
+/** The server takes this only as a POST. */
 export const getEquipmentByCode = (code: string): RequestProps => ({
   ...equipmentRequest({ subTT: 'SearchEquipmentByQrCode', qr_code: code, tz: Date.now() }),
   method: 'POST',

@@ -13,7 +13,7 @@ import { refer, serviceRequest, type Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import type { RecordCache } from './record-cache.ts';
 
-interface Question<T> {
+interface Request<T> {
   /** All but the record's name. */
   readonly parameters: Parameters;
   readonly decode: (value: unknown) => T;
@@ -27,7 +27,7 @@ interface Question<T> {
 export async function readRecord<T extends Identified>(
   run: Run,
   id: string,
-  { parameters, decode, subject, timeout = CONST.HALF_MINUTE }: Question<T>,
+  { parameters, decode, subject, timeout = CONST.HALF_MINUTE }: Request<T>,
 ): Promise<readonly [record: T | undefined, reply: string]> {
   const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
   const { value, text } = await run.read({ ...request, timeout }, `${subject} ${id}.`, ({ data }) =>
