@@ -140,8 +140,13 @@ test('a task that is handed over is in the lists of who has it now, once, and no
 
 test('a task that has ended here is not found again while the server doesn’t know of it', async () => {
   await load();
+  await criticalIn(40).renew();
   const task = (await pmTasks.read('1'))!;
   await save(pmTasks, task, endWork(undefined, 'Done'));
+  expect(await foundIn(40)).toEqual(['2']);
+  // What the phone lacks is read whatever waits.
+  await criticalIn(41).renew();
+  expect(await foundIn(41)).toEqual(['3']);
   await criticalIn(40).renew();
   expect(await foundIn(40)).toEqual(['2']);
 });
