@@ -27,11 +27,11 @@ export interface Field {
 
 type Values = Readonly<Record<string, string>>;
 
-/** Where there is no value yet, the first row of a list is. */
-export function questionsFor(fields: readonly Field[], values: Values): readonly Question[] {
+/** Without any values yet, lists begin with their first rows. */
+export function questionsFor(fields: readonly Field[], values?: Values): readonly Question[] {
   return fields.map((field) => {
     const { name, id, label, kind = 'line', rows = [], longest, missing } = field;
-    const value = values[name] ?? rows[0]?.id ?? '';
+    const value = (values ? values[name] : rows[0]?.id) ?? '';
     return {
       id: name,
       field: id,

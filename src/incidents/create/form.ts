@@ -56,7 +56,7 @@ export function formOf({ building: id, type: typeId }: Entered, { buildings, tem
     types,
     type,
     note: (type && template?.note) ?? '',
-    questions: [...caseQuestions({}, '2'), ...questionsFor(NARRATIVE, {})],
+    questions: [...caseQuestions({}, '2'), ...questionsFor(NARRATIVE)],
     typeQuestions: type && template ? questionsOf(propose(template)) : [],
   };
 }

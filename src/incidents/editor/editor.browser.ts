@@ -122,14 +122,16 @@ test('what was added to the narrative stays readable when the server refuses it'
     Array.from(document.querySelectorAll('#historyListInc .row-title'), (line) =>
       line.textContent.trim(),
     );
-  expect(lines()).toEqual(['Save changes pending', 'Narrative added: Repair pending']);
+  await vi.waitFor(() =>
+    expect(lines()).toEqual(['Save changes pending', 'Narrative added: Repair pending']),
+  );
   await hasCalls();
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
   onTestFinished(() => later.mockRestore());
-  await hasCalls();
-  await vi.waitFor(() =>
-    expect(lines()).toEqual(['Save changes refused', 'Narrative added: Repair pending']),
-  );
+  await vi.waitFor(async () => {
+    await hasCalls();
+    expect(lines()).toEqual(['Save changes refused', 'Narrative added: Repair pending']);
+  });
 });
 
 test('a person who has got a number while their form is open is changed under it', async () => {

@@ -44,7 +44,7 @@ export async function entryForm(
   ];
   const fields = kind.fields();
   const typed = await draft<Answers>(`${draftKey}_${list}_${entry?.[idName] ?? ''}`, {}, signal);
-  render(answerFields(questionsFor(fields, entry ?? {}), typed), content);
+  render(answerFields(questionsFor(fields, entry), typed), content);
 
   /** One that has left the device stays as it was. */
   const latest = async () => (await incidents.read(incident.serviceRequestId)) ?? incident;
@@ -67,7 +67,7 @@ export async function entryForm(
       ? entryNow(kind, (await latest())[list], entry)
       : { [idName]: newPlaceholder(kind.marker) };
     if (!now) return { text: `Somebody has deleted this ${name.toLowerCase()} meanwhile.` };
-    const answers = await takeAnswers(questionsFor(fields, now), taken);
+    const answers = await takeAnswers(questionsFor(fields, entry && now), taken);
     return answers && saveEntry(kind, { ...now, ...valuesIn(fields, answers) }, !entry);
   }
 
@@ -93,6 +93,7 @@ function entryNow(
 ): Entry | undefined {
   const known = entries.find((one) => one[idName] === opened[idName]);
   if (known || !isPlaceholder(opened[idName] ?? '')) return known;
-  const isSame = (one: Entry) => fields().every(({ name }) => one[name] === opened[name]);
+  const isSame = (one: Entry) =>
+    fields().every(({ name }) => (one[name] ?? '') === (opened[name] ?? ''));
   return entries.find(isSame) ?? opened;
 }
