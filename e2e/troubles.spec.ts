@@ -135,7 +135,11 @@ test('a change that the server refuses is told, kept, and can be sent once more'
     await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
   }).toPass();
   const words = `Comment “Valve is shut” for work order ${order.id}: The work order is locked.`;
-  await answer(page, words, 'Show');
+  await answer(page, words, 'Later');
+  await page.goBack();
+  await expect(screens.row(order)).toContainText('Refused');
+  await screens.row(order).click();
+  await screens.tap('Show');
   const refused = page.locator('#refusedList');
   await expect(refused).toContainText('The work order is locked.');
 

@@ -1,9 +1,7 @@
 /** What sets an incident apart, in the same words in the list and on its own screen. */
-import { WAITING, type Badge } from '../kit/views/rows.ts';
+import type { Badge } from '../kit/views/rows.ts';
 
 const CRITICAL: Badge = { label: 'Critical', icon: 'flag', tone: 'bad' };
 
-export const badgesOf = ({ alert }: { readonly alert: boolean }, isUnsent: boolean): Badge[] => [
-  ...(alert ? [CRITICAL] : []),
-  ...(isUnsent ? [WAITING] : []),
-];
+export const badgesOf = ({ alert }: { readonly alert: boolean }): readonly Badge[] =>
+  alert ? [CRITICAL] : [];

@@ -1,7 +1,7 @@
 /** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { downloadEquipment } from '../loaders.ts';
@@ -37,12 +37,12 @@ export async function pageEqListShown({ args, leave, signal }: Visit<'pageEqList
       canGrow: () => true,
       arrange: (all) => all.filter(({ serviceRequestId: id }) => wanted.has(id)),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: ({ serviceRequestId: id, ...equipment }, _, { unsent }) =>
+      row: ({ serviceRequestId: id, ...equipment }, _, { unsentBadges }) =>
         row({
           title: equipment.name,
           lines: [equipment.categoryName, equipment.place],
           when: [equipment.status],
-          badges: unsent.has(equipmentKey(id)) ? [WAITING] : [],
+          badges: unsentBadges(equipmentKey(id)),
           isCritical: equipment.critical,
           open: () => transition('pageEqRecord', { id, code }),
         }),

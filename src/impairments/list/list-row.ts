@@ -1,13 +1,13 @@
 /** An impairment in the list: where, since when, until when, and how it stands. */
 import { formatDt } from '../../core/text/dates.ts';
 import { transition } from '../../kit/pages.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { statusBadge } from '../badges.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { impairments } from '../repository.ts';
 
-export function listRow(impairment: ImpairmentRow, place: number, { unsent }: RowScene) {
+export function listRow(impairment: ImpairmentRow, place: number, { unsentBadges }: RowScene) {
   const { serviceRequestId: id, siteName, impairmentTypeName } = impairment;
   return row({
     id: `impli_${place}`,
@@ -19,7 +19,7 @@ export function listRow(impairment: ImpairmentRow, place: number, { unsent }: Ro
     badges: [
       statusBadge(impairment.status),
       { label: impairmentTypeName },
-      ...(unsent.has(impairments.key(id)) ? [WAITING] : []),
+      ...unsentBadges(impairments.key(id)),
     ],
     open: () => transition('pageImpairmentEdit', { id }),
   });

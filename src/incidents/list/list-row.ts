@@ -9,7 +9,7 @@ import { incidents } from '../repository.ts';
 export function listRow(
   incident: IncidentRow,
   place: number,
-  { unsent }: RowScene,
+  { unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   const { serviceRequestId: id, incidentType, buildingName, dateOccurred } = incident;
@@ -18,7 +18,7 @@ export function listRow(
     title: incidentType,
     lines: [placeOf(incident), buildingName],
     when: [formatDtOnly(dateOccurred)],
-    badges: badgesOf(incident, unsent.has(incidents.key(id))),
+    badges: [...badgesOf(incident), ...unsentBadges(incidents.key(id))],
     isCritical: incident.alert,
     open,
   });

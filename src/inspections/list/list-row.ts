@@ -1,6 +1,6 @@
 /** An inspection in a list: what, where, for whom, and by when. */
 import { formatDtOnly } from '../../core/text/dates.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -14,13 +14,12 @@ export type ShownRow = (InspectionRow & { readonly clock?: Status }) | ArrivingR
 export function listRow(
   inspection: ShownRow,
   place: number,
-  { now, unsent }: RowScene,
+  { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   const { inspectionTitle: title, dueDate, buildingName, isTenantInspection } = inspection;
   const when = [formatDtOnly(dueDate)];
   if ('arrived' in inspection) return row({ title, lines: [progressOf(inspection)], when });
-  const isUnsent = unsent.has(inspections.key(inspection.serviceRequestId));
   return row({
     id: `inspli_${place}`,
     title,
@@ -29,7 +28,7 @@ export function listRow(
     badges: [
       ...clockBadges(inspection.clock),
       ...badgesOf(inspection, now),
-      ...(isUnsent ? [WAITING] : []),
+      ...unsentBadges(inspections.key(inspection.serviceRequestId)),
     ],
     open,
   });

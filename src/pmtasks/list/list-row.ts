@@ -1,6 +1,6 @@
 /** A PM task in a list: what, on which equipment, where, how urgent and by when. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -11,16 +11,19 @@ import { pmTasks } from '../repository.ts';
 export function listRow(
   task: PMTaskRow & { readonly clock?: Status },
   place: number,
-  { now, unsent }: RowScene,
+  { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
-  const isUnsent = unsent.has(pmTasks.key(task.serviceRequestId));
   return row({
     id: `pmli_${place}`,
     title: task.taskName,
     lines: [task.equipment, task.buildingName, task.equipmentLocation],
     when: momentOf(task.dueDate),
-    badges: [...clockBadges(task.clock), ...badgesOf(task, now), ...(isUnsent ? [WAITING] : [])],
+    badges: [
+      ...clockBadges(task.clock),
+      ...badgesOf(task, now),
+      ...unsentBadges(pmTasks.key(task.serviceRequestId)),
+    ],
     isCritical: task.isCritical,
     open,
   });

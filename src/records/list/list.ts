@@ -9,9 +9,10 @@ import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { onUnsent, onWaiting } from '../unsent.ts';
+import { onRefused, onUnsent, onWaiting } from '../unsent.ts';
 import { watch, type Watched } from '../watch.ts';
 import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
@@ -19,8 +20,8 @@ import './list.css';
 export interface RowScene {
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** The keys of records with changes that wait to be sent. */
-  readonly unsent: ReadonlySet<string>;
+  /** Says of the record with this key what the server doesn't have: changes that wait, or were refused. */
+  readonly unsentBadges: (key: string) => readonly Badge[];
 }
 
 export interface RecordList<Row> extends Fetched {
@@ -56,6 +57,7 @@ export async function showList<Row>(
 ): Promise<void> {
   let all: readonly Row[] | undefined;
   let unsent: ReadonlySet<string> = new Set();
+  let refused: ReadonlySet<string | undefined> = new Set();
   let isWaiting = false;
   /** Rows on screen at most. */
   let most = step;
@@ -72,7 +74,7 @@ export async function showList<Row>(
 
   function draw(): void {
     if (signal.aborted) return;
-    const scene = { now: Date.now(), unsent };
+    const scene = { now: Date.now(), unsentBadges };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
@@ -87,6 +89,10 @@ export async function showList<Row>(
       place,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
+  }
+
+  function unsentBadges(key: string): readonly Badge[] {
+    return [...(unsent.has(key) ? [WAITING] : []), ...(refused.has(key) ? [REFUSED] : [])];
   }
 
   /** By the rows that they stand above. */
@@ -154,6 +160,11 @@ export async function showList<Row>(
   void onUnsent((keys) => {
     unsent = keys;
     draw();
+  }, signal);
+  void onRefused((writes) => {
+    const wereNone = refused.size === 0;
+    refused = new Set(writes.map(({ about }) => about));
+    if (!wereNone || refused.size > 0) draw();
   }, signal);
   await watch(list.rows, show, signal);
   await keepFresh(fetching.renew, signal);

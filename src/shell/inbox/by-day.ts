@@ -5,7 +5,7 @@ import {
   parseQorDate,
   parseQorDateOnly,
 } from '../../core/text/dates.ts';
-import { WAITING, type Row } from '../../kit/views/rows.ts';
+import type { Row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { moduleNamed, open } from '../../records/modules.ts';
 import type { ModuleName } from '../../sync/modules.ts';
@@ -33,7 +33,7 @@ export function rowOf(module: ModuleName, id: string, { dateCreated }: Dated, sc
   return {
     sign: tile.icon,
     when: created ? [formatTime(created)] : [],
-    badges: scene.unsent.has(records!.key(id)) ? [WAITING] : [],
+    badges: scene.unsentBadges(records!.key(id)),
     open: () => open(module, id),
   } satisfies Partial<Row>;
 }

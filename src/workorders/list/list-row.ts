@@ -1,7 +1,7 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -12,12 +12,11 @@ import type { WorkOrderRow } from '../work-order.ts';
 export function listRow(
   order: WorkOrderRow & { readonly clock?: Status },
   place: number,
-  { now, unsent }: RowScene,
+  { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   const { mustAcknowledge } = getPMO();
   const created = parseQorDate(order.dateCreated);
-  const isUnsent = unsent.has(workOrders.key(order.serviceRequestId));
   return row({
     id: `woli_${place}`,
     title: order.categoryIssue,
@@ -26,7 +25,7 @@ export function listRow(
     badges: [
       ...clockBadges(order.clock),
       ...badgesOf(order, { mustAcknowledge, now }),
-      ...(isUnsent ? [WAITING] : []),
+      ...unsentBadges(workOrders.key(order.serviceRequestId)),
     ],
     isCritical: order.alert,
     open,

@@ -1,7 +1,7 @@
 /** What has happened, where and when. */
 import { html } from 'lit-html';
 import { fact } from '../../../kit/views/facts.ts';
-import { badge } from '../../../kit/views/rows.ts';
+import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { followPosition } from '../../../records/position/position.ts';
 import { badgesOf } from '../../badges.ts';
@@ -21,7 +21,9 @@ export function summary(editor: Editor) {
         <h2>${placeOf(incident)}</h2>
         ${photos(scene)}
       </div>
-      <div class="badges">${badgesOf(incident, isUnsent).map(badge)}</div>
+      <div class="badges">
+        ${[...badgesOf(incident), ...(isUnsent ? [WAITING] : [])].map(badge)}
+      </div>
       <p class="lines" id="spanNarrativeInc">${incident.narrative || 'No narrative entered'}</p>
       <div class="record-facts">
         <dl class="facts">
