@@ -77,6 +77,7 @@ test('two taps, two windows and a lost answer make one message each', async ({
   const other = new TenantMessageScreens(second);
   await other.open('Send Broadcast Message');
   await expect(other.subject).toHaveText('Twice tapped');
+  await second.getByRole('button', { name: 'Edit a Message' }).click();
 
   organization.fail('sendBcast', { delay: 3000 }, 1);
   await page.getByRole('button', { name: 'Send Message' }).dblclick();

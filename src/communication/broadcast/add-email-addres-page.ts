@@ -5,18 +5,17 @@ import { validateEmail } from '../../core/text/validators.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import type { Draft } from '../../kit/drafts.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import type { Place } from '../../kit/pages.ts';
 import { addressesIn } from '../../records/messages/recipients.ts';
 import markup from './add-email-addres-page.html?raw';
-import type { Broadcast } from './broadcast.ts';
+import type { Writing } from './broadcast.ts';
 
 export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    pageAddEmailAddres: { readonly typed: Draft<Broadcast> };
+    pageAddEmailAddres: Writing;
   }
   interface Answers {
     pageAddEmailAddres: 'done';
@@ -26,8 +25,9 @@ declare module '../../kit/pages.ts' {
 const FIELD = 'txtSendBrEmails';
 
 export function pageAddEmailAddresLoaded({
-  args: { typed },
+  args: { typed, over },
   answer,
+  leave,
   signal,
 }: Place<'pageAddEmailAddres'>): void {
   const content = getDOM('broadcastAddresses');
@@ -69,5 +69,6 @@ export function pageAddEmailAddresLoaded({
     typed.change({ typedAddresses: null });
     return true;
   }, signal);
+  over.addEventListener('abort', () => void leave(), { signal });
   draw();
 }

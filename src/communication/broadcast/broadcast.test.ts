@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest';
 import { STRINGS } from '../../core/strings/strings.ts';
-import {
-  chooseBuilding,
-  chooseTemplate,
-  faultIn,
-  formOf,
-  parametersOf,
-  UNTOUCHED,
-  type Broadcast,
-} from './broadcast.ts';
+import { chooseBuilding, chooseTemplate, formOf, UNTOUCHED, type Broadcast } from './broadcast.ts';
+import { faultIn, parametersOf } from './call.ts';
 import type { Offer } from './offer.ts';
 
 const BUILDINGS = [{ buildingId: '40', buildingName: 'Tower 40' }];

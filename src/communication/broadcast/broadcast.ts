@@ -1,9 +1,8 @@
-/** What the user has entered for a message to many, what follows from it, and what the server is told. */
+/** What the user has entered for a message to many, and what follows from it. */
 import type { Template } from '../../buildings/broadcasting.ts';
-import type { Parameters } from '../../core/requests/builders.ts';
 import { config } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Fault } from '../../kit/controls/fault.ts';
+import type { Draft } from '../../kit/drafts.ts';
 import type { Offer } from './offer.ts';
 
 interface Building {
@@ -41,6 +40,13 @@ export const UNTOUCHED = {
   photo: '',
 };
 export type Broadcast = typeof UNTOUCHED;
+
+/** For the pages where parts of it are written. */
+export interface Writing {
+  readonly typed: Draft<Broadcast>;
+  /** Ends with the message, which another window may send. */
+  readonly over: AbortSignal;
+}
 
 export const MOST_PROMPTS = 5;
 
@@ -119,57 +125,4 @@ export function whyNoTelephone(form: Form): string {
   if (!form.building) return STRINGS.SELECT_BUILDING;
   if (form.missing > 0) return sayMissing(form);
   return STRINGS.BROADCAST1 + config().supportEmail + STRINGS.BROADCAST2;
-}
-
-/** What to mend first, in the order of the form. */
-export function faultIn(form: Form): Fault | undefined {
-  const { building, group, addresses, subject, message } = form;
-  const { byEmail, bySMS, byFax, byPhone, isAnnounced } = form;
-  const isDelivered = byEmail || bySMS || byFax || byPhone || isAnnounced;
-  const write = subject || message ? 'btnEditMessage' : 'btnCreateMessage';
-  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
-    [!building, STRINGS.SELECT_BUILDING, 'ddSendBrBuilding'],
-    [!group && addresses.length === 0, STRINGS.SELECT_GROUP, 'ddSendBrGroup'],
-    [!isDelivered, STRINGS.SELECT_DELIVERY_OPT, 'chkDeliveryEmail'],
-    [!subject.trim(), STRINGS.PROVIDE_SUBJ, write],
-    [!message.trim(), STRINGS.PROVIDE_MSG, write],
-  ];
-  const wrong = checks.find(([isWrong]) => isWrong);
-  return wrong && { text: wrong[1], field: wrong[2] };
-}
-
-/** Of one without a fault. */
-export function parametersOf(form: Form): Parameters {
-  const { building, group, addresses, photo, isTracked } = form;
-  const prompts = withWords(form.prompts).map((prompt) => prompt.trim());
-  const if1 = (isTicked: boolean) => (isTicked ? '1' : '');
-  return {
-    md: 'e',
-    fsbmt: 'sendBcast',
-    phototyp: 'T',
-    v: 'new',
-    bcsender: '',
-    bcsubj: form.subject,
-    bctext: form.message,
-    bcrr: 'true',
-    bcXRecips: addresses.join(','),
-    group: group?.id ?? 0,
-    id_site: building!.buildingId,
-    email: if1(form.byEmail),
-    fax: if1(form.byFax),
-    text: if1(form.bySMS),
-    phone: if1(form.byPhone),
-    isEmergency: if1(isTracked),
-    announceKM: if1(form.isAnnounced),
-    submitAttach: photo ? 'Attach' : '',
-    numNewAttach: photo ? 1 : 0,
-    ...Object.fromEntries(
-      Array.from({ length: MOST_PROMPTS }, (_, place) => [`r${place + 1}`, prompts[place] ?? '']),
-    ),
-    ...(photo && {
-      dfileupload: '',
-      dfiletype: 'upload',
-      my_files1: photo.slice(photo.lastIndexOf('/') + 1),
-    }),
-  };
 }

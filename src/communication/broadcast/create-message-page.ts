@@ -4,16 +4,15 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import type { Draft } from '../../kit/drafts.ts';
 import type { Place } from '../../kit/pages.ts';
-import type { Broadcast } from './broadcast.ts';
+import type { Broadcast, Writing } from './broadcast.ts';
 import markup from './create-message-page.html?raw';
 
 export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    pageCreateMessage: { readonly typed: Draft<Broadcast> };
+    pageCreateMessage: Writing;
   }
   interface Answers {
     pageCreateMessage: 'done';
@@ -21,8 +20,10 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageCreateMessageLoaded({
-  args: { typed },
+  args: { typed, over },
   answer,
+  leave,
+  signal,
 }: Place<'pageCreateMessage'>): void {
   const content = getDOM('broadcastMessage');
 
@@ -64,5 +65,6 @@ export function pageCreateMessageLoaded({
     if (!message.trim()) return tell({ text: STRINGS.PROVIDE_MSG, field: 'txtSendBrMsg' });
     return answer('done');
   });
+  over.addEventListener('abort', () => void leave(), { signal });
   draw();
 }

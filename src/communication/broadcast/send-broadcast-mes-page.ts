@@ -9,7 +9,8 @@ import { setLi } from '../../kit/controls/sections.ts';
 import { ask, type Place, type Visit } from '../../kit/pages.ts';
 import { newMessage } from '../new-message.ts';
 import { onePhoto } from '../one-photo.ts';
-import { ALL, faultIn, formOf, parametersOf, UNTOUCHED, type Broadcast } from './broadcast.ts';
+import { ALL, formOf, UNTOUCHED, type Broadcast } from './broadcast.ts';
+import { faultIn, parametersOf } from './call.ts';
 import { fieldsOfBroadcast } from './fields.ts';
 import { followOffers } from './offer.ts';
 import markup from './send-broadcast-mes-page.html?raw';
@@ -73,12 +74,12 @@ export async function pageSendBroadcastMesLoaded({
   }
 
   async function writeMessage(): Promise<void> {
-    await ask('pageCreateMessage', { typed });
+    await ask('pageCreateMessage', { typed, over: signal });
     draw();
   }
 
   async function addAddresses(): Promise<void> {
-    await ask('pageAddEmailAddres', { typed });
+    await ask('pageAddEmailAddres', { typed, over: signal });
     draw();
   }
 
@@ -91,7 +92,9 @@ export async function pageSendBroadcastMesLoaded({
   }
 
   async function make() {
-    await offers.read();
+    // What is there at the tap is sent, and nothing that comes later.
+    content.inert = true;
+    await offers.read().finally(() => (content.inert = false));
     const now = form();
     const fault = faultIn(now);
     if (fault) return fault;

@@ -9,7 +9,7 @@ export const TENANT_COMMUNICATION = {
   ENDED_ELSEWHERE: 'This was sent or given up in another window.',
   LONG_BESIDE_PHOTO:
     'Your text is too long to go with a photo. Please make it shorter, or remove the photo.',
-  PHOTO_GONE: 'This photo is no longer on your phone. Please add it again.',
+  PHOTO_GONE: 'This photo is no longer on your phone. Please remove it here, and add it again.',
 
   // A message to many.
   BROADCAST1:
