@@ -5,7 +5,9 @@ import { commit } from '../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
 import { enter, find } from '../testing/section.ts';
+import { decodeImpairment } from './impairment.ts';
 import { registerImpairments } from './register.ts';
+import { impairments } from './repository.ts';
 
 const TYPES = {
   impairmentTypeData: [
@@ -16,19 +18,20 @@ const TYPES = {
   bldgData: [],
 };
 const ME = 70;
-const LIFT = { id: 501, serviceRequestId: 1, site: 40, assignToId: ME, impairmentTypeId: 2 };
+const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
+
+let impairmentData: readonly object[] | undefined;
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerImpairments();
 
 beforeEach(async () => {
   await resetTo('pageMenu');
+  impairmentData = [{ ...OPEN, id: 501, serviceRequestId: 1 }];
   await startClient({
     session: { partyId: ME, showImpairments: true, impairmentStatuses: [{ id: 'Open' }] },
     server: ({ subTT }) =>
-      subTT === 'getImpairmentTypes'
-        ? TYPES
-        : { impairmentData: [{ ...LIFT, status: 'Open' }], timestamp: 1700 },
+      subTT === 'getImpairmentTypes' ? TYPES : { impairmentData, timestamp: 1700 },
   });
   onTestFinished(async () => {
     await resetTo('pageMenu');
@@ -64,4 +67,15 @@ test('a new impairment begins with the type of the one last opened', async () =>
   await vi.waitFor(() => expect(find('impTop')).not.toBeNull());
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(chosen('ddNewImpType')).toBe('Elevator'));
+});
+
+test('what was made here is there although the list has never come', async () => {
+  impairmentData = undefined;
+  const id = 'VANTROIDENTIMPID1';
+  const made = decodeImpairment({ ...OPEN, siteName: 'Mill', id, serviceRequestId: id });
+  await commit(impairments.add(made));
+  await transition('pageImpairments');
+  await vi.waitFor(() => expect(find('impli_0')?.textContent).toContain('Mill'));
+  enter('ddBuildingImp', '2');
+  await vi.waitFor(() => expect(find('impListContent')!.textContent).toContain('not be loaded'));
 });

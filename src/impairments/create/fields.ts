@@ -12,7 +12,7 @@ const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
 
 type Enter = (changes: Partial<Entered>) => void;
 
-/** `times` stand between the words and those who have to be told. */
+/** `times` are the fields for its start, duration and end. */
 export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, times: unknown) {
   const { building, contacts, notified, task } = form;
   return html`<div class="fields">
@@ -31,11 +31,11 @@ export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, tim
       chosen: form.type,
       choose: ({ id }) => enter({ type: id, notified: [] }),
     })}
-    ${text('txtNewImpSystem', 'SYSTEMS', form.system, (system) => enter({ system }))}
+    ${times}
     ${text('txtNewImpDescription', 'DESCRIPTION', form.description, (description) =>
       enter({ description }),
     )}
-    ${times}
+    ${text('txtNewImpSystem', 'SYSTEMS', form.system, (system) => enter({ system }))}
     <section class="fields" id="optNewImpNotification" tabindex="-1">
       ${contacts.length > 0 ? html`<h3>Notifications</h3>` : nothing}
       ${

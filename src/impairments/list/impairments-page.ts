@@ -35,7 +35,12 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
       source: (chosen) => ({
         rows: {
           keys: impairmentsList.keys,
-          read: async () => (await impairmentsList.read())?.filter(matching(chosen)),
+          async read() {
+            const rows = await impairmentsList.read();
+            const found = (rows ?? (await impairmentsList.made())).filter(matching(chosen));
+            // One that was never loaded is not empty.
+            return rows || found.length > 0 ? found : undefined;
+          },
         },
         renew: renewImpairments,
       }),

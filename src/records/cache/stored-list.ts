@@ -7,7 +7,7 @@ import { getCodes } from '../../core/store/codes.ts';
 import { getKV, type Step, type Steps } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import type { Identified } from '../reference.ts';
+import { isPlaceholder, type Identified } from '../reference.ts';
 
 /** `before` is undefined for a record that is new here. */
 export interface Change<T> {
@@ -82,6 +82,11 @@ export function storedList<T extends Identified, R extends Identified>({
 
   return {
     read,
+    /** Those that were made here: all that there is of a list that has never been loaded. */
+    async made(): Promise<readonly R[]> {
+      const changed = Object.entries(await since.read());
+      return changed.flatMap(([id, { row, isHere }]) => (isHere && isPlaceholder(id) ? [row] : []));
+    },
     /** Whether it has ever been loaded, without a look at its rows. */
     isHere: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
     get key(): string {
