@@ -46,9 +46,10 @@ export async function newRecord<T extends Editable, E extends object>(
   { marker, noun, created, untouched, begun = [], ...entering }: Creating<T, E>,
   signal: AbortSignal,
 ) {
-  const left = record(decodeJSON(await getKV(storeKeyOf(entering.draftKey))));
+  const kept = record(decodeJSON(await getKV(storeKeyOf(entering.draftKey))));
+  const begunAs = text(kept['placeholder']);
   // The client may have ended while it was being created.
-  if (await kind.read(text(left['placeholder']))) await discardDraft(entering.draftKey);
+  if (begunAs && (await kind.read(begunAs))) await discardDraft(entering.draftKey);
   const entry = await newEntry<E & Named>(
     {
       ...entering,

@@ -56,6 +56,8 @@ export async function showList<Row>(
   signal: AbortSignal,
 ): Promise<void> {
   let all: readonly Row[] | undefined;
+  /** Until then what an earlier visit has drawn stays. */
+  let isRead = false;
   let unsent: ReadonlySet<string> = new Set();
   let refused: ReadonlySet<string | undefined> = new Set();
   let isWaiting = false;
@@ -65,6 +67,7 @@ export async function showList<Row>(
 
   function show(rows: readonly Row[] | undefined): void {
     all = rows;
+    isRead = true;
     draw();
   }
 
@@ -73,7 +76,7 @@ export async function showList<Row>(
   }
 
   function draw(): void {
-    if (signal.aborted) return;
+    if (signal.aborted || !isRead) return;
     const scene = { now: Date.now(), unsentBadges };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
