@@ -9,6 +9,7 @@ import { textField, tick } from '../../kit/controls/fields.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import {
+  ALL,
   chooseBuilding,
   chooseTemplate,
   MOST_PROMPTS,
@@ -77,6 +78,10 @@ function recipients(form: Form, { enter, addAddresses }: Entering) {
       chosen: group,
       choose: ({ id }) => enter({ group: id }),
     })}
+    ${
+      // The field may cut off whose it is.
+      group && building === ALL ? html`<p>${group.name}</p>` : nothing
+    }
     ${
       addresses.length > 0
         ? html`<p class="lines" id="emailsContentView">${addresses.join('\n')}</p>`

@@ -12,5 +12,7 @@ export async function tell({ text, field }: Fault): Promise<void> {
   await nalert(text);
   const place = field ? document.getElementById(field) : null;
   const first = place?.matches('fieldset') ? place.querySelector<HTMLElement>('input') : place;
+  const section = first?.closest('details');
+  if (section) section.open = true;
   first?.focus();
 }
