@@ -117,7 +117,7 @@ export function chooseTemplate(
 
 export function sayMissing({ missing }: Form): string {
   const some = missing === 1 ? 'A building is' : `${missing} buildings are`;
-  return `${some} not on this phone yet, nor what belongs to it. It comes as soon as you are online.`;
+  return `${some} not on this phone yet. Groups and templates may be missing until you are online.`;
 }
 
 /** Why nobody can be called or asked for an answer. */
