@@ -220,7 +220,8 @@ test('a photo that a weak network never carries stays, and the others go past it
     write({ comment: '2' }),
   ]);
   expect(await tryFor(30)).toBe(true);
-  expect(received.filter((comment) => comment !== 'photo')).toEqual(['1', '2']);
+  expect(received.slice(-4)).toEqual(['photo', '1', '2', 'photo']);
+  expect(isHeldUp()).toBe(false);
   expect(await getCalls()).toHaveLength(1);
   toWrite = () => YES;
   expect(await tryFor(0)).toBe(false);

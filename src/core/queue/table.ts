@@ -84,9 +84,13 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
-export async function first(owner: string): Promise<Kept | undefined> {
+type Numbers = ReadonlySet<number>;
+const NONE: Numbers = new Set();
+
+/** The first that is none of these. */
+export async function first(owner: string, past: Numbers = NONE): Promise<Kept | undefined> {
   return unsealFound(
-    await transact(['calls'], 'readonly', (transaction) => find(transaction, owner)),
+    await transact(['calls'], 'readonly', (transaction) => find(transaction, owner, past)),
   );
 }
 
@@ -107,7 +111,7 @@ export async function everyCall(owner: string): Promise<Kept[]> {
 interface Removed {
   /** Whether it was still there. */
   readonly removed: boolean;
-  /** The one that is the first now. */
+  /** The first now that is none of those to be gone past. */
   readonly next: Kept | undefined;
   /** Whether others than photos are left. */
   readonly isOwing: boolean;
@@ -116,7 +120,11 @@ interface Removed {
 }
 
 /** Removes a call. Nothing is written, so that it works on a full disk. */
-export async function remove(owner: string, number: number): Promise<Removed> {
+export async function remove(
+  owner: string,
+  number: number,
+  past: Numbers = NONE,
+): Promise<Removed> {
   letBack(number);
   const [removed, , next, owed, refused] = await transact(
     ['calls', 'refused'],
@@ -127,7 +135,7 @@ export async function remove(owner: string, number: number): Promise<Removed> {
       return Promise.all([
         calls.getKey(number),
         calls.delete(number),
-        find(transaction, owner),
+        find(transaction, owner, past),
         calls.index('photo').getAllKeys([owner, 0], enough()),
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
@@ -148,9 +156,11 @@ type Found = { readonly primaryKey: number; readonly value: Call } | null;
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
   owner: string,
+  past: Numbers,
 ): Promise<Found> {
+  const isNext = (number: number) => isInLine(number) && !past.has(number);
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
-  while (cursor && !isInLine(cursor.primaryKey)) cursor = await cursor.continue();
+  while (cursor && !isNext(cursor.primaryKey)) cursor = await cursor.continue();
   return cursor;
 }
 

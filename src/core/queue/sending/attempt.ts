@@ -13,6 +13,8 @@ import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 export interface Turn {
   readonly owner: string;
   readonly signal: AbortSignal;
+  /** Those that the others go past for now. */
+  readonly past: Set<number>;
 }
 
 export interface Answer {

@@ -8,6 +8,7 @@
  *        ├─ the server answers nothing else as it should ─▶ all wait
  *        └─ it does: that counts against the call
  *           ├─ fewer than three times, or in less than half a minute ─▶ all wait
+ *           ├─ it is a photo that never gets through ─▶ it stays; the next one
  *           ├─ the server says no ──────────▶ set aside; the next one
  *           └─ it is in trouble, perhaps with all changes: another call goes out
  *              ├─ that is answered ─▶ the first goes out once more; in vain: set aside; the next one
@@ -40,10 +41,10 @@ export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined>
   return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer);
 }
 
-async function takeOff({ owner }: Turn, call: Kept): Promise<Kept | undefined> {
+async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
   const { number, write } = call;
   lastReply = '';
-  const { removed, next, isOwing, hasRefused } = await remove(owner, number);
+  const { removed, next, isOwing, hasRefused } = await remove(owner, number, past);
   if (hasRefused) await outdate(owner, call);
   if (removed) tellQueue({ type: 'sent', about: write?.about, photo: photoOf(write) });
   if (removed && !isOwing) tellQueue({ type: 'drained' });
@@ -65,20 +66,18 @@ async function weigh(
   const isNo = verdict === 'no';
   const tries = await countTry(call.number, isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
-  if (!tries) return first(turn.owner);
+  if (!tries) return first(turn.owner, turn.past);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
   if (!isEnough(tries)) throw failure;
 
   const { status } = failure;
-  if (isNo || isOnlyOne) {
-    // A photo may only be too much for a weak network: it stays, and the others go past it.
-    const isTooLarge = verdict === 'no network' && photoOf(call.write) !== undefined;
-    if (!isTooLarge) return giveUp(turn, call, reply ? { reply } : { status });
-    const other = await nextBeside(turn, call);
-    if (other) return other;
-    throw failure;
+  if (verdict === 'no network' && photoOf(call.write)) {
+    // It may only be too much for a weak network: for now the others go past it.
+    turn.past.add(call.number);
+    return first(turn.owner, turn.past);
   }
+  if (isNo || isOnlyOne) return giveUp(turn, call, reply ? { reply } : { status });
   if (!(await isOtherAnswered(turn, call))) {
     tellQueue({ type: 'declined' });
     throw new RequestFailure('refused', status);
@@ -128,12 +127,12 @@ async function refusedByName(owner: string): Promise<ReadonlySet<string>> {
 }
 
 /** Sets a call aside, with all that hangs on it. */
-async function giveUp({ owner }: Turn, call: Kept, end: End): Promise<Kept | undefined> {
+async function giveUp({ owner, past }: Turn, call: Kept, end: End): Promise<Kept | undefined> {
   const calls = withFollowers(await all(owner), call);
   await setAside(calls, end);
   for (const { write } of calls) {
     tellQueue({ type: 'refused', about: write?.about, photo: photoOf(write) });
   }
   if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
-  return first(owner);
+  return first(owner, past);
 }

@@ -58,7 +58,9 @@ async function sendAll(): Promise<void> {
   try {
     // Asked first, so that an empty queue waits for no login and no other window.
     if (await isWaiting(ownerOf(getPMO()), true)) {
-      while (await sendSome());
+      const past = new Set<number>();
+      while (await sendSome(past));
+      if (past.size > 0) throw new RequestFailure('offline');
     }
     foundEmpty();
     lastTrouble = '';
@@ -74,13 +76,13 @@ async function sendAll(): Promise<void> {
 }
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
-async function sendSome(): Promise<boolean> {
+async function sendSome(past: Set<number>): Promise<boolean> {
   checkWay();
   const { owner, signal: over } = await authorize();
   return exclusively(async (signal) => {
     const end = Date.now() + TURN;
-    let next = await first(owner);
-    while (next && Date.now() < end) next = await deliver({ owner, signal }, next);
+    let next = await first(owner, past);
+    while (next && Date.now() < end) next = await deliver({ owner, signal, past }, next);
     return next !== undefined;
   }, over);
 }
