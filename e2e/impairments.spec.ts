@@ -35,31 +35,35 @@ test('an impairment made without a network survives a kill, and arrives with all
 
   await screens.openList();
   await screens.begin(building(organization, false), 'Sprinkler System', 'Sprinklers of floor 2');
-  await screens.plan(new Date(Date.now() + 60_000), 2);
+  await screens.plan(new Date(), 2);
   await screens.tryTo('Create Impairment');
   await answer(page, 'notify every key contact');
   expect(await screens.notifyAll('create')).toBe(2);
   await screens.tap('Create Impairment');
-  await expect(screens.rows).toHaveCount(1);
-  await expect(screens.rows).toContainText('Scheduled');
+  // There is another one in the building.
+  await expect(screens.rows).toHaveCount(2);
+  await expect(screens.rows.first()).toContainText('Waiting to be sent');
   await phone.kill();
 
   page = await phone.open(site.address);
   screens = new ImpairmentScreens(page);
   await screens.openList();
-  await screens.show('Scheduled');
   await screens.rows.first().click();
+  await screens.extend(1);
+  await screens.notifyAll('extend');
+  await screens.tap('Extend');
+  await expect(screens.details).toContainText('3:00 hours');
   await screens.comment('Contractor is here');
   await expect(screens.comments).toContainText('Contractor is here');
   await screens.restore();
-  await expect(screens.rows).toHaveCount(0);
+  await expect(screens.rows).toHaveCount(1);
   expect(organization.impairments.size).toBe(before);
 
   await site.start();
-  const sent = ['saveImpair', 'submitAddImpairmentComment', 'resolveImpairment'];
+  const sent = ['saveImpair', 'extendImpairent', 'submitAddImpairmentComment', 'resolveImpairment'];
   await expect.poll(() => told(organization), { timeout: 90_000 }).toEqual(sent);
   expect([...organization.impairments.values()].slice(before)).toMatchObject([
-    { system: 'Sprinklers of floor 2', duration: 120, status: 'Restored' },
+    { system: 'Sprinklers of floor 2', duration: 180, status: 'Restored' },
   ]);
   await screens.show('Restored');
   await expect(screens.rows.first()).not.toContainText('Waiting to be sent');
