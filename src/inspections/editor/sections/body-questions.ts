@@ -3,7 +3,6 @@
  * answers are to be saved before another takes its place.
  */
 import { html, nothing } from 'lit-html';
-import { live } from 'lit-html/directives/live.js';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -71,11 +70,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     const { id, name } = section;
     const isShown = id === open;
     const { savedQuestions, allQuestions, sectionComplete } = progressOf(section.asked);
-    return html`<details
-      id="liInspQuestionsSection_${id}"
-      data-section=${id}
-      .open=${live(isShown)}
-    >
+    return html`<details id="liInspQuestionsSection_${id}" data-section=${id} .open=${isShown}>
       <summary>
         ${sectionComplete ? icon('check', 'Complete') : nothing}
         <h3>${name || 'Uncategorized'}</h3>

@@ -1,0 +1,207 @@
+import { html } from 'lit-html';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getBuildingTag } from '../../buildings/buildings.ts';
+import { getCalls } from '../../core/queue/queue.ts';
+import { commit } from '../../core/store/store.ts';
+import {
+  currentPage,
+  goBackOne,
+  registerPages,
+  resetTo,
+  transition,
+  type Place,
+} from '../../kit/pages.ts';
+import { registerModule } from '../../records/modules.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { startClient } from '../../testing/client.ts';
+import { enter, find, press } from '../../testing/section.ts';
+import { registerInspections } from '../register.ts';
+import { inspections, sectionQuestions } from '../repository.ts';
+
+const line = (inputId: string, section: number, more = {}) => ({
+  inputId,
+  answerId: `a${inputId}`,
+  inputType: 'singleLineResponse',
+  text: inputId,
+  sectionId: section,
+  section: `Section ${section}`,
+  ...more,
+});
+const INSPECTION = {
+  serviceRequestId: 17,
+  inspectionTitle: 'Walk',
+  buildingId: 40,
+  status: 'Open',
+  headerQuestions: [line('q_0', 0)],
+  bodyQuestions: [line('q_1', 1), line('q_2', 2, { isRequired: true })],
+};
+
+let said: readonly string[];
+/** The button that the user presses when asked. */
+let pressed: number;
+let seed: WorkOrderSeed | undefined;
+
+registerPages({
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageWOCreate: async () => ({
+    markup: '<h1>New Work Order</h1>',
+    pageWOCreateLoaded({ args }: Place<'pageWOCreate'>): void {
+      seed = args;
+    },
+  }),
+});
+registerInspections();
+registerModule({
+  name: 'workorders',
+  allowed: () => true,
+  tile: { id: '', label: '', icon: html``, badge: '', open: () => {} },
+  records: {
+    key: (id) => id,
+    find: async () => false,
+    page: () => 'pageMenu',
+    below: ['pageMenu'],
+    missing: '',
+  },
+  refresh: { text: '', steps: [] },
+  loaders: {},
+});
+
+beforeEach(() => resetTo('pageMenu'));
+
+/** Opens the inspection on a phone without a network. */
+async function open(inspection: object = {}, session: object = {}): Promise<void> {
+  pressed = 0;
+  seed = undefined;
+  ({ said } = await startClient({
+    session: { showInspections: true, showWO: true, ...session },
+    press: () => pressed,
+  }));
+  onTestFinished(async () => {
+    pressed = 2;
+    await resetTo('pageMenu');
+  });
+  const suites = [{ id: 8, name: '210', inOfficeLocations: [{ id: 81, name: 'Pantry' }] }];
+  const building = { buildingId: 40, buildingName: 'Tower', defaultSuites: suites };
+  await commit([
+    [inspections.key('17'), JSON.stringify({ data: [{ ...INSPECTION, ...inspection }] })],
+    [getBuildingTag('40'), JSON.stringify({ data: [building] })],
+  ]);
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('liInspDetails')).not.toBeNull());
+}
+
+const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
+const heading = (section: number) =>
+  document.querySelector<HTMLElement>(`#liInspQuestionsSection_${section} summary`)!;
+async function tapHeading(section: number): Promise<void> {
+  heading(section).click();
+  await vi.waitFor(() => expect(heading(section).hasAttribute('aria-busy')).toBe(false));
+}
+async function openSection(section: number, question: string): Promise<void> {
+  await tapHeading(section);
+  await vi.waitFor(() => expect(find(question)).not.toBeNull());
+}
+
+test('Before another section opens, answers are saved or given up, or the user stays with them', async () => {
+  await open();
+  await openSection(1, 'q_1');
+  enter('q_1', 'Dust');
+  await tapHeading(2);
+  expect(said).toEqual(["Save your work in 'Section 1'?"]);
+  expect([find('q_1')!.value, find('q_2')]).toEqual(['Dust', null]);
+
+  pressed = 1;
+  await openSection(2, 'q_2');
+  await openSection(1, 'q_1');
+  expect(find('q_1')!.value).toBe('');
+
+  enter('q_1', 'Mold');
+  pressed = 2;
+  await openSection(2, 'q_2');
+  expect(await told()).toMatchObject([{ q_1: ['Mold'], fsbmt: 'submitAnswers' }]);
+  expect(heading(1).textContent).toContain('1 of 1');
+});
+
+test('Back asks about answers that are not saved, and whoever goes on gives them up', async () => {
+  await open();
+  enter('q_0', 'Fog');
+  pressed = 1;
+  await goBackOne();
+  expect(said).toEqual(['You will lose all unsaved changes. Would you like to proceed?']);
+  expect([currentPage(), find('q_0')!.value]).toEqual(['pageInspEdit', 'Fog']);
+
+  // What is the same as on the record is no change.
+  enter('q_0', '');
+  await goBackOne();
+  expect([currentPage(), said.length]).toEqual(['pageMenu', 1]);
+
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
+  enter('q_0', 'Fog');
+  pressed = 2;
+  await goBackOne();
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('q_0')?.value).toBe(''));
+});
+
+const SUITE = { parentSection: '2', section: '210', sectionId: 8, suiteId: 8 };
+const CHOICES = [
+  { id: 1, title: 'Pass' },
+  {
+    id: 2,
+    title: 'Fail',
+    hasPrompt: true,
+    promptId: 'p_2',
+    promptValue: 'Bent',
+    promptText: 'Why?',
+  },
+];
+const list = (inputId: string, asksForWork: boolean) => ({
+  ...line(inputId, 8, SUITE),
+  inputType: 'singleAnswerDropdown',
+  text: `<b>${inputId}</b>`,
+  options: CHOICES.map((choice) => ({ ...choice, promptWoCreate: asksForWork && choice.id === 2 })),
+});
+
+async function openSuite(session: object = {}): Promise<void> {
+  const sections = [{ sectionId: 8, section: '210', parentSection: '2' }];
+  await open({ isDynamicInspection: true, bodyQuestions: [], sections }, session);
+  const questions = { sectionQuestions: [list('q_1', false), list('q_2', true)] };
+  await commit([[sectionQuestions.key('17', '8'), JSON.stringify(questions)]]);
+  await transition('pageSectionEdit', { id: '17', sectionId: '8' });
+  await vi.waitFor(() => expect(find('q_2')).not.toBeNull());
+}
+
+test('An answer leads to a work order when its own choice asks for one, with all that is known', async () => {
+  await openSuite();
+  enter('q_1', '2');
+  expect(currentPage()).toBe('pageSectionEdit');
+  enter('q_2', '2');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageWOCreate'));
+  expect(seed).toMatchObject({
+    opener: { module: 'inspections', id: '17 q_2' },
+    buildingId: '40',
+    isForMe: false,
+    answer: { id: 'aq_2', type: 'Q' },
+    suite: { id: '8', name: '2,210', inOfficeLocations: [{ name: 'Pantry' }] },
+    location: 'Pantry',
+    details: [
+      'Created for Inspection 17',
+      'Question: q_2',
+      'Floor: 2',
+      'Suite: 210',
+      'Response(s): Fail',
+      'Optional Response(s):',
+      'Why?: Bent',
+      '',
+    ].join('\n'),
+  });
+});
+
+test('A vendor who may create no work orders is led to none', async () => {
+  await openSuite({ vendorEmployee: true });
+  enter('q_2', '2');
+  await press('saveInspSection_8');
+  expect([currentPage(), find('newWOInspSection_q_2')]).toEqual(['pageSectionEdit', null]);
+  expect(await told()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { decodeInspection } from './inspection.ts';
+import { withKeys } from './keys.ts';
+
+const made = decodeInspection({
+  headerQuestions: [{ inputId: 'SSS1SSS', externalKey: 'SSS1SSS', text: 'Weather' }],
+  bodyQuestions: [
+    {
+      inputId: 'SSS2SSS',
+      externalKey: 'SSS2SSS',
+      externalAnswerIdKey: 'AAA2AAA',
+      text: 'Doors',
+      options: [
+        { id: 'SSS3SSS', externalKey: 'SSS3SSS', promptExternalKey: 'SSSpSSS', title: 'Fail' },
+      ],
+    },
+  ],
+});
+const [weather, doors] = [
+  { text: 'Weather', inputId: 'q_1' },
+  { text: 'Doors', inputId: 'q_2' },
+];
+
+test.each([
+  ['by place and text', [{ ...doors, options: [{ id: 7, title: 'Fail' }] }]],
+  [
+    'by its key',
+    [weather, { ...doors, externalKey: 'SSS2SSS', options: [{ id: 7, title: 'Fail' }] }],
+  ],
+])('A question made here is known %s once it has a number', (_, bodyQuestions) => {
+  const fresh = decodeInspection({ headerQuestions: [weather], bodyQuestions });
+  const { headerQuestions, bodyQuestions: known } = withKeys(fresh, made);
+  expect(headerQuestions[0]).toMatchObject({ inputId: 'q_1', externalKey: 'SSS1SSS' });
+  expect(known.at(-1)).toMatchObject({
+    inputId: 'q_2',
+    externalKey: 'SSS2SSS',
+    externalAnswerIdKey: 'AAA2AAA',
+    options: [{ id: '7', externalKey: 'SSS3SSS', promptExternalKey: 'SSSpSSS' }],
+  });
+  // It is kept as text between two looks.
+  expect(decodeInspection(JSON.parse(JSON.stringify(withKeys(fresh, made))))).toEqual(
+    withKeys(fresh, made),
+  );
+});
+
+test('Another question in its place has nothing of it', () => {
+  const fresh = decodeInspection({ bodyQuestions: [{ text: 'Lights', inputId: 'q_3' }] });
+  expect(withKeys(fresh, made).bodyQuestions).toEqual(fresh.bodyQuestions);
+});
