@@ -2,6 +2,7 @@
 import { getRefusedCalls, hasCallsInstant, onQueue, unsentRecords } from '../core/queue/queue.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
+import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Tells where the records are stored whose changes wait. */
 export const onUnsent = tells(unsentRecords);
@@ -34,4 +35,13 @@ function tells<T>(read: () => Promise<T>) {
     if (known?.owner === ownerOf(getPMO())) listener(known.now);
     return tell();
   };
+}
+
+/** What a row says of the record that is stored there. */
+export function unsentBadges(
+  key: string,
+  unsent: ReadonlySet<string>,
+  refused: ReadonlySet<string | undefined>,
+): readonly Badge[] {
+  return [...(unsent.has(key) ? [WAITING] : []), ...(refused.has(key) ? [REFUSED] : [])];
 }

@@ -12,6 +12,18 @@ export function watch<T>(
   show: (value: T) => void,
   signal: AbortSignal,
 ): Promise<void> {
+  return watching(source, show, signal)();
+}
+
+/**
+ * The same for a source that has other values once the user has chosen: what it answers shows them, the
+ * first time, too. A reading that was begun before the latest one shows nothing.
+ */
+export function watching<T>(
+  source: Watched<T>,
+  show: (value: T) => void,
+  signal: AbortSignal,
+): () => Promise<void> {
   let latest = 0;
   async function draw(): Promise<void> {
     const turn = (latest += 1);
@@ -21,5 +33,5 @@ export function watch<T>(
   onChanged((changed) => {
     if (source.keys.some((key) => changed.includes(key))) void draw();
   }, signal);
-  return draw();
+  return draw;
 }

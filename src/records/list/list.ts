@@ -9,11 +9,11 @@ import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
+import type { Badge } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { onRefused, onUnsent, onWaiting } from '../unsent.ts';
-import { watch, type Watched } from '../watch.ts';
+import { onRefused, onUnsent, onWaiting, unsentBadges } from '../unsent.ts';
+import { watching, type Watched } from '../watch.ts';
 import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
 
@@ -71,13 +71,12 @@ export async function showList<Row>(
     draw();
   }
 
-  async function reread(): Promise<void> {
-    show(await list.rows.read());
-  }
-
   function draw(): void {
     if (signal.aborted || !isRead) return;
-    const scene = { now: Date.now(), unsentBadges };
+    const scene = {
+      now: Date.now(),
+      unsentBadges: (key: string) => unsentBadges(key, unsent, refused),
+    };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
@@ -92,10 +91,6 @@ export async function showList<Row>(
       place,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
-  }
-
-  function unsentBadges(key: string): readonly Badge[] {
-    return [...(unsent.has(key) ? [WAITING] : []), ...(refused.has(key) ? [REFUSED] : [])];
   }
 
   /** By the rows that they stand above. */
@@ -151,6 +146,7 @@ export async function showList<Row>(
     draw();
   }
 
+  const reread = watching(list.rows, show, signal);
   onMinute(draw, signal);
   // It may have other rows without a network.
   onOnline(() => void reread(), signal);
@@ -169,6 +165,6 @@ export async function showList<Row>(
     refused = new Set(writes.map(({ about }) => about));
     if (!wereNone || refused.size > 0) draw();
   }, signal);
-  await watch(list.rows, show, signal);
+  await reread();
   await keepFresh(fetching.renew, signal);
 }
