@@ -3,7 +3,7 @@ import { getKV, getKVs } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { loadTenants } from './load-tenant-center.ts';
-import { readRoster, rosterKeys, tenantKey, tenantKeys } from './repository.ts';
+import { readRoster, rosterKeys, tenancy, tenantKey, tenantKeys } from './repository.ts';
 
 test('a tenant’s people and papers come with the tenant, and go once the server lists them no more', async () => {
   let tenants = [7, 8];
@@ -41,4 +41,28 @@ test('a tenant’s people and papers come with the tenant, and go once the serve
   await load();
   expect((await getKVs(tenantKeys('7', '11'))).filter(Boolean)).toEqual([]);
   expect((await getKVs(all)).filter(Boolean)).toHaveLength(3);
+});
+
+test('what the server can’t give of a building leaves the rest of it on the device', async () => {
+  let name = 'Acme';
+  let isOutOfOrder = false;
+  await startClient({
+    server({ subTT, countsOnly, showNotes }) {
+      if (subTT === 'GetBuildingUpdates') return { hashcode: 1, data: [{ buildingId: 11 }] };
+      if (subTT !== 'GetTenantCenter') return {};
+      if (!countsOnly && showNotes !== '0' && isOutOfOrder) return 500;
+      const contacts = [{ nameFirst: name }];
+      const notes = [{ details: name }];
+      const tenant = { id: 7, name, ...(!countsOnly && { contacts, notes }) };
+      return { contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } };
+    },
+  });
+  // Which tries everything once.
+  const load = () => startRun('record', loadTenants);
+  await load();
+  [name, isOutOfOrder] = ['Acme Corp', true];
+  await load();
+  expect(await readRoster('11')).toEqual([{ id: '7', name: 'Acme Corp' }]);
+  const { contacts, notes } = await tenancy('7', '11').read();
+  expect([contacts[0]!.nameFirst, notes[0]!.details]).toEqual(['Acme Corp', 'Acme']);
 });

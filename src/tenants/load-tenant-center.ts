@@ -5,14 +5,14 @@
  */
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
-import { remove, type Step, type Steps } from '../core/store/store.ts';
+import { remove, type Steps } from '../core/store/store.ts';
 import { id, list } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { writeTogether } from '../sync/engine/write-together.ts';
 import { filed } from './photos.ts';
-import { ask, isRosterMeant, keepPart, PARTS, rostersIn } from './reply.ts';
-import { rosterKey, rosterKeys } from './repository.ts';
+import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn, type Part } from './reply.ts';
+import { tenantKey } from './repository.ts';
 
 /** The server is asked for each part by itself: all at once would take it too long. */
 const SHOWN = [...PARTS.flatMap(({ shows }) => shows), 'QuickAlerts'];
@@ -24,45 +24,40 @@ export async function loadTenants(run: Run): Promise<void> {
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
   const writer = writeTogether(run);
-  const loadBuilding = async ({ id: buildingId }: { id: string }) => {
+  async function loadBuilding({ id: buildingId }: { readonly id: string }): Promise<void> {
     const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
     if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
+    writer.write(eachUnlessWritten(await keepRoster(tenants, buildingId)));
+    if (tenants.length === 0) return;
     const readAt = Date.now();
-    const details = tenants.length > 0 ? await readDetails(run, buildingId) : [];
-    // What was there goes, unless it comes again.
-    const steps: Steps = [
-      ...remove(await rosterKeys(buildingId)),
-      [rosterKey(buildingId), JSON.stringify(tenants)],
-      ...details,
-    ];
+    // What can't be had stays as it was.
+    for (const part of PARTS) {
+      writer.write(eachUnlessWritten(await readPart(run, part, buildingId)));
+    }
     const photos = tenants.map((tenant) => filed(id(tenant['id']), buildingId));
     const listed = await letGoOfListed(photos, readAt);
-    writer.write(eachUnlessWritten(steps));
     writer.write(() => listed);
-  };
+  }
   await run
     .each('Loading tenant data for building', buildings, loadBuilding)
     .finally(() => writer.done());
 }
 
-/** What there is of each tenant; most have no open work order, and many no notes. */
-async function readDetails(run: Run, buildingId: string): Promise<Steps> {
-  const steps: Step[] = [];
-  for (const part of PARTS) {
-    const left = SHOWN.filter((name) => !part.shows.includes(name));
-    const { value: tenants } = await run.read(
-      ask({
-        ...Object.fromEntries(left.map((name) => [`show${name}`, 0])),
-        id_site: buildingId,
-      }),
-      `Tenants for Building ${buildingId}`,
-      (fields) => rostersIn(fields)?.[0]?.tenants,
-    );
-    for (const tenant of tenants) {
-      const hasAny = part.lists.some((name) => list(tenant[name], () => true).length > 0);
-      // The list of people tells that a tenant was read, even when there are none.
-      if (hasAny || part.part === 'tenantContacts') steps.push(keepPart(part, tenant, buildingId));
-    }
-  }
-  return steps;
+/** Of each tenant. Nothing is kept where there is nothing: most have no open work order, and many no notes. */
+async function readPart(run: Run, part: Part, buildingId: string): Promise<Steps> {
+  const left = SHOWN.filter((name) => !part.shows.includes(name));
+  const { value: tenants } = await run.read(
+    ask({
+      ...Object.fromEntries(left.map((name) => [`show${name}`, 0])),
+      id_site: buildingId,
+    }),
+    `Tenants for Building ${buildingId}`,
+    (fields) => rostersIn(fields)?.[0]?.tenants,
+  );
+  return tenants.flatMap((tenant) => {
+    const hasAny = part.lists.some((name) => list(tenant[name], () => true).length > 0);
+    // The list of people tells that a tenant was read, even when there are none.
+    if (hasAny || part.part === 'tenantContacts') return [keepPart(part, tenant, buildingId)];
+    return remove([tenantKey(part.part, id(tenant['id']), buildingId)]);
+  });
 }

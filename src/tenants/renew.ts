@@ -4,13 +4,12 @@
  */
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
-import { remove } from '../core/store/store.ts';
 import { id } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import { outdate, renewList, type When } from '../sync/engine/fresh.ts';
 import { filed } from './photos.ts';
-import { ask, isRosterMeant, keepPart, PARTS, rostersIn } from './reply.ts';
-import { readRoster, rosterKey, tenantKey, tenantKeys } from './repository.ts';
+import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
+import { rosterKey, tenantKey } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
 
@@ -18,9 +17,8 @@ const SUBJECT = 'Tenants Center';
 const when = (): When => ({ always: true, isAskedFor: getPMO().syncMode === 'ON-DEMAND' });
 
 export function renewRoster(buildingId: string): Promise<void> {
-  const key = rosterKey(buildingId);
   return renewList(
-    key,
+    rosterKey(buildingId),
     async (run) => {
       const { value: rosters } = await run.read(
         ask({
@@ -35,14 +33,7 @@ export function renewRoster(buildingId: string): Promise<void> {
       );
       const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
       if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
-      const here = new Set(tenants.map((tenant) => id(tenant['id'])));
-      const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
-      await run.store(
-        eachUnlessWritten([
-          [key, JSON.stringify(tenants)],
-          ...remove(gone.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
-        ]),
-      );
+      await run.store(eachUnlessWritten(await keepRoster(tenants, buildingId)));
     },
     when(),
   );

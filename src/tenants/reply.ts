@@ -1,10 +1,10 @@
 /** How the server is asked about the tenants of its buildings, and what is kept of the answer. */
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
-import type { Step } from '../core/store/store.ts';
+import { remove, type Step, type Steps } from '../core/store/store.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { isMeant } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
-import { readRoster, rosterKey, tenantKey, type TenantPart } from './repository.ts';
+import { readRoster, rosterKey, tenantKey, tenantKeys, type TenantPart } from './repository.ts';
 
 export const ask = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetTenantCenter', ...parameters }, 'OBMBPM');
@@ -34,7 +34,17 @@ export function isRosterMeant(
   return isMeant(run, { rows, sign: '' }, { hasRows, unsigned: rosterKey(buildingId) });
 }
 
-interface Part {
+/** The steps that keep a building's tenants as the server has sent them, and nothing of those who have left. */
+export async function keepRoster(tenants: readonly Fields[], buildingId: string): Promise<Steps> {
+  const here = new Set(tenants.map((tenant) => id(tenant['id'])));
+  const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
+  return [
+    [rosterKey(buildingId), JSON.stringify(tenants)],
+    ...remove(gone.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
+  ];
+}
+
+export interface Part {
   readonly part: TenantPart;
   /** What the server has to show for it. */
   readonly shows: readonly string[];
