@@ -23,7 +23,10 @@ export interface Look {
   readonly lookup: string;
 }
 
-export function arrange(tenants: readonly Tenant[], { sorting, lookup }: Look): readonly Tenant[] {
+export function arrange<T extends Tenant>(
+  tenants: readonly T[],
+  { sorting, lookup }: Look,
+): readonly T[] {
   const beginning = lookup.trim() === '' ? '' : lookup.toLowerCase();
   return tenants
     .filter(({ name }) => name.toLowerCase().startsWith(beginning))

@@ -1,4 +1,4 @@
-/** Which tenants the user looks at. The building stays on the device; order and lookup last as long as the user does. */
+/** Which tenants the user looks at, for as long as they stay; the building is kept on the device, too. */
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { ifRoom } from '../../core/store/room.ts';
@@ -7,22 +7,27 @@ import type { Look } from './arrange.ts';
 
 const key = () => `tenantRosterBuilding${getPMO().id}`;
 
-/** Its id; '' while none was chosen. */
-export function rosterBuilding(): Promise<string> {
-  return getKV(key());
+interface At extends Look {
+  readonly buildingId?: string;
 }
 
-export async function chooseBuilding(buildingId: string): Promise<void> {
-  await ifRoom(setKV(key(), buildingId));
-}
+const AT_FIRST: At = { sorting: 'Sort by Tenant', lookup: '' };
+const looks = new WeakMap<AbortSignal, At>();
 
-const AT_FIRST: Look = { sorting: 'Sort by Tenant', lookup: '' };
-const looks = new WeakMap<AbortSignal, Look>();
-
-export function currentLook(): Look {
+export function currentLook(): At {
   return looks.get(stay()) ?? AT_FIRST;
 }
 
-export function lookAt(changes: Partial<Look>): void {
+/** Its id; '' while none was chosen. */
+export async function rosterBuilding(): Promise<string> {
+  return currentLook().buildingId ?? (await getKV(key()));
+}
+
+export async function chooseBuilding(buildingId: string): Promise<void> {
+  lookAt({ buildingId });
+  await ifRoom(setKV(key(), buildingId));
+}
+
+export function lookAt(changes: Partial<At>): void {
   looks.set(stay(), { ...currentLook(), ...changes });
 }

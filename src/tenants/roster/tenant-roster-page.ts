@@ -40,7 +40,12 @@ export async function pageTenantRosterLoaded({
   ]);
   let building = buildings.find(({ buildingId }) => buildingId === chosen) ?? buildings[0];
   if (!building || signal.aborted) return;
-  const here = () => roster(building!.buildingId);
+  /** Each with its building: the user may have chosen the next one before its tenants are there. */
+  async function readHere() {
+    const { buildingId: id, buildingName: name } = building!;
+    const tenants = await roster(id).read();
+    return tenants?.map((tenant) => ({ ...tenant, building: { id, name } }));
+  }
   // Behind the page of a tenant nobody needs it: it is read when the user is back.
   const renew = async () => page.isConnected && renewRoster(building!.buildingId);
   onTransition(() => void quietly(renew()), signal);
@@ -102,9 +107,9 @@ export async function pageTenantRosterLoaded({
       step: ROWS,
       rows: {
         get keys() {
-          return here().keys;
+          return roster(building!.buildingId).keys;
         },
-        read: () => here().read(),
+        read: readHere,
       },
       renew,
       controls,
@@ -113,10 +118,9 @@ export async function pageTenantRosterLoaded({
       hint: STRINGS.USE_CORRECT_SPELLING,
       idOf: ({ id }) => id,
       row: (tenant, place) =>
-        tenantRow(tenant, place, () => {
-          const { buildingId: id, buildingName: name } = building!;
-          return transition('pageTenantDetails', { tenant, building: { id, name } });
-        }),
+        tenantRow(tenant, place, () =>
+          transition('pageTenantDetails', { tenant, building: tenant.building }),
+        ),
     },
     content,
     (isLoading) => show(spinner, isLoading),
