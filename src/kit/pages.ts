@@ -113,6 +113,7 @@ type Change = (way: readonly OnTheWay[]) => readonly OnTheWay[];
 const known = new Map<PageId, () => Promise<AnyModule>>();
 const fetched = new Map<PageId, AnyModule>();
 const moves = new Listeners<PageId>();
+const turns = new Listeners();
 
 /** The page on screen is the last one. */
 let way: readonly OnTheWay[] = [];
@@ -141,6 +142,20 @@ export function pagesBelow(): readonly PageId[] {
 /** Told of each page as it comes on screen, before the page itself. */
 export function onTransition(listener: (page: PageId) => void, signal?: AbortSignal): void {
   moves.add(listener, signal);
+}
+
+/**
+ * Told when the user turns to something else: another page, or another part of the one on screen. What
+ * they have waited for must not come up there.
+ */
+export function onTurn(listener: () => void, signal: AbortSignal): void {
+  moves.add(listener, signal);
+  turns.add(listener, signal);
+}
+
+/** For a page with tabs of its own: the user has turned to another one. */
+export function turn(): void {
+  turns.tell();
 }
 
 /**

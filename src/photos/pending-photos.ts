@@ -107,10 +107,10 @@ export function fileOf(photo: PendingPhoto): RecordFile {
 }
 
 /** The same, with those marked that the server has refused for good. */
-export function withRefused(
-  files: readonly RecordFile[],
+export function withRefused<File extends RecordFile>(
+  files: readonly File[],
   refused: readonly QueuedWrite[],
-): readonly RecordFile[] {
+): readonly File[] {
   if (refused.length === 0) return files;
   const noes = new Set(refused.map(photoOf));
   return files.map((file) => (noes.has(file.link) ? { ...file, unsent: 'refused' } : file));

@@ -10,7 +10,7 @@ import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
-import { jumpTo, mayGoElsewhere, onTransition, stepTo, type Stop } from '../kit/pages.ts';
+import { jumpTo, mayGoElsewhere, onTurn, stepTo, type Stop } from '../kit/pages.ts';
 import { isFull } from '../sync/engine/failure.ts';
 import { unlessEnded } from '../sync/engine/pause.ts';
 import {
@@ -92,7 +92,7 @@ export async function open(
   if (!records || !isOpenable(name)) return 'not now';
   latest.abort();
   const search = (latest = new AbortController());
-  onTransition(() => search.abort(), search.signal);
+  onTurn(() => search.abort(), search.signal);
   const signal = AbortSignal.any([search.signal, stay()]);
   try {
     const finding = unlessEnded(records.find(id, signal), signal);

@@ -1,11 +1,12 @@
 /** What was said to a tenant or heard from them, written down on the way out. */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReqPM } from '../core/queue/write.ts';
+import { getPropsReqPM, timeOf, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
+import { text } from '../core/text/decode.ts';
 import { addNote, tenantKey } from './repository.ts';
-import type { Tenant } from './tenant.ts';
+import type { Note, Tenant } from './tenant.ts';
 
 export interface TypedNote {
   readonly text: string;
@@ -25,7 +26,6 @@ export async function saveNote(
   { text, isMeeting }: TypedNote,
   alongside: Steps,
 ): Promise<void> {
-  const at = new Date();
   const write = getPropsReqPM(
     {
       subTT: 'TenantCenter',
@@ -33,15 +33,34 @@ export async function saveNote(
       pid: partyId,
       histnote: text,
       meetingNote: isMeeting ? 1 : 0,
-      tz: at.getTime(),
+      tz: Date.now(),
     },
     { module_name: 'tenantcenter', about: tenantKey('tenantNotes', id, buildingId) },
   );
-  const note = {
+  await makeCall(write, [addNote(noteIn(write), id, buildingId), ...alongside]);
+}
+
+/** As it stands with the tenant until the server's own takes its place. */
+function noteIn(write: QueuedWrite): Note {
+  const tz = timeOf(write);
+  return {
     createdBy: getPMO().username,
-    dateCreated: dateToQor(at),
-    details: text,
-    isPending: true,
+    dateCreated: dateToQor(new Date(tz)),
+    details: text(write.parameters['histnote']),
+    tz,
   };
-  await makeCall(write, [addNote(note, id, buildingId), ...alongside]);
+}
+
+export interface ShownNote extends Note {
+  readonly isRefused?: true;
+}
+
+/** Notes that the server has refused stay with their tenant until they are sent again or deleted. */
+export function withRefusedNotes(
+  notes: readonly Note[],
+  refused: readonly QueuedWrite[],
+): readonly ShownNote[] {
+  const noes = refused.map((write) => ({ ...noteIn(write), isRefused: true }) as const);
+  const times = new Set(noes.map(({ tz }) => tz));
+  return [...noes.toReversed(), ...notes.filter(({ tz }) => !times.has(tz))];
 }

@@ -63,8 +63,8 @@ export function decodeNote(value: unknown) {
   const fields = record(value);
   return {
     ...texts(fields, 'createdBy', 'dateCreated', 'details'),
-    /** Written here; the server's own takes its place. */
-    isPending: flag(fields['isPending']),
+    /** When it was written here, in milliseconds since 1970; 0 for the server's own. */
+    tz: decimal(fields['tz']),
   } as const;
 }
 

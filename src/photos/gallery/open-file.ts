@@ -4,7 +4,7 @@ import { readSettings } from '../../core/session/settings.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { onTransition, transition } from '../../kit/pages.ts';
+import { onTurn, transition } from '../../kit/pages.ts';
 import { fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
 
@@ -23,7 +23,7 @@ export async function openFile(
 ): Promise<void> {
   latest.abort();
   const wish = (latest = new AbortController());
-  onTransition(() => wish.abort(), wish.signal);
+  onTurn(() => wish.abort(), wish.signal);
   const { chkHighRes } = await readSettings();
   const path = usualSize(attachment, chkHighRes === 'true');
   const file = await getFile(path).catch((error: unknown) => {

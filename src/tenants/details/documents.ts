@@ -80,15 +80,14 @@ function others(scene: Scene) {
         id: 'tenantDetOtherDocsBlock',
         rows: documents,
         idOf: ({ link }) => link,
-        row: (file) => fileRow(file, scene),
+        row: (file) => fileRow(file, scene.now),
       },
       scene,
     )}`;
 }
 
-function fileRow(file: TenantFile, { now, refused }: Scene): TemplateResult {
+function fileRow(file: TenantFile, now: number): TemplateResult {
   const { isPhoto, notes, createdBy, filename, dateAdded, unsent } = file;
-  const state = unsent && (refused.has(file.link) ? REFUSED : WAITING);
   return row({
     sign: html`<span class="thumb">
       ${icon(isPhoto ? 'photo' : 'document')}
@@ -97,7 +96,7 @@ function fileRow(file: TenantFile, { now, refused }: Scene): TemplateResult {
     title: notes || (isPhoto ? 'Photo' : 'Document'),
     lines: [isPhoto ? createdBy : filename],
     when: recency(dateAdded, now),
-    badges: state ? [state] : [],
+    badges: unsent ? [unsent === 'refused' ? REFUSED : WAITING] : [],
     open: () => openFile(file, STRINGS.COULD_NOT_DOWNLOAD),
   });
 }

@@ -1,10 +1,10 @@
 /** What was said to a tenant and heard from them, the latest first. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { badge, WAITING } from '../../kit/views/rows.ts';
+import { badge, REFUSED, WAITING } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
+import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
-import type { Note } from '../tenant.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
 import { shortList } from './short-list.ts';
@@ -26,15 +26,16 @@ export function notes(scene: Scene, editor: TemplateResult): TemplateResult {
     )}`;
 }
 
-function noteRow(note: Note, now: number, isUnsent: boolean): TemplateResult {
-  const { createdBy, dateCreated, details, isPending } = note;
+function noteRow(note: ShownNote, now: number, isUnsent: boolean): TemplateResult {
+  const { createdBy, dateCreated, details, tz, isRefused } = note;
+  const state = isRefused ? REFUSED : isUnsent && tz > 0 ? WAITING : undefined;
   return html`<li>
     <details class="note">
       <summary>
         <span class="row-what">
           <span class="row-title">${createdBy}</span>
           <span class="text">${details}</span>
-          ${isPending && isUnsent ? badge(WAITING) : nothing}
+          ${state ? badge(state) : nothing}
         </span>
         <span class="row-when">${recency(dateCreated, now)}</span>
       </summary>

@@ -1,21 +1,25 @@
 /** What the tabs of a tenant's page draw from, and how the user looks at it. */
 import type { TemplateResult } from 'lit-html';
 import type { Named } from '../../core/text/decode.ts';
+import type { ShownNote } from '../notes.ts';
 import type { Tenancy } from '../repository.ts';
 import type { Tenant } from '../tenant.ts';
+
+/** What there is of a tenant, with what the server has refused of it. */
+type Known = Omit<Tenancy, 'notes'> & { readonly notes: readonly ShownNote[] };
 
 export interface Scene {
   readonly tenant: Tenant;
   readonly building: Named;
-  readonly known: Tenancy;
+  readonly known: Known;
   /** Stands in the place of an empty list while nobody knows whether it is one. */
   readonly unknown: TemplateResult | undefined;
   /** In milliseconds since 1970. */
   readonly now: number;
   /** Where that is stored which has changes that wait to be sent. */
   readonly unsent: ReadonlySet<string>;
-  /** The addresses of photos that the server has refused for good. */
-  readonly refused: ReadonlySet<string>;
+  /** The same of changes that the server has refused for good. */
+  readonly refused: ReadonlySet<string | undefined>;
   readonly view: View;
   readonly look: (changes: Partial<View>) => void;
   readonly addPhoto: () => Promise<unknown>;

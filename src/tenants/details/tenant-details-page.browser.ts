@@ -1,8 +1,15 @@
-import { expect, test, vi } from 'vitest';
-import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { hasCalls } from '../../core/queue/queue.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { provide } from '../../device/bridge.ts';
+import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { getFile } from '../../photos/files/server-files.ts';
 import { registerPhotos } from '../../photos/register.ts';
-import { startClient } from '../../testing/client.ts';
+import { lastPosition } from '../../records/position/position.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
+import { saveNote } from '../notes.ts';
 import { registerTenants } from '../register.ts';
+import { renewTenant } from '../renew.ts';
 import { decodeTenant } from '../tenant.ts';
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
@@ -15,13 +22,16 @@ const shows = (id: string, text: string) =>
   vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
 
 let tenantId = 0;
-async function open(server?: (answered: Promise<void>) => unknown) {
+async function open(server?: (answered: Promise<void>, asked: Asked) => unknown) {
   const { promise, resolve } = Promise.withResolvers<void>();
-  await startClient({ session: { showTenantComm: true }, server: () => server?.(promise) });
+  await startClient({
+    session: { showTenantComm: true },
+    server: (asked) => server?.(promise, asked),
+  });
   await resetTo('pageMenu');
   const tenant = decodeTenant({ id: (tenantId += 1), partyId: 9, name: 'Acme' });
   await transition('pageTenantDetails', { tenant, building: { id: '11', name: 'Tower' } });
-  return { answer: resolve };
+  return { answer: resolve, tenant };
 }
 
 const orders = Array.from({ length: 25 }, (_, index) => ({
@@ -94,4 +104,48 @@ test('nobody is told that there is nothing when nothing is known', async () => {
     find(tab).click();
     await shows('tenantDetails', 'Not on this device yet');
   }
+});
+
+test('a file that took long doesn’t come up once the user has turned to another tab', async () => {
+  const photo = Promise.withResolvers<Blob>();
+  const documents = [{ isPhoto: true, link: '/slow.png', smallPhoto: '/slow.png' }];
+  await open((_, { subTT }) => (subTT ? told({ documents }) : photo.promise));
+  await shows('tenantDetails', 'Take a Note');
+  find('tenantDetDocs').click();
+  await shows('isDocuments', 'Other Documents (1)');
+  find('tenantDetOtherDocsBlock').querySelector('button')!.click();
+  find('tenantDetNotes').click();
+  photo.resolve(new Blob(['photo'], { type: 'image/png' }));
+  await getFile('/slow.png');
+  await new Promise((opened) => setTimeout(opened, 100));
+  expect(currentPage()).toBe('pageTenantDetails');
+});
+
+test('a note that the server has refused stays with the tenant, marked as such', async () => {
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const notes = [{ details: 'Renewal' }];
+  const { tenant } = await open((_, { fsbmt }) => (fsbmt ? { success: false } : told({ notes })));
+  await shows('tenantDetails', 'Take a Note');
+  find('tenantDetNotes').click();
+  await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, []);
+  await shows('tenantDetNotesHistory', 'Waiting to be sent');
+  for (let tries = 0; tries < 4; tries += 1) {
+    now += 30_000;
+    await hasCalls(true);
+  }
+  await shows('tenantDetNotesHistory', 'Refused');
+  await renewTenant(tenant.id, '11');
+  await shows('tenantDetNotesHistory', 'New carpet');
+  expect(rows('tenantDetNotesHistory')).toBe(2);
+  expect(find('notesCount').textContent).toBe('2');
+});
+
+test('a photo can say where it was taken', async () => {
+  const here = { latitude: 45.5, longitude: -122.6 };
+  await open();
+  provide({ Location: { follow: (tell) => tell(here) } });
+  await setPMO({ userId: 7, hasGeolocationAgreement: true });
+  expect(lastPosition()).toEqual(here);
 });

@@ -1,13 +1,14 @@
 /** One tenant of a building, as a property manager needs them on the way to a meeting. */
 import { html, render, type TemplateResult } from 'lit-html';
 import { onQueue } from '../../core/queue/queue.ts';
-import { photoOf } from '../../core/queue/write.ts';
+import type { QueuedWrite } from '../../core/queue/write.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { say } from '../../kit/news.ts';
-import { ask, onTransition, transition, type Place } from '../../kit/pages.ts';
+import { ask, onTransition, transition, turn, type Place, type Visit } from '../../kit/pages.ts';
+import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { followPosition, lastPosition } from '../../records/position/position.ts';
 import { onRefused, onUnsent } from '../../records/unsent.ts';
@@ -15,10 +16,10 @@ import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { offerGuide } from '../guide.ts';
-import { NO_NOTE } from '../notes.ts';
+import { NO_NOTE, withRefusedNotes } from '../notes.ts';
 import { savePhoto } from '../photos.ts';
 import { outdateTenant, renewTenant } from '../renew.ts';
-import { tenancy, type Tenancy } from '../repository.ts';
+import { tenancy, tenantKey, type Tenancy } from '../repository.ts';
 import type { Tenant } from '../tenant.ts';
 import { contacts } from './contacts.ts';
 import { dashboard } from './dashboard.ts';
@@ -51,9 +52,8 @@ export async function pageTenantDetailsLoaded({
   const [help, spinner] = [getDOM('dashboardHelpIcon'), getDOM('tdLoading')];
   const [content, footer] = [getDOM('tenantDetails'), getDOM('tenantDetailsFooter')];
   offerGuide(page, help);
-  // So that a photo can say where it was taken.
-  followPosition(() => {}, signal);
 
+  const notesKey = tenantKey('tenantNotes', tenant.id, building.id);
   const draftKey = `tenant_${tenant.id}_${building.id}`;
   const typed = await draft(`${draftKey}_note`, NO_NOTE, signal);
   const editor = { tenant, buildingId: building.id, typed };
@@ -63,7 +63,7 @@ export async function pageTenantDetailsLoaded({
   let view = AT_FIRST;
   let known: Tenancy | undefined;
   let unsent: ReadonlySet<string> = new Set();
-  let refused: ReadonlySet<string> = new Set();
+  let refused: readonly QueuedWrite[] = [];
 
   const blocks: Readonly<Record<Tab, (scene: Scene) => TemplateResult>> = {
     tenantDetInfo: (scene) => dashboard(scene, () => transition('pageTakeNote', editor)),
@@ -77,8 +77,23 @@ export async function pageTenantDetailsLoaded({
     if (!known || signal.aborted) return;
     const { tab } = view;
     const unknown = known.isRead ? undefined : fetching.state;
-    const now = Date.now();
-    const scene = { tenant, building, known, unknown, now, unsent, refused, view, look, addPhoto };
+    const aboutNotes = refused.filter(({ about }) => about === notesKey);
+    const scene = {
+      tenant,
+      building,
+      known: {
+        ...known,
+        notes: withRefusedNotes(known.notes, aboutNotes),
+        documents: withRefused(known.documents, refused),
+      },
+      unknown,
+      now: Date.now(),
+      unsent,
+      refused: new Set(refused.map(({ about }) => about)),
+      view,
+      look,
+      addPhoto,
+    };
     render(html`<div class="tenant-block" id="${tab}Block">${blocks[tab](scene)}</div>`, content);
     render(tabs(scene), footer);
     show(help, tab === 'tenantDetInfo');
@@ -89,7 +104,9 @@ export async function pageTenantDetailsLoaded({
     const before = view;
     view = { ...view, ...changes };
     draw();
-    if (view.tab !== before.tab) page.scrollTop = 0;
+    if (view.tab === before.tab) return;
+    page.scrollTop = 0;
+    turn();
   }
 
   async function addPhoto(): Promise<void> {
@@ -113,7 +130,7 @@ export async function pageTenantDetailsLoaded({
     draw();
   }, signal);
   void onRefused((writes) => {
-    refused = new Set(writes.flatMap((write) => photoOf(write) ?? []));
+    refused = writes;
     draw();
   }, signal);
   const showKnown = (now: Tenancy) => {
@@ -122,4 +139,9 @@ export async function pageTenantDetailsLoaded({
   };
   await watch(tenancy(tenant.id, building.id), showKnown, signal);
   await keepFresh(fetching.renew, signal, () => true);
+}
+
+/** So that a photo can say where it was taken. */
+export function pageTenantDetailsShown({ signal }: Visit<'pageTenantDetails'>): void {
+  followPosition(() => {}, signal);
 }

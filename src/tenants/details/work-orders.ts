@@ -2,9 +2,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { row, WAITING } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
+import { unsentBadges } from '../../records/unsent.ts';
 import type { TenantOrder } from '../tenant.ts';
 import { criticalFilter, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
@@ -51,16 +52,16 @@ function titleOf(count: number, isAll: boolean): string {
   return `No ${isAll ? '' : 'Critical '}Work Orders (0)`;
 }
 
-function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
+function orderRow(order: TenantOrder, { now, unsent, refused }: Scene): TemplateResult {
   const { serviceRequestId: id, categoryIssue, assignedTo, dateCreated, alert } = order;
   const key = moduleNamed('workorders')?.records?.key(id) ?? '';
   return row({
     title: categoryIssue,
-    lines: [`FOR: ${assignedTo}`],
+    lines: [assignedTo && `FOR: ${assignedTo}`],
     when: recency(dateCreated, now),
     badges: [
       ...(alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
-      ...(unsent.has(key) ? [WAITING] : []),
+      ...unsentBadges(key, unsent, refused),
     ],
     isCritical: alert,
     open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,
