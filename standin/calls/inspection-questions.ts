@@ -99,7 +99,11 @@ export function linkedOrders(questions: readonly InspectionQuestion[]): object[]
     }));
 }
 
-export function isAnswered({ type, answer, documents }: InspectionQuestion): boolean {
+/** With the photos that it asks for. */
+export const isDone = (question: InspectionQuestion) =>
+  isAnswered(question) && (!needsPhoto(question) || question.documents.length > 0);
+
+function isAnswered({ type, answer, documents }: InspectionQuestion): boolean {
   return type === 'photoResponse'
     ? documents.length > 0
     : answer.text !== '' || answer.chosen.size > 0;

@@ -4,7 +4,7 @@ import type { Inspection, InspectionSection } from '../data/inspections.ts';
 import { ORGANIZATION } from '../data/names.ts';
 import type { User } from '../data/records.ts';
 import { documentRecord } from './documents.ts';
-import { isAnswered, isComplete, linkedOrders, questionRecord } from './inspection-questions.ts';
+import { isDone, isComplete, linkedOrders, questionRecord } from './inspection-questions.ts';
 import { templateFlags } from './inspection-templates.ts';
 import { listReply } from './lists.ts';
 import { refuse, type Asked } from './route.ts';
@@ -81,7 +81,7 @@ function sectionRecord(section: InspectionSection): object {
     parentSection: floor?.name,
     fcode: code,
     sectionComplete: isComplete(section),
-    savedQuestions: questions.filter(isAnswered).length,
+    savedQuestions: questions.filter(isDone).length,
     allQuestions: questions.length,
   };
 }

@@ -2,7 +2,8 @@ import { html } from 'lit-html';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
-import { commit } from '../../core/store/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import {
   currentPage,
   goBackOne,
@@ -12,6 +13,7 @@ import {
   type Place,
 } from '../../kit/pages.ts';
 import { registerModule } from '../../records/modules.ts';
+import { myTasks } from '../../records/my-tasks.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/section.ts';
@@ -24,7 +26,7 @@ const line = (inputId: string, section: number, more = {}) => ({
   inputType: 'singleLineResponse',
   text: inputId,
   sectionId: section,
-  section: `Section ${section}`,
+  section: 'Rooms',
   ...more,
 });
 const INSPECTION = {
@@ -107,7 +109,7 @@ test('Before another section opens, answers are saved or given up, or the user s
   await openSection(1, 'q_1');
   enter('q_1', 'Dust');
   await tapHeading(2);
-  expect(said).toEqual(["Save your work in 'Section 1'?"]);
+  expect(said).toEqual(["Save your work in 'Rooms'?"]);
   expect([find('q_1')!.value, find('q_2')]).toEqual(['Dust', null]);
 
   pressed = 1;
@@ -144,6 +146,29 @@ test('Back asks about answers that are not saved, and whoever goes on gives them
   await vi.waitFor(() => expect(find('q_0')?.value).toBe(''));
 });
 
+test('The end takes along what was typed anywhere, and the inspection has it at once', async () => {
+  await open();
+  const { id } = getPMO();
+  const task = { serviceRequestId: 17, objectType: 'Inspection' };
+  await setKV(`myTasks${id}`, JSON.stringify({ data: [task] }));
+  enter('q_0', 'Fog');
+  await press('btnInspSaveCommentAndComplete');
+  expect(said).toEqual(['Please answer all required questions']);
+  await vi.waitFor(() => expect(find('q_2')).not.toBeNull());
+  enter('q_2', 'Dust');
+  await press('btnInspSaveCommentAndComplete');
+  expect(currentPage()).toBe('pageMenu');
+  expect(await told()).toMatchObject([
+    { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswersComplete' },
+  ]);
+  expect(await inspections.read('17')).toMatchObject({
+    status: 'Pending Completion',
+    headerQuestions: [{ value: 'Fog' }],
+    bodyQuestions: [{ value: '' }, { value: 'Dust' }],
+  });
+  expect(await myTasks.read()).toEqual([]);
+});
+
 const SUITE = { parentSection: '2', section: '210', sectionId: 8, suiteId: 8 };
 const CHOICES = [
   { id: 1, title: 'Pass' },
@@ -163,8 +188,8 @@ const list = (inputId: string, asksForWork: boolean) => ({
   options: CHOICES.map((choice) => ({ ...choice, promptWoCreate: asksForWork && choice.id === 2 })),
 });
 
-async function openSuite(session: object = {}): Promise<void> {
-  const sections = [{ sectionId: 8, section: '210', parentSection: '2' }];
+async function openSuite(session: object = {}, others: readonly object[] = []): Promise<void> {
+  const sections = [{ sectionId: 8, section: '210', parentSection: '2' }, ...others];
   await open({ isDynamicInspection: true, bodyQuestions: [], sections }, session);
   const questions = { sectionQuestions: [list('q_1', false), list('q_2', true)] };
   await commit([[sectionQuestions.key('17', '8'), JSON.stringify(questions)]]);
@@ -204,4 +229,19 @@ test('A vendor who may create no work orders is led to none', async () => {
   await press('saveInspSection_8');
   expect([currentPage(), find('newWOInspSection_q_2')]).toEqual(['pageSectionEdit', null]);
   expect(await told()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
+});
+
+test('Of a suite that the phone lacks, the inspection says whether it holds up the end', async () => {
+  await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
+  await press('btnInspSectionSaveCommentAndComplete');
+  expect(said).toEqual(['Please answer all required questions']);
+  await vi.waitFor(() => expect(find('sectionTypeTitle')!.textContent).toContain('220'));
+  expect(find('inspSectionQuestionsList')!.textContent).toContain('not loaded yet');
+
+  await resetTo('pageMenu');
+  await openSuite({}, [{ sectionId: 9, sectionComplete: 'true' }]);
+  await press('btnInspSectionSaveCommentAndComplete');
+  await vi.waitFor(async () =>
+    expect(await told()).toMatchObject([{ fsbmt: 'submitAnswersComplete' }]),
+  );
 });

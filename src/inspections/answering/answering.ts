@@ -15,7 +15,7 @@ import type { Inspection, Section } from '../inspection.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
 import { missingAmong, wrongAmong } from './checks.ts';
 import { allSections, nameOfSection, type AskedSection } from './sections.ts';
-import { changedAmong, passedAmong } from './sent.ts';
+import { changedAmong, passedAmong } from './changed.ts';
 import { typedAnswers } from './typed.ts';
 
 const [DISCARD, SAVE] = [1, 2];
@@ -47,8 +47,8 @@ export async function answering(editor: Editor) {
       const { write, alongside } = saveAnswers(inspection, answered);
       await editor.save(write, [...alongside, ...removal]);
     }
-    await discard();
     done();
+    await discard();
     // What was saved draws itself.
     if (answered.length === 0) editor.redraw();
     say('Answers saved');
@@ -107,7 +107,7 @@ export async function answering(editor: Editor) {
       ...(before.length > 0 ? [saveAnswers(record, before)] : []),
       complete(saveAnswers(record, answered.filter(isLast))),
     ];
-    const { removal, discard } = typed.take(sections.map(({ id }) => id));
+    const { removal, discard } = typed.take();
     await editor.save(
       saved.map(({ write }) => write),
       [...saved.flatMap(({ alongside }) => alongside), ...removal, removeMyTasksItem(record)],

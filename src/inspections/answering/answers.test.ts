@@ -5,7 +5,8 @@ import { fileOf, type PendingPhoto } from '../../photos/pending-photos.ts';
 import { decodeQuestion } from '../question.ts';
 import { askedOf } from './asked.ts';
 import { missingAmong, progressOf, wrongAmong } from './checks.ts';
-import { answerParameters, changedAmong, positionOf, withAnswers } from './sent.ts';
+import { changedAmong, positionOf, withAnswers } from './changed.ts';
+import { answerParameters } from './parameters.ts';
 
 const CHOICES = [
   { id: 1, title: 'Pass' },

@@ -7,7 +7,8 @@ import type { Inspection } from '../inspection.ts';
 import { sectionQuestions } from '../repository.ts';
 import { progressOf } from './checks.ts';
 import { WHOLE, type AskedSection } from './sections.ts';
-import { answerParameters, withAnswers } from './sent.ts';
+import { withAnswers } from './changed.ts';
+import { answerParameters } from './parameters.ts';
 
 /** A section with what is new in it. */
 export interface Answered {

@@ -1,10 +1,9 @@
 /**
- * The questions of a section where the user answers them, each with its photos and the way to the work
- * that comes of it. Those of an inspection that is over are there to be read.
+ * The questions of a section where the user answers them. Those of an inspection that is over are there to
+ * be read.
  */
-import { html, nothing } from 'lit-html';
-import { STRINGS } from '../../core/strings/strings.ts';
-import { answerFields, answersInWords, captionOf } from '../../forms/answer-fields.ts';
+import { nothing } from 'lit-html';
+import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import {
   answerTo,
@@ -13,12 +12,9 @@ import {
   type Answers,
   type Question,
 } from '../../forms/question.ts';
-import { tap } from '../../kit/controls/binding.ts';
-import { caption } from '../../kit/controls/caption.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { gradually } from '../../kit/views/gradually.ts';
-import { icon } from '../../kit/views/icons.ts';
 import { followFiles } from '../../photos/gallery/follow-files.ts';
 import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
@@ -26,11 +22,11 @@ import { lastPosition } from '../../records/position/position.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import { isOpen } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
-import { lacksPhoto, photoButtonOf, scanButtonOf } from './checks.ts';
+import { beside } from './beside.ts';
+import { positionOf } from './changed.ts';
 import { addPhotos } from './photos.ts';
 import { scanPlace } from './scan.ts';
 import type { AskedSection } from './sections.ts';
-import { positionOf } from './sent.ts';
 import { createWork, offeredWork } from './work.ts';
 import './fields.css';
 
@@ -44,6 +40,8 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
   let scene: Scene;
   let section: AskedSection;
   let typed: Draft<Answers>;
+
+  const latest = () => ({ record: scene.record, section });
 
   /** What is the same as on the record isn't unsaved. */
   function enter(now: Answers): void {
@@ -71,104 +69,56 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
       isByButton,
     });
 
-  async function scan({ shown }: Asked): Promise<void> {
+  async function scan({ shown: { id } }: Asked): Promise<void> {
     const places = await scanPlace(scene.record, section);
     if (!places) return;
-    const { latitude, longitude } = lastPosition() ?? {};
-    enter({
-      [shown.id]: places,
-      [positionOf(shown.id)]: latitude === undefined ? [] : [String(latitude), String(longitude)],
-    });
+    const here = lastPosition();
+    const position = here ? [here.latitude, here.longitude].map(String) : [];
+    enter({ [id]: places, [positionOf(id)]: position });
     redraw();
   }
 
-  const photos = ({ question, photos: all = [] }: Asked) =>
-    all.length > 0
-      ? gallery(question.answerId, withRefused(all, scene.refused), atHand.shelf)
+  const photosOf = ({ question, photos = [] }: Asked) =>
+    photos.length > 0
+      ? gallery(question.answerId, withRefused(photos, scene.refused), atHand.shelf)
       : nothing;
 
-  /** What is no field to type in or to choose from. */
-  function noField({ question, shown }: Asked, answer: Answer): unknown {
-    if (!isScan(question) && !isPhoto(question)) return nothing;
-    const { inputId: id } = question;
-    return html`<p class="field">${caption(captionOf(shown))}</p>
-      ${
-        isScan(question)
-          ? html`<p id="div_${id}" ?hidden=${answer.length === 0}>
-              <span id="prefixQr_${id}">Scanned code for:</span>
-              <strong id=${id}>${answer.join(', ')}</strong>
-            </p>`
-          : nothing
-      }`;
-  }
-
-  function beside(one: Asked, answer: Answer): unknown {
-    const { question, photos: taken } = one;
-    const isLacking = lacksPhoto(one, answer);
-    const offered = taken && offeredWork(scene.record);
-    return html`${noField(one, answer)} ${photos(one)}
-      ${
-        isLacking
-          ? html`<p class="fault" id="warnM_${question.inputId}">
-              ${STRINGS.UPL_IMG_FOR_QUESTION}
-            </p>`
-          : nothing
-      }
-      <div class="answer-ways">
-        ${
-          isScan(question)
-            ? html`<button id=${scanButtonOf(question)} @click=${tap(() => scan(one))}>
-                ${icon('scan')}Scan Location Code
-              </button>`
-            : nothing
-        }
-        ${
-          taken
-            ? html`<button
-                id=${photoButtonOf(question)}
-                class=${isLacking ? 'danger' : ''}
-                aria-label="Add Photo"
-                @click=${tap(() => addPhotos(editor, one.shown.id, () => ({ record: scene.record, section })))}
-              >
-                ${icon('camera')}
-              </button>`
-            : nothing
-        }
-        ${
-          offered
-            ? html`<button
-                id="newWOInspSection_${question.inputId}"
-                class="plain"
-                @click=${tap(() => work(one, true))}
-              >
-                ${offered}
-              </button>`
-            : nothing
-        }
-      </div>`;
-  }
-
-  function inWords(one: Asked): unknown {
-    const { question, shown } = one;
+  function inWords(asked: Asked): unknown {
+    const { question, shown } = asked;
     const kind = isScan(question) ? 'line' : isPhoto(question) ? 'caption' : shown.kind;
-    return [answersInWords([{ ...shown, kind }]), photos(one)];
+    return [answersInWords([{ ...shown, kind }]), photosOf(asked)];
   }
 
   return (now, shown, entered) => {
     [scene, section, typed] = [now, shown, entered];
     const { asked } = section;
-    atHand.are(asked.flatMap((one) => one.photos ?? []));
+    atHand.are(asked.flatMap(({ photos = [] }) => photos));
     if (!isOpen(scene.record)) return gradually(asked, inWords);
+
     const byId = new Map(asked.map((one) => [one.shown.id, one]));
-    return answerFields(
-      asked.map((one) => one.shown),
-      {
-        get value() {
-          return typed.value;
-        },
-        change: enter,
+    const offered = offeredWork(scene.record);
+    const answers = {
+      get value() {
+        return typed.value;
       },
-      ({ id }: Question, answer) => beside(byId.get(id)!, answer),
+      change: enter,
+    };
+    const drawBeside = ({ id }: Question, answer: Answer) => {
+      const one = byId.get(id)!;
+      return beside(one, {
+        answer,
+        photos: photosOf(one),
+        // Not for the whole inspection.
+        offered: one.photos && offered,
+        scan: () => scan(one),
+        takePhoto: () => addPhotos(editor, id, latest),
+        createWork: () => work(one, true),
+      });
+    };
+    return answerFields(
+      asked.map(({ shown: question }) => question),
+      answers,
+      drawBeside,
     );
   };
 }

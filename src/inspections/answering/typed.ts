@@ -41,7 +41,7 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
     /** The names of all drafts. */
     keys: (): readonly string[] => [...drafts.keys()].map((sectionId) => beginning + sectionId),
     /** Takes what is typed there now, to be let go of with the transaction that saves it, and after that. */
-    take(sectionIds: readonly string[]) {
+    take(sectionIds: readonly string[] = [...drafts.keys()]) {
       const taken = sectionIds
         .flatMap((sectionId) => drafts.get(sectionId) ?? [])
         .map((typed) => ({ typed, value: typed.value }));

@@ -14,10 +14,12 @@ export async function answers(editor: Editor) {
   const all = await answering(editor);
   const { typed } = all;
   const pane = createRef();
+  let scene: Scene;
   const [asked, facts] = await Promise.all([questions(editor, all), details(editor, all, pane)]);
 
   async function giveUp(): Promise<boolean> {
-    const unsaved = typed.unsaved();
+    // What was left in a section that has a page of its own stays there.
+    const unsaved = typed.unsaved().filter((id) => scene.asked.some((one) => one.id === id));
     if (unsaved.length === 0) return true;
     const choice = await confirm(STRINGS.YOU_CAN_LOOSE_DATA, STRINGS.CANCEL_OK_BUTTONS);
     if (choice !== OK) return false;
@@ -28,7 +30,10 @@ export async function answers(editor: Editor) {
   holdBack(() => !pane.value?.isConnected || giveUp(), editor.signal);
 
   return {
-    content: (scene: Scene) => [asked.content(scene), facts(scene)],
-    next: (scene: Scene) => asked.next(scene),
+    content(now: Scene) {
+      scene = now;
+      return [asked.content(now), facts(now)];
+    },
+    next: (now: Scene) => asked.next(now),
   };
 }

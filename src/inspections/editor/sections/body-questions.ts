@@ -16,6 +16,8 @@ import { isOpen } from '../../inspection.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 
+const idOf = ({ id }: AskedSection) => `liInspQuestionsSection_${id}`;
+
 export async function bodyQuestions(editor: Editor, answers: Answering) {
   const { redraw } = editor;
   const { typed } = answers;
@@ -42,7 +44,11 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   };
 
   async function saveSection(section: AskedSection): Promise<void> {
-    await answers.save(scene.record, [scene.asked[0]!, section], () => (open = undefined));
+    await answers.save(scene.record, [scene.asked[0]!, section], () => {
+      open = undefined;
+      // It is about to close: the next one comes up below its heading.
+      document.getElementById(idOf(section))?.scrollIntoView();
+    });
   }
 
   async function complete(): Promise<void> {
@@ -70,7 +76,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     const { id, name } = section;
     const isShown = id === open;
     const { savedQuestions, allQuestions, sectionComplete } = progressOf(section.asked);
-    return html`<details id="liInspQuestionsSection_${id}" data-section=${id} .open=${isShown}>
+    return html`<details id=${idOf(section)} data-section=${id} .open=${isShown}>
       <summary>
         ${sectionComplete ? icon('check', 'Complete') : nothing}
         <h3>${name || 'Uncategorized'}</h3>

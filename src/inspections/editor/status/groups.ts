@@ -1,4 +1,5 @@
 /** The sections of a dynamic inspection under what is above them: suites on their floors. */
+import { getPMO } from '../../../core/session/session.ts';
 import type { Section } from '../../inspection.ts';
 
 export interface Group {
@@ -19,3 +20,7 @@ export function groupsOf(sections: readonly Section[]): readonly Group[] {
     }),
   );
 }
+
+/** A number alone tells nobody what it counts. */
+export const sayFloor = (name: string) =>
+  /^\d+$/.test(name) ? `${getPMO().referToFloorAs} ${name}` : name;

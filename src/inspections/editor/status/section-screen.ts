@@ -14,6 +14,7 @@ import { isOpen, type Inspection } from '../../inspection.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
 import { INSPECTION } from '../editor.ts';
 import type { Editor, Known, Scene } from '../section.ts';
+import { sayFloor } from './groups.ts';
 import './section-edit-page.css';
 
 interface Ways {
@@ -43,7 +44,9 @@ export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspe
     ],
     title(inspection) {
       const { section = '', parentSection = '' } = find(inspection) ?? {};
-      return html`${section}<small>${parentSection} · ${inspection.inspectionTitle}</small>`;
+      return html`${section}<small
+          >${sayFloor(parentSection)} · ${inspection.inspectionTitle}</small
+        >`;
     },
     sections: [(editor) => questionsOf(sectionId, ways, editor)],
   };

@@ -1,7 +1,6 @@
 /** How far each section of a dynamic inspection is, and the way to its questions. */
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { getPMO } from '../../../core/session/session.ts';
 import { getDOM, tap } from '../../../kit/controls/binding.ts';
 import { ask, type Place } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -9,7 +8,7 @@ import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
 import type { Inspection, Section } from '../../inspection.ts';
 import { inspections } from '../../repository.ts';
-import { groupsOf, type Group } from './groups.ts';
+import { groupsOf, sayFloor, type Group } from './groups.ts';
 import markup from './section-status-page.html?raw';
 
 export { markup };
@@ -71,7 +70,3 @@ export function pageSectionStatusLoaded({
 }
 
 const mark = (isComplete: boolean) => (isComplete ? icon('check', 'Complete') : nothing);
-
-/** A number alone tells nobody what it counts. */
-const sayFloor = (name: string) =>
-  /^\d+$/.test(name) ? `${getPMO().referToFloorAs} ${name}` : name;
