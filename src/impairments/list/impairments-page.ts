@@ -33,15 +33,7 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
       ids: await readIds(),
       keep: keepIds,
       source: (chosen) => ({
-        rows: {
-          keys: impairmentsList.keys,
-          async read() {
-            const rows = await impairmentsList.read();
-            const found = (rows ?? (await impairmentsList.made())).filter(matching(chosen));
-            // One that was never loaded is not empty.
-            return rows || found.length > 0 ? found : undefined;
-          },
-        },
+        rows: impairmentsList.shown(matching(chosen)),
         renew: renewImpairments,
       }),
     },

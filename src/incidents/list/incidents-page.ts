@@ -41,13 +41,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
       ids: readIds(),
       keep: keepIds,
       source: ({ building }) => ({
-        rows: {
-          keys: allIncidents.keys,
-          read: async () =>
-            (await allIncidents.read())?.filter(
-              ({ buildingId }) => !building || buildingId === building.id,
-            ),
-        },
+        rows: allIncidents.shown(({ buildingId }) => !building || buildingId === building.id),
         renew: renewIncidents,
       }),
     },

@@ -27,9 +27,6 @@ declare module '../../kit/pages.ts' {
 
 type FilterName = 'inspListType';
 
-const MINE = { rows: myInspections, renew: renewMyInspections };
-const ALL = { rows: allInspections, renew: renewAllInspections, needsNetwork: true };
-
 /** Vendors see their own alone. */
 function typeFilter(): Filter {
   const mine = { id: '0', name: 'My Inspections' };
@@ -49,7 +46,10 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
       filters: { inspListType: typeFilter },
       ids: choicesFor('inspections list', {}),
       keep: (changes) => choose('inspections list', changes),
-      source: ({ inspListType }) => (inspListType ? ALL : MINE),
+      source: ({ inspListType }) =>
+        inspListType
+          ? { rows: allInspections.shown(), renew: renewAllInspections, needsNetwork: true }
+          : { rows: myInspections.shown(), renew: renewMyInspections },
     },
     signal,
   );

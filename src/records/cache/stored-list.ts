@@ -7,7 +7,8 @@ import { getCodes } from '../../core/store/codes.ts';
 import { getKV, type Step, type Steps } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import { isPlaceholder, type Identified } from '../reference.ts';
+import { isPlaceholder, lastingId, type Identified } from '../reference.ts';
+import type { Watched } from '../watch.ts';
 
 /** `before` is undefined for a record that is new here. */
 export interface Change<T> {
@@ -80,21 +81,39 @@ export function storedList<T extends Identified, R extends Identified>({
     ];
   }
 
+  async function made(): Promise<readonly R[]> {
+    const changed = Object.values(await since.read());
+    return changed.flatMap(({ row, isHere }) =>
+      isHere && isPlaceholder(lastingId(row)) ? row : [],
+    );
+  }
+
+  /** Whatever changes here changes the list. */
+  const keys = () => [sent.key, since.key];
+
   return {
     read,
-    /** Those that were made here: all that there is of a list that has never been loaded. */
-    async made(): Promise<readonly R[]> {
-      const changed = Object.entries(await since.read());
-      return changed.flatMap(([id, { row, isHere }]) => (isHere && isPlaceholder(id) ? [row] : []));
-    },
+    /**
+     * For a screen: the rows that match. Of a list that was never loaded these are the ones that were made
+     * here; it isn't there without any, rather than empty.
+     */
+    shown: (matches: (row: R) => boolean = () => true): Watched<readonly R[] | undefined> => ({
+      get keys() {
+        return keys();
+      },
+      async read() {
+        const rows = await read();
+        const found = (rows ?? (await made())).filter(matches);
+        return rows || found.length > 0 ? found : undefined;
+      },
+    }),
     /** Whether it has ever been loaded, without a look at its rows. */
     isHere: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
     get key(): string {
       return sent.key;
     },
-    /** Whatever changes here changes the list. */
     get keys(): readonly string[] {
-      return [sent.key, since.key];
+      return keys();
     },
     async ids(): Promise<readonly string[]> {
       return (await read())?.map(({ serviceRequestId }) => serviceRequestId) ?? [];

@@ -66,12 +66,7 @@ function keptIn(list: WorkOrderList, { building: chosen }: Chosen): Source<WorkO
   const isThere = ({ buildingName }: WorkOrderRow) =>
     !chosen || buildingName.trim() === chosen.name.trim();
   return {
-    rows: {
-      get keys() {
-        return list.rows.keys;
-      },
-      read: async () => (await list.rows.read())?.filter(isThere),
-    },
+    rows: list.rows.shown(isThere),
     renew: () => updateViaReqWithOffline(list),
   };
 }
