@@ -1,7 +1,9 @@
 /** The incidents on the device. Nothing else writes them. */
 import { getPMO } from '../core/session/session.ts';
+import { keepKeys } from '../forms/client-keys.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
+import { withPlaceholders } from './entries/lasting.ts';
 import { decodeIncident, decodeRow, placeOf, type Incident } from './incident.ts';
 
 /** Those of all the user's buildings. */
@@ -20,4 +22,11 @@ export const incidents = createRecordCache({
   subTT: 'UpdateInc',
   bucket: () => 'incidents',
   called: (incident: Incident) => `${incident.incidentType}, ${placeOf(incident)}`,
+  inherit: (fresh, before) => ({
+    ...fresh,
+    questions: keepKeys(fresh.questions, before.questions),
+    persons: withPlaceholders('person_id', fresh.persons, before.persons),
+    autos: withPlaceholders('ipiid', fresh.autos, before.autos),
+    items: withPlaceholders('ipiid', fresh.items, before.items),
+  }),
 });

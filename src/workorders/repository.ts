@@ -8,6 +8,7 @@
  */
 import { getUnassignedWorkOrders, getUrlBase } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
+import { keepKeys } from '../forms/client-keys.ts';
 import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
@@ -71,4 +72,8 @@ export const workOrders = createRecordCache({
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
   called: ({ details }) => details,
+  inherit: (fresh, before) => ({
+    ...fresh,
+    questions: keepKeys(fresh.questions, before.questions),
+  }),
 });

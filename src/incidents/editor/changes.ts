@@ -5,6 +5,7 @@ import type { Answers } from '../../forms/question.ts';
 import type * as records from '../../records/save.ts';
 import { caseIn, caseParameters } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
+import { lastingId } from '../entries/lasting.ts';
 import type { Entry, Incident } from '../incident.ts';
 
 type Write = records.Write<Incident>;
@@ -59,33 +60,40 @@ export const saveEmergencyServices = (services: Entry): Write => ({
 
 /** A person, an auto or an item, with its id. */
 export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write {
-  const { idName, objectType, calledThere } = kind;
-  const id = entry[idName]!;
-  const told = kind.fields().map(({ name }) => [name, entry[name] ?? '']);
+  const { idName, calledThere } = kind;
+  const names = kind.fields().map(({ name }) => name);
+  const told = Object.fromEntries(names.map((name) => [name, entry[name] ?? ''])) as Entry;
   return {
-    parameters: {
-      ...kind.save,
-      ...(Object.fromEntries(told) as Entry),
-      ...(isNew && { extMappings: 1 }),
-    },
-    references: [{ name: idName, objectType, id }],
-    ...(isNew && { adds: id }),
+    parameters: { ...kind.save, ...told, ...(isNew && { extMappings: 1 }) },
+    references: [referenceTo(kind, entry)],
+    ...(isNew && { adds: entry[idName]! }),
     change: changeEntries(kind, (entries) =>
-      isNew ? [...entries, entry] : entries.map((one) => (one[idName] === id ? entry : one)),
+      isNew
+        ? [...entries, entry]
+        : entries.map((one) => (isSame(kind, one, entry) ? { ...one, ...told } : one)),
     ),
     pending: `${isNew ? 'Added' : 'Saved changes to'} ${calledThere}: ${kind.nameOf(entry)}`,
   };
 }
 
-export function removeEntry(kind: EntryKind, id: string): Write {
+export function removeEntry(kind: EntryKind, entry: Entry): Write {
   const { fsbmt, idName: name, pending } = kind.remove;
   return {
     parameters: { fsbmt, history: true },
-    references: [{ name, objectType: kind.objectType, id }],
-    change: changeEntries(kind, (entries) => entries.filter((one) => one[kind.idName] !== id)),
+    references: [{ ...referenceTo(kind, entry), name }],
+    change: changeEntries(kind, (entries) => entries.filter((one) => !isSame(kind, one, entry))),
     pending,
   };
 }
+
+const referenceTo = ({ idName, objectType }: EntryKind, entry: Entry) => ({
+  name: idName,
+  objectType,
+  id: entry[idName]!,
+});
+
+const isSame = ({ idName }: EntryKind, one: Entry, other: Entry) =>
+  lastingId(idName, one) === lastingId(idName, other);
 
 const changeEntries =
   ({ list }: EntryKind, change: (entries: readonly Entry[]) => readonly Entry[]) =>

@@ -1,12 +1,19 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
-import { setKV } from '../../core/store/store.ts';
-import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
+import { list, record, text } from '../../core/text/decode.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { save } from '../../records/save.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/section.ts';
+import { PERSONS } from '../entries/kinds.ts';
+import { renewIncident } from '../loaders.ts';
 import { registerIncidents } from '../register.ts';
 import { allIncidents, incidents } from '../repository.ts';
+import { saveEntry } from './changes.ts';
 
 const INCIDENT = {
   serviceRequestId: 17,
@@ -36,6 +43,8 @@ let said: readonly string[];
 let received: Asked[];
 /** What the server says to a change. */
 let reply: object;
+/** The incident as the server has it now; undefined while it can't be reached for that. */
+let sent: object | undefined;
 
 const keep = (changes: object) =>
   setKV(incidents.key('17'), JSON.stringify({ data: [{ ...INCIDENT, ...changes }] }));
@@ -43,10 +52,13 @@ const keep = (changes: object) =>
 beforeEach(async () => {
   received = [];
   reply = {};
+  sent = undefined;
   await resetTo('pageMenu');
   ({ said } = await startClient({
     session: { showIncidents: true, canEditIncidentNarrative: 'true' },
     server(asked) {
+      if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList')
+        return sent && { data: [sent] };
       if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : undefined;
       received.push(asked);
       return reply;
@@ -63,7 +75,7 @@ beforeEach(async () => {
 async function open(changes: object = {}): Promise<void> {
   await keep(changes);
   await transition('pageIncEdit', { id: '17' });
-  await vi.waitFor(() => expect(find('btnSaveInc')).not.toBeNull());
+  await vi.waitFor(() => expect(find('txtNarrativeInc')).not.toBeNull());
 }
 
 test('the details go out as they stand, and what is typed in other sections stays', async () => {
@@ -134,21 +146,63 @@ test('what was added to the narrative stays readable when the server refuses it'
   });
 });
 
-test('a person who has got a number while their form is open is changed under it', async () => {
+test('what is typed about a person who was added here stays with them when they get their number', async () => {
   const [ann] = INCIDENT.persons;
-  await open({ persons: [{ ...ann, person_id: 'VANTROIDENTPID1' }] });
-  document.querySelector<HTMLElement>('#tblIncPerson button:last-child')!.click();
-  await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
   const bob = { person_id: 6, FV_P_NAME: 'Bob' };
-  await keep({ persons: [bob, ann] });
+  const edit = async (name: string) => {
+    document
+      .querySelector(`#tblIncPerson svg[aria-label="Edit ${name}"]`)!
+      .closest('button')!
+      .click();
+    await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
+  };
+  await open({ persons: [{ ...ann, person_id: 'VANTROIDENTPID1' }] });
+  await edit('Ann');
   enter('txtPersonCity', ' Salem ');
+  await goBackOne();
+
+  sent = { ...INCIDENT, persons: [bob, ann] };
+  await renewIncident('17');
+  await vi.waitFor(() => expect(document.querySelectorAll('#tblIncPerson li')).toHaveLength(2));
+  await edit('Ann');
+  expect(find('txtPersonCity')!.value).toBe(' Salem ');
+  sent = { ...INCIDENT, persons: [ann, bob] };
+  await renewIncident('17');
   await press('btnSavePersonInc');
   await vi.waitFor(() => expect(currentPage()).toBe('pageIncEdit'));
   await vi.waitFor(() => expect(received).toHaveLength(1));
   expect(received[0]).toMatchObject({ person_id: '5', FV_P_NAME: 'Ann', FV_P_CITY: 'Salem' });
   expect(received[0]).not.toHaveProperty('extMappings');
-  const { persons } = (await incidents.read('17'))!;
-  expect(persons).toMatchObject([{ FV_P_NAME: 'Bob' }, { person_id: '5', FV_P_CITY: 'Salem' }]);
+});
+
+test('a person whom another window has added is not added once more', async () => {
+  const key = storeKeyOf('inc_17_persons_');
+  const kept = async () => record(decodeJSON(await getKV(key)));
+  async function type(name: string): Promise<void> {
+    find('btnAddNewPersonInc')!.click();
+    await vi.waitFor(() => expect(find('txtPersonName')?.value).toBe(''));
+    enter('txtPersonName', name);
+    await vi.waitFor(async () => expect(await kept()).toMatchObject({ FV_P_NAME: [name] }));
+  }
+  async function addElsewhere(): Promise<void> {
+    const [id] = list((await kept())['placeholder'], text);
+    const person = { person_id: id!, FV_P_NAME: 'Ann', FV_P_TYPE: '1' };
+    await save(incidents, (await incidents.read('17'))!, saveEntry(PERSONS, person, true));
+  }
+  await open({ persons: [] });
+  await type('Ann');
+  await addElsewhere();
+  await goBackOne();
+  // What is left of it here doesn't begin another one.
+  await type('Bob');
+  await addElsewhere();
+  await press('btnSavePersonInc');
+  await vi.waitFor(() => expect(received).toHaveLength(3));
+  expect(received.map(({ extMappings }) => extMappings)).toEqual(['1', '1', undefined]);
+  expect((await incidents.read('17'))!.persons).toMatchObject([
+    { FV_P_NAME: 'Ann' },
+    { FV_P_NAME: 'Bob' },
+  ]);
 });
 
 test('who has changed a person whom the office has deleted is told, and keeps what they typed', async () => {

@@ -3,16 +3,17 @@ import { render } from 'lit-html';
 import { answerFields, takeAnswers } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { draft } from '../../kit/drafts.ts';
+import { draft, type Draft } from '../../kit/drafts.ts';
 import type { Place, Stop } from '../../kit/pages.ts';
 import { savingTyped } from '../../records/editor/save-typed.ts';
-import { isPlaceholder, newPlaceholder } from '../../records/reference.ts';
+import { newPlaceholder } from '../../records/reference.ts';
 import { save } from '../../records/save.ts';
 import { saveEntry } from '../editor/changes.ts';
 import { questionsFor, valuesIn } from '../fields.ts';
 import type { Entry, Incident } from '../incident.ts';
 import { incidents } from '../repository.ts';
 import type { EntryKind } from './kinds.ts';
+import { draftOf, lastingId } from './lasting.ts';
 
 interface Entering {
   readonly incident: Incident;
@@ -43,11 +44,28 @@ export async function entryForm(
     getDOM(`btnSave${name}Inc`),
   ];
   const fields = kind.fields();
-  const typed = await draft<Answers>(`${draftKey}_${list}_${entry?.[idName] ?? ''}`, {}, signal);
-  render(answerFields(questionsFor(fields, entry), typed), content);
+  const known = entry && lastingId(idName, entry);
 
   /** One that has left the device stays as it was. */
   const latest = async () => (await incidents.read(incident.serviceRequestId)) ?? incident;
+  const find = async (id: string) =>
+    (await latest())[list]?.find((one) => lastingId(idName, one) === id);
+
+  /** A new one has its placeholder from the first word on, so that two windows don't make two of it. */
+  async function begin(): Promise<readonly [typed: Draft<Answers>, id: string]> {
+    const begun = { placeholder: [newPlaceholder(kind.marker)] };
+    const typed = await draft<Answers>(draftOf(kind, draftKey, known), begun, signal, [
+      'placeholder',
+    ]);
+    const [id = ''] = typed.value['placeholder'] ?? [];
+    if (known || !(await find(id))) return [typed, known ?? id];
+    // This was left behind in another window.
+    await typed.discard();
+    return begin();
+  }
+  const [typed, id] = await begin();
+  render(answerFields(questionsFor(fields, entry), typed), content);
+
   const saveTyped = savingTyped<Incident>(
     async (writes, alongside) => {
       // The page is about to go: what is typed from now on would be lost.
@@ -63,12 +81,13 @@ export async function entryForm(
   );
 
   async function take(taken: Answers) {
-    const now = entry
-      ? entryNow(kind, (await latest())[list], entry)
-      : { [idName]: newPlaceholder(kind.marker) };
-    if (!now) return { text: `Somebody has deleted this ${name.toLowerCase()} meanwhile.` };
-    const answers = await takeAnswers(questionsFor(fields, entry && now), taken);
-    return answers && saveEntry(kind, { ...now, ...valuesIn(fields, answers) }, !entry);
+    const now = await find(id);
+    if (known && !now) {
+      return { text: `Somebody has deleted this ${name.toLowerCase()} meanwhile.` };
+    }
+    const answers = await takeAnswers(questionsFor(fields, now), taken);
+    if (!answers) return undefined;
+    return saveEntry(kind, { [idName]: id, ...now, ...valuesIn(fields, answers) }, !now);
   }
 
   const saveIt = () => saveTyped(typed, take, `${name} saved`);
@@ -83,17 +102,4 @@ export async function entryForm(
     await typed.discard();
     await leave();
   });
-}
-
-/** One that was added here goes by another id as soon as the server has it; undefined for one that is gone. */
-function entryNow(
-  { idName, fields }: EntryKind,
-  entries: readonly Entry[] = [],
-  opened: Entry,
-): Entry | undefined {
-  const known = entries.find((one) => one[idName] === opened[idName]);
-  if (known || !isPlaceholder(opened[idName] ?? '')) return known;
-  const isSame = (one: Entry) =>
-    fields().every(({ name }) => (one[name] ?? '') === (opened[name] ?? ''));
-  return entries.find(isSame) ?? opened;
 }

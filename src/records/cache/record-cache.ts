@@ -36,7 +36,7 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   readonly found?: readonly FoundRows<T, R>[];
   /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
   readonly staying?: (ids: readonly string[]) => Promise<readonly string[]>;
-  /** What the server's copy of a record that was made here takes over from the one before. */
+  /** What the server's copy takes over from the one before, where that tells of something made here. */
   readonly inherit?: (fresh: T, before: T) => T;
 }
 
@@ -188,7 +188,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     let change: Change<T> | undefined;
     let made: string | undefined;
     const take = (stored: string | undefined) => {
-      const before = kind.inherit && externalMapping ? decode(stored ?? made) : undefined;
+      const ours = stored ?? made;
+      const before = kind.inherit && ours?.includes('VANTRO') ? decode(ours) : undefined;
       const after = before ? kind.inherit!(fresh, before) : fresh;
       const kept = before ? encode(after) : reply;
       const isNews = stored !== kept && (isAlone || stored !== undefined);

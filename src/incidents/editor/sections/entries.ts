@@ -4,10 +4,12 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { confirm } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
+import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
+import { draftOf, lastingId } from '../../entries/lasting.ts';
 import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -18,29 +20,35 @@ export const entriesSection = (kind: EntryKind) => {
   const { list, heading, name, rows, idName } = kind;
 
   return ({ draftKey, save }: Editor) => {
+    let entries: readonly Entry[] | undefined;
+
     async function remove(id: string): Promise<void> {
       if ((await confirm(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return;
-      await save(removeEntry(kind, id));
+      // Meanwhile it may have got its number, or somebody else has deleted it.
+      const entry = entries?.find((one) => lastingId(idName, one) === id);
+      if (entry) await save(removeEntry(kind, entry));
+      await discardDraft(draftOf(kind, draftKey, id));
       say(`${name} deleted`);
     }
 
     return ({ record: incident }: Scene) => {
-      const entries = incident[list];
+      entries = incident[list];
       if (!entries) return nothing;
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 
       function row(entry: Entry) {
-        const id = entry[idName] ?? '';
         const called = kind.nameOf(entry);
         return html`<li class="row">
           <span class="row-what"><span class="row-title">${called}</span></span>
-          <button class="plain" @click=${tap(() => remove(id))}>
-            ${icon('trash', `Delete ${called}`)}
-          </button>
-          <button class="plain" @click=${tap(() => open(entry))}>
-            ${icon('edit', `Edit ${called}`)}
-          </button>
+          <span>
+            <button class="plain" @click=${tap(() => remove(lastingId(idName, entry)))}>
+              ${icon('trash', `Delete ${called}`)}
+            </button>
+            <button class="plain" @click=${tap(() => open(entry))}>
+              ${icon('edit', `Edit ${called}`)}
+            </button>
+          </span>
         </li>`;
       }
 
@@ -53,7 +61,7 @@ export const entriesSection = (kind: EntryKind) => {
           ${
             entries.length > 0
               ? html`<ul class="rows" id=${rows}>
-                  ${repeat(entries, (entry) => entry[idName], row)}
+                  ${repeat(entries, (entry) => lastingId(idName, entry), row)}
                 </ul>`
               : nothing
           }
