@@ -38,13 +38,19 @@ export function beside(
           id=${photoButtonOf(question)}
           class=${isLacking ? 'danger' : ''}
           aria-label="Add Photo"
+          aria-describedby="${id}Label"
           @click=${tap(takePhoto)}
         >
           ${icon('camera')}
         </button>`
       : nothing,
     offered
-      ? html`<button id="newWOInspSection_${id}" class="plain" @click=${tap(createWork)}>
+      ? html`<button
+          id="newWOInspSection_${id}"
+          class="plain"
+          aria-describedby="${id}Label"
+          @click=${tap(createWork)}
+        >
           ${offered}
         </button>`
       : nothing,

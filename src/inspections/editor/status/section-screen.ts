@@ -92,35 +92,24 @@ async function questionsOf(sectionId: string, { show, ended }: Ways, editor: Edi
     },
     next({ record, asked: [section] }: Scene) {
       const { sections, isEquipmentInspection } = record;
-      const way = (id: string, name: string, go: () => unknown, isOver = false) =>
-        html`<button id=${id} class="plain" ?disabled=${isOver} @click=${tap(go)}>${name}</button>`;
-      return html`${
-          section && isOpen(record)
-            ? html`${
-                  isEquipmentInspection
-                    ? html`<button
-                        id="btnInspSavePassAll"
-                        @click=${tap(() => answers.passAll(record, [section]))}
-                      >
-                        Pass All
-                      </button>`
-                    : nothing
-                }<button
-                  id="saveInspSection_${section.id}"
-                  class="main"
-                  @click=${tap(() => answers.save(record, [section]))}
-                >
-                  Save</button
-                ><button id="btnInspSectionSaveCommentAndComplete" @click=${tap(complete)}>
-                  Complete
-                </button>`
-            : nothing
-        }
+      const isFirst = sections[0]?.sectionId === sectionId;
+      const isLast = sections.at(-1)?.sectionId === sectionId;
+      const passAll = () => answers.passAll(record, [section!]);
+      const save = () => answers.save(record, [section!]);
+      const done = [
+        isEquipmentInspection ? button('btnInspSavePassAll', 'Pass All', passAll) : nothing,
+        button(`saveInspSection_${sectionId}`, 'Save', save, 'main'),
+        button('btnInspSectionSaveCommentAndComplete', 'Complete', complete),
+      ];
+      return html`${section && isOpen(record) ? done : nothing}
         <div class="section-ways">
-          ${way('prevInspSection', 'PREV', () => turn(-1), sections[0]?.sectionId === sectionId)}
-          ${way('otherInspSection', 'LIST', goBackOne)}
-          ${way('nextInspSection', 'NEXT', () => turn(1), sections.at(-1)?.sectionId === sectionId)}
+          ${button('prevInspSection', 'PREV', () => turn(-1), 'plain', isFirst)}
+          ${button('otherInspSection', 'LIST', goBackOne, 'plain')}
+          ${button('nextInspSection', 'NEXT', () => turn(1), 'plain', isLast)}
         </div>`;
     },
   };
 }
+
+const button = (id: string, name: string, run: () => unknown, kind = '', isOver = false) =>
+  html`<button id=${id} class=${kind} ?disabled=${isOver} @click=${tap(run)}>${name}</button>`;
