@@ -10,6 +10,9 @@ import { placeOf } from '../../incident.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
 
+/** The organization's own spelling. */
+const OCCURRED = 'Date ocurred';
+
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   // A photo that is taken here knows where.
@@ -29,7 +32,7 @@ export function summary(editor: Editor) {
         <dl class="facts">
           ${fact('Building', incident.buildingName, 'divBuildingInc')}
           ${fact('Type', incident.incidentType, 'ddTypeInc')}
-          ${fact('Date occurred', sayMoment(incident.dateOccurred), 'divDateOccurredInc')}
+          ${fact(OCCURRED, sayMoment(incident.dateOccurred), 'divDateOccurredInc')}
           ${fact('Date reported', sayMoment(incident.dateReported) || 'N/A', 'divDateReportedInc')}
         </dl>
       </div>
