@@ -10,6 +10,7 @@ import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
+import type { Draft } from '../kit/drafts.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
 import { marked } from '../kit/views/marked.ts';
@@ -17,6 +18,7 @@ import './answers.css';
 import {
   answersTo,
   answerTo,
+  asInput,
   faultAmong,
   isEmpty,
   openedBy,
@@ -54,6 +56,13 @@ export function answerFields(
   const draw = (question: Question) => answerField({ question, answers, entered, beside });
   return gradually(questions, draw);
 }
+
+/** The same for a draft that holds nothing but answers. */
+export const draftFields = (questions: readonly Question[], typed: Draft<Answers>) =>
+  answerFields(questions, {
+    value: typed.value,
+    change: (given) => typed.change(asInput(questions, given)),
+  });
 
 /** Draws itself anew once the user has answered, so that nobody else has to. */
 const answerField = directive(

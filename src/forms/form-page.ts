@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
 import { goBackOne, type Place } from '../kit/pages.ts';
-import { answerFields, takeAnswers } from './answer-fields.ts';
+import { draftFields, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
 
 interface Asking {
@@ -40,7 +40,7 @@ export async function askQuestions(ids: Ids, { args, answer, signal }: FormPage)
   bindEvent(ids.cancel, 'click', goBackOne);
   const [fields, save] = [getDOM(ids.fields), getDOM(ids.save)];
   const entered = await draft<Answers>(draftKey, {}, signal);
-  render(answerFields(questions, entered), fields);
+  render(draftFields(questions, entered), fields);
   bindEvent(save, 'click', async () => {
     const answers = await takeAnswers(questions, entered.value);
     if (answers) await answer(answers);

@@ -4,7 +4,7 @@ import { tap } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
 import type { Editor, Scene } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
-import { answerFields, answersInWords, takeAnswers } from './answer-fields.ts';
+import { draftFields, answersInWords, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
 
 interface Ids {
@@ -50,7 +50,7 @@ export function formSection<T extends Editable, K>(
         ${
           mayAnswer(scene)
             ? html`<div class="fields" id=${ids.fields}>
-                ${answerFields(asked, entered)}
+                ${draftFields(asked, entered)}
                 <button id=${ids.save} @click=${tap(() => saveAnswers(scene))}>Save</button>
               </div>`
             : html`<div id=${ids.fields}>${answersInWords(asked)}</div>`

@@ -74,6 +74,19 @@ export function answersTo(questions: readonly Question[], entered: Answers): Ans
   return Object.fromEntries(all.map((one) => [one.id, answerTo(one, entered)]));
 }
 
+/**
+ * What a draft takes of the answers that the user has given. One that is as it was saved is no input: it
+ * would hide what others enter from now on.
+ */
+export function asInput(questions: readonly Question[], given: Answers): Answers {
+  const all = questions.flatMap((question) => [question, ...openedBy(question)]);
+  const taken = Object.entries(given).map(([id, answer]) => {
+    const saved = all.find((question) => question.id === id)?.answer;
+    return [id, saved?.join() === answer.join() ? undefined : answer];
+  });
+  return Object.fromEntries(taken) as Answers;
+}
+
 /** What is asked besides, once one of these choices is made; without any, what each of them asks. */
 export function openedBy({ choices }: Question, chosen?: Answer): readonly Question[] {
   return choices.flatMap(({ id, opens }) =>

@@ -125,6 +125,16 @@ test('the details go out as they stand, and what is typed in other sections stay
   });
 });
 
+test('what was typed and taken back hides nothing that the office enters', async () => {
+  await open();
+  for (const floor of ['5', '4']) enter('txtFloorInc', floor);
+  enter('txtLocationInc', 'Lobby');
+  sent = { ...INCIDENT, floor: '6', location: 'Roof' };
+  await renewIncident('17');
+  await vi.waitFor(() => expect(find('txtFloorInc')!.value).toBe('6'));
+  expect(find('txtLocationInc')!.value).toBe('Lobby');
+});
+
 test('what was added to the narrative stays readable when the server refuses it', async () => {
   reply = { success: false };
   await open();

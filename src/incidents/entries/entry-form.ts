@@ -1,6 +1,6 @@
 /** The form for a person, an auto or an item of an incident. What is typed stays there until it is saved. */
 import { render } from 'lit-html';
-import { answerFields, takeAnswers } from '../../forms/answer-fields.ts';
+import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
@@ -64,7 +64,7 @@ export async function entryForm(
     return begin();
   }
   const [typed, id] = await begin();
-  render(answerFields(questionsFor(fields, entry), typed), content);
+  render(draftFields(questionsFor(fields, entry), typed), content);
 
   const saveTyped = savingTyped<Incident>(
     async (writes, alongside) => {

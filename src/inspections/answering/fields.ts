@@ -7,7 +7,7 @@ import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import {
   answerTo,
-  openedBy,
+  asInput,
   type Answer,
   type Answers,
   type Question,
@@ -43,15 +43,10 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
   const latest = () => ({ record: scene.record, section });
 
-  /** What is the same as on the record isn't unsaved. */
   function enter(now: Answers): void {
     const before = typed.value;
-    const questions = section.asked.flatMap(({ shown }) => [shown, ...openedBy(shown)]);
-    const changed = Object.entries(now).map(([id, answer]) => {
-      const saved = questions.find((question) => question.id === id)?.answer;
-      return [id, saved?.join() === answer.join() ? undefined : answer];
-    });
-    typed.change(Object.fromEntries(changed) as Answers);
+    const questions = section.asked.map(({ shown }) => shown);
+    typed.change(asInput(questions, now));
     for (const one of section.asked) {
       const answer = now[one.shown.id];
       if (answer && asksForWork(one, answer, answerTo(one.shown, before))) {

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { sortedByName } from '../../../core/text/by-name.ts';
-import { answerFields, takeAnswers } from '../../../forms/answer-fields.ts';
+import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -69,12 +69,12 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
     return html`<details id="liIncDetails" open>
       <summary><h3>Details</h3></summary>
       <div class="fields">
-        <div class="pair">${answerFields(asked(scene), typed)}</div>
+        <div class="pair">${draftFields(asked(scene), typed)}</div>
         ${
           questions.length > 0
             ? html`<section class="fields" id="incCustomQuestions">
                 <h4>${STRINGS.ADDIT_INFO}</h4>
-                ${answerFields(questions, typed)}
+                ${draftFields(questions, typed)}
               </section>`
             : nothing
         }

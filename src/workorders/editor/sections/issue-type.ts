@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
 import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { answerFields, takeAnswers } from '../../../forms/answer-fields.ts';
+import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
 import { propose, templateOf, type Template } from '../../../forms/templates.ts';
@@ -57,7 +57,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
       }),
       template && newType(order)
         ? html`<h4>${STRINGS.ADDIT_INFO}</h4>
-            ${answerFields(questionsOf(propose(template)), entered)}`
+            ${draftFields(questionsOf(propose(template)), entered)}`
         : nothing,
     ];
   }
