@@ -10,7 +10,10 @@ export const bench: Bench = async ({ context, address }) => {
   await page.goto(address);
   await page.waitForSelector(FIRST_PAGE);
   await page.evaluate(() => navigator.serviceWorker.ready);
-  const markup = (await page.content()).replaceAll(/<script.*?<\/script>/gs, '');
+  await page.evaluate(() => {
+    for (const code of document.querySelectorAll('script, [rel=modulepreload]')) code.remove();
+  });
+  const markup = await page.content();
   const bare = `${address}/bare.html`;
   await context.route(bare, (route) => route.fulfill({ body: markup, contentType: 'text/html' }));
 

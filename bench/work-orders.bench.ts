@@ -19,11 +19,15 @@ export const bench: Bench = async ({ context }) => {
   await logIn(context, site.address);
   site.close();
 
+  const menus: number[] = [];
   const starts: number[] = [];
-  for (let round = 0; round < 5; round++) starts.push(await startOffline(context, site.address));
+  for (let round = 0; round < 5; round++) {
+    menus.push(await startOffline(context, site.address, TO_MENU));
+    starts.push(await startOffline(context, site.address, TO_LIST));
+  }
 
   const page = await openSlowly(context, site.address);
-  await reachList(page);
+  await tapThrough(page, TO_LIST);
   const lists: number[] = [];
   const orders: number[] = [];
   const taps: number[] = [];
@@ -31,6 +35,8 @@ export const bench: Bench = async ({ context }) => {
     await wait(page, '#btnBackToWorkOrders', '#btnMyWorkOrders');
     lists.push(await wait(page, '#btnMyWorkOrders', '#woli_0'));
     orders.push(await wait(page, '#woli_0', '#btnSubmitAcknowledge'));
+    // Nobody taps before they have read.
+    await page.waitForTimeout(REST);
     taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive, #btnWoStartWork'));
     await wait(page, '#btnBackToWorkOrderList', '#woli_0');
     // Until the acknowledged one has left its place on top.
@@ -41,6 +47,7 @@ export const bench: Bench = async ({ context }) => {
   await page.close();
 
   return [
+    figure('Offline start to the menu', 'ms', median(menus), 600),
     figure('Offline start to the own list', 'ms', median(starts), 1500),
     figure('Opening the own list', 'ms', median(lists), 300),
     figure('Tap on a row to the work order', 'ms', median(orders), 300),
@@ -49,25 +56,27 @@ export const bench: Bench = async ({ context }) => {
   ];
 };
 
-async function startOffline(context: BrowserContext, address: string): Promise<number> {
+/** The ids of what is tapped on the way, and of what it leads to. */
+const TO_MENU = ['liWorkOrders'];
+const TO_LIST = ['liWorkOrders', 'btnMyWorkOrders', 'woli_0'];
+
+async function startOffline(context: BrowserContext, address: string, way: string[]) {
   const page = await openSlowly(context, address);
-  const milliseconds = await reachList(page);
+  const milliseconds = await tapThrough(page, way);
   await page.close();
   return milliseconds;
 }
 
-/** Taps its way to the list as soon as each button is there; answers when it was, from the navigation on. */
-async function reachList(page: Page): Promise<number> {
+/** Taps each as soon as it is there; answers when the last one was, from the navigation on. */
+async function tapThrough(page: Page, way: string[]): Promise<number> {
   const shown = await page.waitForFunction(
-    () => {
-      const next = ['woli_0', 'btnMyWorkOrders', 'liWorkOrders']
-        .map((id) => document.getElementById(id))
-        .find((element) => element?.checkVisibility());
-      if (next?.id === 'woli_0') return performance.now();
-      next?.click();
+    (ids) => {
+      const next = ids.findLast((id) => document.getElementById(id)?.checkVisibility());
+      if (next === ids.at(-1)) return performance.now();
+      if (next) document.getElementById(next)!.click();
       return false;
     },
-    undefined,
+    way,
     { polling: 'raf' },
   );
   return (await shown.jsonValue()) as number;

@@ -72,6 +72,8 @@ function draw(): void {
   const page = currentPage();
   tabBar.hidden = tabs.length === 0 || !page || pagesWithoutMainTileMenu.has(page);
   tabBar.classList.toggle('hiddenMenu', isCollapsed);
+  // Pages make room for them.
+  document.body.dataset['tabs'] = tabBar.hidden ? 'none' : isCollapsed ? 'away' : 'there';
   render(
     html`<button
         id="mainTileMenuSelector"

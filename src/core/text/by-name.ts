@@ -1,10 +1,13 @@
-/** The order in which people look for a name, capitals or not. One collator compares thousands of them quickly. */
+/** The order in which people look for a name, capitals or not. */
 import type { Named } from './decode.ts';
 
-const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' });
+/** Compares thousands quickly, but takes long to make: whoever sorts first has it made. */
+let collator: Intl.Collator | undefined;
 
-export const byName = (one: Pick<Named, 'name'>, other: Pick<Named, 'name'>): number =>
-  compare(one.name, other.name);
+export function byName(one: Pick<Named, 'name'>, other: Pick<Named, 'name'>): number {
+  collator ??= new Intl.Collator(undefined, { sensitivity: 'base' });
+  return collator.compare(one.name, other.name);
+}
 
 const sorted = new WeakMap<object, unknown>();
 
