@@ -32,3 +32,16 @@ export function store(page: Page, key: string, text: string): Promise<void> {
     { key, text },
   );
 }
+
+/** A device that takes its time: what the page has stored from now on is lost when the page goes. */
+export function holdStore(page: Page): Promise<void> {
+  return page.evaluate(async () => {
+    const database = await new Promise<IDBDatabase>((resolve) => {
+      const opening = indexedDB.open('vantro');
+      opening.addEventListener('success', () => resolve(opening.result));
+    });
+    const values = database.transaction('values', 'readwrite').objectStore('values');
+    const goOn = () => values.count('').addEventListener('success', goOn);
+    goOn();
+  });
+}

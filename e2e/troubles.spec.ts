@@ -6,6 +6,7 @@ import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { holdStore } from './stored.ts';
 
 const TECH = 'tech@example.com';
 
@@ -106,6 +107,7 @@ test('what is half typed is still there after Back and a reload, and arrives as 
   await open(page, 0, organization);
   const field = page.getByRole('textbox', { name: 'COMMENT', exact: true });
   await page.getByText('Add Comment').first().click();
+  await holdStore(page);
   await field.fill(text);
   await page.goBack();
   await expect(field).toBeHidden();

@@ -72,6 +72,13 @@ export interface Files {
   addresses(beginning: string): Promise<string[]>;
 }
 
+/** A few short texts that are kept at once: a page that goes has no time left to wait for more. */
+export interface Notes {
+  /** Undefined removes it. */
+  write(name: string, text: string | undefined): void;
+  read(): readonly (readonly [name: string, text: string])[];
+}
+
 /** Why there is no picture. */
 export class CameraFailure extends Error {
   readonly reason: 'no camera' | 'not allowed' | 'no picture' | 'too large';
@@ -236,6 +243,7 @@ export interface Services {
   DataStorage: DataStorage;
   Vault: Vault;
   Files: Files;
+  Notes: Notes;
   Camera: Camera;
   Scanner: Scanner;
   Transfer: Transfer;

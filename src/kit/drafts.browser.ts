@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
+import { exec, provide } from '../device/bridge.ts';
+import type { DataStorage } from '../device/services.ts';
 import { useSmallDisk } from '../device/web/small-disk.ts';
 import { startClient } from '../testing/client.ts';
-import { draft, hasUnsavedInput } from './drafts.ts';
+import { draft, hasUnsavedInput, restoreDrafts, storeKeyOf } from './drafts.ts';
 
 let visit: AbortController;
 
@@ -41,6 +43,22 @@ test('It is kept at once when the tab is hidden, before the page may be gone', a
   document.dispatchEvent(new Event('visibilitychange'));
   // A second reader stands for the client after a restart.
   expect((await openDraft()).value.comment).toBe('Half');
+});
+
+test('A page that is gone before its last words are stored leaves them to the next one', async () => {
+  const database = crypto.randomUUID();
+  await startClient({ database });
+  const typed = await openDraft();
+  const forEver = () => new Promise(() => {});
+  provide({ DataStorage: { transact: forEver } as unknown as DataStorage });
+  typed.change({ comment: 'Half' });
+  visit.abort();
+  dispatchEvent(new Event('pagehide'));
+
+  await startClient({ database });
+  await restoreDrafts();
+  expect(await getKV(storeKeyOf('wo_17_comment'))).toContain('Half');
+  expect(exec('Notes', 'read', [])).toEqual([]);
 });
 
 test('On a full disk it outlives at least a way back', async () => {

@@ -3,17 +3,41 @@
  * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
  */
 import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
 import { commit, delKV, getKV, setKV, type Step, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
+import { exec } from '../device/bridge.ts';
 import { getDOM } from './controls/binding.ts';
 
 /** How long after the last change a draft is kept. */
 const PAUSE = 300;
 
 const open = new Set<Draft<object>>();
-/** What the device had no room for, by its key: it lasts as long as the client runs. */
+/** By key, what is not in the store: it is on its way there, or there was no room for it. */
 const unkept = new Map<string, string>();
+
+// A page that goes takes along what is on its way. This comes after the drafts have kept what was typed last.
+for (const end of ['pagehide', 'visibilitychange']) {
+  addEventListener(end, () => {
+    for (const [key, text] of unkept) exec('Notes', 'write', [key, text]);
+  });
+}
+
+/** Keeps what the page before this one was not given the time for. To be done before any draft is opened. */
+export async function restoreDrafts(): Promise<void> {
+  await Promise.all(exec('Notes', 'read', []).map(([key, text]) => keep(key, text)));
+}
+
+async function keep(key: string, text: string): Promise<void> {
+  unkept.set(key, text);
+  if ((await ifRoom(setKV(key, text))) && unkept.get(key) === text) forget(key);
+}
+
+function forget(key: string): void {
+  unkept.delete(key);
+  exec('Notes', 'write', [key, undefined]);
+}
 
 /** Whether something typed on the page is not saved yet, among the drafts that are `meant`. */
 export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => true): boolean {
@@ -41,7 +65,7 @@ export async function draft<T extends object>(
 
 /** For whoever has saved what was typed on a page that is closed. */
 export async function discardDraft(key: string): Promise<void> {
-  unkept.delete(storeKeyOf(key));
+  forget(storeKeyOf(key));
   await delKV(storeKeyOf(key));
 }
 
@@ -97,7 +121,7 @@ export class Draft<T extends object> {
   async keepWith(steps: Steps, fields: Partial<T>): Promise<void> {
     const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
     await commit([[this.#key, text], ...steps]);
-    unkept.delete(this.#key);
+    forget(this.#key);
     this.change(fields);
   }
 
@@ -128,7 +152,7 @@ export class Draft<T extends object> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#typed = {};
-    unkept.delete(this.#key);
+    forget(this.#key);
     await delKV(this.#key);
   }
 
@@ -148,10 +172,6 @@ export class Draft<T extends object> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     if (!this.isUnsaved) return void this.discard();
-    const text = JSON.stringify(this.#typed);
-    setKV(this.#key, text).then(
-      () => unkept.delete(this.#key),
-      () => unkept.set(this.#key, text),
-    );
+    void keep(this.#key, JSON.stringify(this.#typed));
   }
 }

@@ -3,6 +3,7 @@ import { nalert } from '../core/strings/alerts.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
+import { restoreDrafts } from '../kit/drafts.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { registerData } from '../sync/modules.ts';
@@ -50,7 +51,7 @@ export async function startShell(): Promise<void> {
   );
   void exec('DataStorage', 'whenCleared', []).then(() => nalert(STRINGS.DATA_CLEARED));
   try {
-    await Promise.all([restoreEndpoint(), applySettings()]);
+    await Promise.all([restoreEndpoint(), applySettings(), restoreDrafts()]);
     if (await logInAgain()) return;
     await resetTo('pageLogin');
   } catch (error) {

@@ -7,6 +7,7 @@ import { FILES_TABLE, webFiles } from './storage/files.ts';
 import { webLinks } from './links.ts';
 import { webLocation } from './location.ts';
 import { webMail } from './mail.ts';
+import { webNotes } from './storage/notes.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
 import { webPush } from './push.ts';
@@ -25,6 +26,7 @@ export function webServices(options: { database: string; tables: TableDescriptio
     DataStorage: database,
     Vault: webVault(database),
     Files: webFiles(database),
+    Notes: webNotes(options.database),
     Camera: webCamera,
     Scanner: webScanner,
     Transfer: webTransfer,
