@@ -54,6 +54,14 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   rows[0]!.click();
   await vi.waitFor(() => expect(choose).toHaveBeenCalledWith(tenants[8991]));
   expect(document.querySelector('dialog')).toBeNull();
+
+  // The one that was chosen before is no change.
+  button.click();
+  const again = () => document.querySelectorAll<HTMLElement>('dialog li button')[5];
+  await vi.waitFor(() => expect(again()).toBeDefined());
+  again()!.click();
+  await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+  expect(choose).toHaveBeenCalledTimes(1);
 });
 
 test('A search ends when the user is led to another page', async () => {

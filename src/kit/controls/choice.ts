@@ -40,7 +40,8 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
   if (rows.length > MANY || own) {
     const searchFor = async () => {
       const found = await search({ label, rows, textOf, groupOf: all.groupOf, own });
-      if (found) await choose(found);
+      // As in a short list, nothing has changed then.
+      if (found && found !== chosen) await choose(found);
     };
     return html`<div class="field">
       ${caption({ ...all, label: shown })}
