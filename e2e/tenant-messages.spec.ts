@@ -104,6 +104,25 @@ test('two taps, two windows and a lost answer make one message each', async ({
   expect(titles(organization)).toEqual(['Twice tapped', 'Both at once']);
 });
 
+test('a photo that came too late for its message gets into no other', async ({ page }) => {
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Without a photo');
+  await page.getByRole('button', { name: 'Add a Photo' }).click();
+  const opened = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Add From Gallery' }).click();
+  const chooser = await opened;
+  await page.goBack();
+  await chooser.setFiles('standin/data/pictures/pipe-small.jpg');
+  await expect(page.getByText('Your photo waits')).toBeVisible();
+  await screens.send();
+  await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
+  // With a photo at hand it would not ask for one.
+  await screens.takePhoto();
+  await expect(screens.photo).toBeVisible();
+});
+
 test('on demand, nothing is called sent before the refresh', async ({ page, site }) => {
   const { organization } = site;
   await page.clock.install();

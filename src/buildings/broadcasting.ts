@@ -1,7 +1,7 @@
 /** What buildings have for messages to their tenants. */
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { flag, list, named, record, text, type Named } from '../core/text/decode.ts';
+import { canBeChosen, flag, list, named, record, text, type Named } from '../core/text/decode.ts';
 import { getBuildingTag } from './buildings.ts';
 
 /** A message that is written already. */
@@ -40,8 +40,8 @@ function decodeBroadcasting(building: unknown): Broadcasting {
   const { broadcastMessaging, hasSendWordNow } = record(building);
   const { groups, templates } = record(broadcastMessaging);
   return {
-    groups: list(groups, named),
-    templates: list(templates, decodeTemplate),
+    groups: list(groups, named).filter(canBeChosen),
+    templates: list(templates, decodeTemplate).filter(({ name }) => name !== ''),
     hasTelephone: flag(hasSendWordNow),
   };
 }

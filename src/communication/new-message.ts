@@ -19,6 +19,7 @@ import type { Fault } from '../kit/controls/fault.ts';
 import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
+import { forgetTaken } from '../photos/taking/taken-photo.ts';
 import { newEntry, type Awaitable } from '../records/new-entry.ts';
 import { nameFor, sayThatItWaits, type MessageKind } from './arrival.ts';
 
@@ -74,6 +75,8 @@ export async function newMessage<E extends object>(
   );
   const { typed } = entry;
   const { id } = typed.value;
+  /** Of a photo that isn't added yet: it must not get into the next message. */
+  const photoKey = `${kind}_${id}_photo`;
 
   const end = (ids: readonly string[]) => [...ids.slice(1 - REMEMBERED), id];
   entry.onGivenUp(() => ifRoom(ended.update(end)));
@@ -91,16 +94,20 @@ export async function newMessage<E extends object>(
       throw error;
     }
     sayThatItWaits(kind);
+    await close();
+  }
+
+  async function close(): Promise<void> {
     await typed.discard();
     await leave();
+    await forgetTaken(photoKey);
   }
 
   /** Leaves what was sent or given up in another window; false when it wasn't. */
   async function leaveEnded(): Promise<boolean> {
     if (!(await ended.read()).includes(id)) return false;
     say(STRINGS.ENDED_ELSEWHERE);
-    await typed.discard();
-    await leave();
+    await close();
     return true;
   }
   onChanged((keys, elsewhere) => {
@@ -109,6 +116,7 @@ export async function newMessage<E extends object>(
 
   return {
     ...entry,
+    photoKey,
     /** Undefined from `make` where the user was told already what to mend. */
     send: (make: () => Awaitable<Message | Fault | undefined>) =>
       entry.save(async () => {

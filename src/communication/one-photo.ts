@@ -29,11 +29,10 @@ interface Ids {
 }
 
 export async function onePhoto(
-  { draftKey, typed, onGivenUp }: NewEntry<WithPhoto>,
+  { photoKey, typed, onGivenUp }: NewEntry<WithPhoto> & { readonly photoKey: string },
   { suffix, add: addId }: Ids,
   redraw: () => void,
 ) {
-  const photoKey = `${draftKey}_photo`;
   const shelf = await shelfFor([]);
   onGivenUp(({ photo }) => forgetTaken(photoKey, [photo]));
 

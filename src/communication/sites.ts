@@ -2,7 +2,7 @@
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { Stored } from '../core/store/stored.ts';
-import { list, named, record } from '../core/text/decode.ts';
+import { canBeChosen, list, named, record } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -13,14 +13,14 @@ function decodeSite(value: unknown) {
   const { sitePwId, sitePwName, photoGalleries } = record(value);
   return {
     ...named({ id: sitePwId, name: sitePwName }),
-    galleries: list(photoGalleries, named),
+    galleries: list(photoGalleries, named).filter(canBeChosen),
   } as const;
 }
 
 /** Undefined while nobody has asked for them on this phone. */
 export const tenantSites = new Stored<readonly TenantSite[] | undefined>(
   () => `kelmira_${getPMO().id}_allBuildings`,
-  (json) => list(record(json)['data'], decodeSite),
+  (json) => list(record(json)['data'], decodeSite).filter(canBeChosen),
   undefined,
 );
 

@@ -74,7 +74,13 @@ test('A template brings its answers only where people can give them', () => {
 });
 
 test('The words of a template go with its building, those of the user stay', () => {
-  expect(chooseBuilding(form({ template: 'Drill' }), '41')).toMatchObject({ subject: '' });
+  const withoutWords = { subject: '', message: '' };
+  expect(chooseBuilding(form({ template: 'Drill' }), '41')).toMatchObject(withoutWords);
+  // Its building may not be read yet, or none have been chosen in between.
+  const unread = formOf({ ...READY, template: 'Drill' }, BUILDINGS);
+  const between = { ...READY, template: 'Drill', ...chooseBuilding(unread, '') };
+  expect(between.subject).toBe('Noon');
+  expect(chooseBuilding(formOf(between, BUILDINGS), '41')).toMatchObject(withoutWords);
   expect(chooseBuilding(form(), '41')).not.toHaveProperty('subject');
   // The row for no template was chosen all the time.
   expect(chooseTemplate(form(), undefined)).toEqual({});

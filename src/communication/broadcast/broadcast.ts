@@ -70,6 +70,8 @@ export function formOf(entered: Broadcast, buildings: readonly Building[], offer
     group: groups.find(({ id }) => id === entered.group),
     templates,
     template: templates.find(({ name }) => name === entered.template),
+    /** Also while that isn't offered. */
+    isFromTemplate: entered.template !== '',
     hasTelephone,
     byPhone,
     prompts,
@@ -88,16 +90,10 @@ export function seekAnswers(changes: Partial<Broadcast>): Partial<Broadcast> {
 }
 
 /** What another building makes of it: its groups and texts were those of the one before. */
-export function chooseBuilding({ template }: Form, building: string): Partial<Broadcast> {
-  const taken = template && building ? { subject: '', message: '' } : {};
-  return {
-    building,
-    group: '',
-    template: '',
-    prompts: [],
-    ...taken,
-    ...(!building && BY_EMAIL),
-  };
+export function chooseBuilding({ isFromTemplate }: Form, building: string): Partial<Broadcast> {
+  const others = { building, group: '', prompts: [] };
+  if (!building) return { ...others, ...BY_EMAIL };
+  return isFromTemplate ? { ...others, template: '', subject: '', message: '' } : others;
 }
 
 /** Without one, what was taken from the last is taken back. */

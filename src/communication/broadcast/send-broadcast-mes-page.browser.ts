@@ -19,6 +19,8 @@ const building = (name: string, groups: object[], hasSendWordNow: boolean) =>
     data: [{ buildingName: name, hasSendWordNow, broadcastMessaging: { groups } }],
   });
 const TENANTS = { id: 1, name: 'Tenants' };
+/** Would be chosen from the start. */
+const NOBODY = { name: 'Nobody' };
 
 beforeEach(async () => {
   await resetTo('pageMenu');
@@ -29,7 +31,10 @@ beforeEach(async () => {
     [getSummaryTag('names'), JSON.stringify(names)],
     ['GetBuildingUpdates7', JSON.stringify({ data: codes })],
     [getBuildingTag('40'), building('Tower 40', [TENANTS], true)],
-    [getBuildingTag('41'), building('Tower 41', [TENANTS, { id: 2, name: 'Owners' }], true)],
+    [
+      getBuildingTag('41'),
+      building('Tower 41', [NOBODY, TENANTS, { id: 2, name: 'Owners' }], true),
+    ],
   ]);
   await transition('pageSendBroadcastMes');
 });

@@ -68,3 +68,6 @@ export function named(value: unknown): Named {
   const row = record(value);
   return { id: id(row.id), name: text(row.name) };
 }
+
+/** Without an id, or with 0, a row would be taken for the one that chooses none. */
+export const canBeChosen = ({ id }: { readonly id: string }): boolean => Number(id) !== 0;

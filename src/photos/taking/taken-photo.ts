@@ -38,8 +38,8 @@ export async function keepTaken(
   await unsaved.discard();
 }
 
-/** Removes photos that nobody wants any more, with the one that waits under this key. */
-export async function forgetTaken(draftKey: string, photos: readonly string[]): Promise<void> {
+/** Removes photos that nobody wants any more, and the one that waits under this key. */
+export async function forgetTaken(draftKey: string, photos: readonly string[] = []): Promise<void> {
   const unsaved = await draft(draftKey, NO_PHOTO, AbortSignal.abort());
   const { address } = unsaved.value;
   await unsaved.discard();
