@@ -72,7 +72,10 @@ test('a request gives up after its time, sooner while the client believes itself
   await expect(makeDirectRequest(patient)).rejects.toMatchObject({ reason: 'timeout' });
   expect(await getIsOnline()).toBe(false);
   await expect(makeDirectRequest(patient)).rejects.toMatchObject({ reason: 'timeout' });
-  expect(times.slice(0, 3)).toEqual([42_000, 5000, 10_000]);
+  expect(await getIsOnline(true)).toBe(false);
+  await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason: 'timeout' });
+  const probe = 10_000;
+  expect(times.slice(0, 5)).toEqual([42_000, 5000, 30_000, probe, 10_000]);
 });
 
 test('a caller who leaves ends the request', async () => {

@@ -28,8 +28,10 @@ export async function makeDirectRequest(
   }
 }
 
-function timeoutOf({ timeout = CONST.FIVE_MINUTES }: RequestProps): number {
-  return isOnline() ? timeout : CONST.TEN_SECONDS;
+/** A network so slow that the client believes there is none gets half a minute, where that is worth waiting for. */
+function timeoutOf({ timeout }: RequestProps): number {
+  if (isOnline()) return timeout ?? CONST.FIVE_MINUTES;
+  return Math.min(timeout ?? CONST.TEN_SECONDS, CONST.HALF_MINUTE);
 }
 
 /** A file of the server's, which it gives to everybody who knows the address. */
