@@ -3,6 +3,7 @@
  * accepted their login in this run, nor with the token of anybody else.
  */
 import { CONST } from '../constants.ts';
+import { isRecent } from '../recent.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { lookAtServer } from '../requests/online.ts';
 import { isAnswer } from '../requests/verdict.ts';
@@ -87,8 +88,7 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
   const verdict = await lookAtServer();
   if (verdict === 'taken') return 'lives';
   if (verdict !== 'no' && verdict !== 'dead session') return 'out of order';
-  const isRecent = Date.now() - revived < BETWEEN_LOGINS;
-  if (verdict === 'dead session' && isRecent) return 'out of order';
+  if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
   // Whoever has asked at the same time may have renewed it.
   if (getPMO().QTOK === QTOK) setAccepted(false);
   await authorize();

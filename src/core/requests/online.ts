@@ -5,6 +5,7 @@
  */
 import { CONST } from '../constants.ts';
 import { Listeners } from '../listeners.ts';
+import { isRecent } from '../recent.ts';
 import { getPMO } from '../session/session.ts';
 import { getReadReq, type RequestProps } from './builders.ts';
 import { exchange } from './exchange.ts';
@@ -43,7 +44,7 @@ export function onOnline(listener: (online: boolean) => void, signal?: AbortSign
 
 /** What was learnt in the last five seconds counts, unless the answer must be fresh. */
 export async function getIsOnline(fresh = false): Promise<boolean> {
-  if (!probe && !fresh && Date.now() - known < CONST.FIVE_SECONDS) return online;
+  if (!probe && !fresh && isRecent(known, CONST.FIVE_SECONDS)) return online;
   return isAnswer(await lookAtServer());
 }
 

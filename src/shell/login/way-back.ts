@@ -4,6 +4,7 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
+import { isRecent } from '../../core/recent.ts';
 import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
 import { isOnline, lookAtServer, onOnline } from '../../core/requests/online.ts';
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
@@ -18,11 +19,10 @@ export function findWayBack(logIn: () => Promise<boolean>, signal: AbortSignal):
     if (isOnline()) return;
     const verdict = await lookAtServer();
     if (isAnswer(verdict)) return;
-    const now = Date.now();
-    const mayPass = verdict === 'no network' && now - lostSince < CONST.HALF_MINUTE;
-    const isRecent = last?.verdict === verdict && now - last.at < BETWEEN_LOGINS;
-    if (mayPass || isRecent || signal.aborted) return;
-    last = { at: now, verdict };
+    const mayPass = verdict === 'no network' && isRecent(lostSince, CONST.HALF_MINUTE);
+    const wasTried = last?.verdict === verdict && isRecent(last.at, BETWEEN_LOGINS);
+    if (mayPass || wasTried || signal.aborted) return;
+    last = { at: Date.now(), verdict };
     if (await logIn()) await lookAtServer();
   }
 

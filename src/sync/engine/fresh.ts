@@ -6,6 +6,7 @@
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
 import { hasCalls, isHeldUp, isReadTooEarly, onQueue } from '../../core/queue/queue.ts';
+import { isRecent } from '../../core/recent.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -79,8 +80,8 @@ export async function renewList(
 async function isDue(key: string, { always, isAskedFor, isStored }: When): Promise<boolean> {
   if (!(isStored ?? (await hasKV(key)))) return true;
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
-  const isRecent = Date.now() - (lastRead.get(key) ?? 0) < interval;
-  if (!isAskedFor && (isRecent || (isClosed() && !always))) return false;
+  const wasRead = isRecent(lastRead.get(key) ?? 0, interval);
+  if (!isAskedFor && (wasRead || (isClosed() && !always))) return false;
   // The queue gets its chance first.
   if (always || isHeldUp() || !(await hasCalls())) return true;
   if (isAskedFor) throw new RequestFailure('pending');

@@ -3,6 +3,7 @@
  * less than half a minute. What is older than an hour doesn't count.
  */
 import { CONST } from '../../constants.ts';
+import { isRecent } from '../../recent.ts';
 import { transact, type Tries } from '../../store/database.ts';
 import { ifRoom } from '../../store/room.ts';
 
@@ -32,9 +33,10 @@ export async function countTry(
     const call = await calls.get(number);
     if (!call) return;
     const before = unkept.get(name) ?? call[kind];
-    const now = Date.now();
-    const isRecent = before !== undefined && now - before.since < AT_MOST;
-    tries = isRecent ? { ...before, count: before.count + 1 } : { count: 1, since: now };
+    tries =
+      before && isRecent(before.since, AT_MOST)
+        ? { ...before, count: before.count + 1 }
+        : { count: 1, since: Date.now() };
     await calls.put({ ...call, [kind]: tries }, number);
   });
   if (await ifRoom(keeping)) unkept.delete(name);
