@@ -176,6 +176,14 @@ test('noes of an hour ago don’t count', async () => {
   expect(await getRefusedCalls()).toEqual([]);
 });
 
+test('a phone whose clock is set back gives a refused call no more than its half minute', async () => {
+  toWrite = () => NO;
+  await makeCall(write({ comment: '1' }));
+  await tryFor(0);
+  now -= 60 * 60_000;
+  expect(await tryFor(30)).toBe(false);
+});
+
 test.each([500, 404, 403, undefined, PAGE])(
   'a call that is always answered with %j is set aside once another is taken, and the rest goes on',
   async (trouble) => {
@@ -226,6 +234,23 @@ test('a photo that a weak network never carries stays, and the others go past it
   toWrite = () => YES;
   expect(await tryFor(0)).toBe(false);
 });
+
+test.each(['before', 'after'])(
+  'a photo %s a call that always fails doesn’t keep others from being taken',
+  async (place) => {
+    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const upload = write({ comment: 'photo' }, { enclosed: { photo }, about: 'wo_2' });
+    toWrite = (comment) => (comment === 'photo' ? undefined : comment === 'bad' ? 500 : YES);
+    const bad = write({ comment: 'bad' }, { about: 'wo_1' });
+    await makeCall([
+      ...(place === 'before' ? [upload, bad] : [bad, upload]),
+      write({ comment: '' }),
+    ]);
+    await tryFor(90);
+    expect(await getCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ call: { about: 'wo_1' } }]);
+  },
+);
 
 /** As a new work order is kept, and what is done with it. */
 const creation = write(

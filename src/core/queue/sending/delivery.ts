@@ -72,18 +72,22 @@ async function weigh(
   if (!isEnough(tries)) throw failure;
 
   const { status } = failure;
-  if (verdict === 'no network' && photoOf(call.write)) {
-    // It may only be too much for a weak network: for now the others go past it.
-    turn.past.add(call.number);
-    return first(turn.owner, turn.past);
-  }
+  if (goPast(turn, call, verdict)) return first(turn.owner, turn.past);
   if (isNo || isOnlyOne) return giveUp(turn, call, reply ? { reply } : { status });
   if (!(await isOtherAnswered(turn, call))) {
-    tellQueue({ type: 'declined' });
+    // The network may have gone meanwhile.
+    if (await isInOrder()) tellQueue({ type: 'declined' });
     throw new RequestFailure('refused', status);
   }
   const again = await attempt(turn, call);
   return again.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, again, true);
+}
+
+/** A photo may only be too much for a weak network: for now the others go past it. */
+function goPast({ past }: Turn, { number, write }: Kept, verdict: Answer['verdict']): boolean {
+  const isTooMuch = verdict === 'no network' && photoOf(write) !== undefined;
+  if (isTooMuch) past.add(number);
+  return isTooMuch;
 }
 
 /** Sends one that can do without the call. */
@@ -91,22 +95,21 @@ async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   const other = await nextBeside(turn, call);
   if (!other) return false;
   const { verdict } = await attempt(turn, other);
-  if (verdict === 'lost') {
-    await giveUp(turn, other, { isLost: true });
-    return isOtherAnswered(turn, call);
-  }
+  if (verdict === 'lost') await giveUp(turn, other, { isLost: true });
+  if (verdict === 'lost' || goPast(turn, other, verdict)) return isOtherAnswered(turn, call);
   if (verdict === 'taken') await takeOff(turn, other);
   return isAnswer(verdict);
 }
 
 /** The next that can do without the call, one about another record if there is any. */
-async function nextBeside({ owner }: Turn, call: Kept): Promise<Kept | undefined> {
+async function nextBeside({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
   const calls = await all(owner);
   const hanging = new Set(withFollowers(calls, call));
   const refused = await refusedByName(owner);
   const others = calls.filter(
     (one) =>
       !hanging.has(one) &&
+      !past.has(one.number) &&
       // The log-out is the last of all.
       one.write?.module_name !== 'logout' &&
       !needsOf(one.write).some((made) => refused.has(made)),
