@@ -94,7 +94,7 @@ test('a script host that an operator adds is allowed without a new version', asy
 async function becomesNewer(page: Page): Promise<void> {
   await expect(async () => {
     await page.clock.runFor('00:05');
-    await expect(page).toHaveTitle('Newer Vantro', { timeout: 1000 });
+    await expect(page).toHaveTitle(/Newer Vantro$/, { timeout: 1000 });
   }).toPass();
 }
 
@@ -187,7 +187,7 @@ test('a new version that takes over late leaves the user to the work that they h
   // The server has the files of this page no more.
   await screens.row(order!).click();
   await expect(screens.summary).toContainText(order!.issueType.name);
-  await expect(page).toHaveTitle('Vantro');
+  await expect(page).toHaveTitle(/– Vantro$/);
   await page.getByRole('button', { name: 'Menu' }).click();
   await becomesNewer(page);
   const versions = () => page.evaluate(() => caches.keys());

@@ -46,7 +46,7 @@ export function formSection<T extends Editable, K>(
       const asked = questions(scene);
       if (asked.length === 0) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
-        <summary><h3>${heading}</h3></summary>
+        <summary><h2>${heading}</h2></summary>
         ${
           mayAnswer(scene)
             ? html`<div class="fields" id=${ids.fields}>

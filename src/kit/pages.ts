@@ -21,6 +21,7 @@ import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { isHeld, mayLeave } from './leaving.ts';
 import { say } from './news.ts';
+import { callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
 /** What each page is opened with, as plain data; `void` for nothing. */
@@ -368,6 +369,7 @@ function takeAway(left: Built): void {
 function putBack({ place: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
   page.dataset.came = backwards ? 'back' : 'on';
   pageRoom.append(page);
+  callWindowBy(page);
   page.scrollTop = backwards ? scrolled : 0;
   const start = backwards && page.contains(leftBy) ? leftBy : page.querySelector('h1');
   start?.focus({ preventScroll: true });

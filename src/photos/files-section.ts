@@ -59,7 +59,7 @@ export function filesSection<T extends Filed, Known extends Files>(
       atHand.are(files);
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>
-          <h3>Files</h3>
+          <h2>Files</h2>
           <span class="count">${files.length || nothing}</span>
         </summary>
         <div class="fields">
@@ -95,10 +95,11 @@ export function photoButton<T extends Filed, Known extends Files>(
     return html`<button
       class="photo-button"
       id="${name}PhotoBtn"
-      aria-label="Add Photo"
       @click=${tap(() => addPhotos(editor, () => record, photos))}
     >
-      ${icon('camera')}<span class="count" id="${name}PhotoCounter">${count || nothing}</span>
+      ${icon('camera', 'Add Photo')}<span class="count" id="${name}PhotoCounter"
+        >${count || nothing}</span
+      >
     </button>`;
   };
 }

@@ -56,7 +56,7 @@ export function fieldsOfBroadcast(form: Form, entering: Entering, photo: unknown
 
 const section = (id: string, title: string, content: unknown) =>
   html`<details id=${id} open>
-    <summary><h3>${title}</h3></summary>
+    <summary><h2>${title}</h2></summary>
     <div class="fields">${content}</div>
   </details>`;
 

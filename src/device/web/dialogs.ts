@@ -42,6 +42,9 @@ function answerOf(dialog: HTMLDialogElement): Promise<number> {
     });
     document.body.append(dialog);
     dialog.showModal();
+    // The keyboard reaches the end of a long text, too.
+    const words = dialog.querySelector('p')!;
+    if (words.scrollHeight > words.clientHeight) words.tabIndex = 0;
   });
 }
 

@@ -120,7 +120,7 @@ export function filled(sections: readonly Section[], typed: Typed): readonly Sec
 
 export function shownSection(section: Section) {
   return html`<details id="li_${section.id}">
-    <summary><h3>${section.name}</h3></summary>
+    <summary><h2>${section.name}</h2></summary>
     <div class="fields">
       <dl class="facts">
         ${questionsOf(section).map((one) => fact(one.label, sayAnswer(one) || '–'))}
@@ -144,7 +144,7 @@ export function filledSection(section: Section, change: (typed: Typed) => void) 
       ),
   };
   return html`<details id="li_${id}" open>
-    <summary><h3>${name}</h3></summary>
+    <summary><h2>${name}</h2></summary>
     <div class="fields">${answerFields(questionsOf(section), entered, count)}</div>
   </details>`;
 }

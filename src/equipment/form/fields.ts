@@ -82,7 +82,7 @@ function where(entering: Entering) {
   const { suites = [] } = allFloors.find(({ id }) => id === entered.floor.id) ?? {};
   const floorLabel = getPMO().referToFloorAs.toUpperCase();
   return html`<details id="liEqLocation" open>
-    <summary><h3>Location</h3></summary>
+    <summary><h2>Location</h2></summary>
     <div class="fields">
       ${select('floor', 'ddFloorEq2', floorLabel, [NONE, ...allFloors], entering)}
       ${select('suite', 'ddSuiteEq2', STRINGS.SUITE, [NONE, ...suites.toSorted(byName)], entering)}
@@ -96,7 +96,7 @@ function usualSections(entering: Entering) {
     ({ type, isCompany }) => type === 'vendor' && isCompany,
   );
   return html`<details id="liEqDetails" open>
-      <summary><h3>Details</h3></summary>
+      <summary><h2>Details</h2></summary>
       <div class="fields">
         ${usual(DETAILS, entering)}
         ${select('vendor', 'ddVendorEq2', 'VENDOR', [NONE, ...companies], entering)}
@@ -104,7 +104,7 @@ function usualSections(entering: Entering) {
       </div>
     </details>
     <details id="liEqMeasurments" open>
-      <summary><h3>Measurements</h3></summary>
+      <summary><h2>Measurements</h2></summary>
       <div class="fields">${usual(MEASUREMENTS, entering)}</div>
     </details>`;
 }

@@ -65,7 +65,7 @@ export function details({ record: equipment, session }: Scene) {
 
 export function closedTasks({ record: { closedTasks: tasks } }: Scene) {
   return html`<details id="liEqClosed">
-    <summary><h3>Closed Tasks</h3></summary>
+    <summary><h2>Closed Tasks</h2></summary>
     <div class="record-facts">
       ${
         tasks.data.length > 0
@@ -84,9 +84,9 @@ export function closedTasks({ record: { closedTasks: tasks } }: Scene) {
 function section(id: string, title: string, facts: readonly unknown[]) {
   const isEmpty = facts.every((one) => one === nothing);
   return html`<details id=${id}>
-    <summary><h3>${title}</h3></summary>
+    <summary><h2>${title}</h2></summary>
     <div class="record-facts">
-      <dl class="facts">${isEmpty ? 'Nothing entered yet' : facts}</dl>
+      ${isEmpty ? 'Nothing entered yet' : html`<dl class="facts">${facts}</dl>`}
     </div>
   </details>`;
 }

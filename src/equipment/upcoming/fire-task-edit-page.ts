@@ -88,7 +88,7 @@ async function sent(signal: AbortSignal): Promise<void> {
 
 function contentOf(task: PlannedTask) {
   return html`<details id="fireTaskDetails" open>
-      <summary><h3>Details</h3></summary>
+      <summary><h2>Details</h2></summary>
       <div class="record-facts" id="fireTaskDetailsList">
         <dl class="facts">
           ${fact('TASK NAME', task.taskName)}${fact('TASK ID', task.taskId)}
@@ -106,7 +106,7 @@ function contentOf(task: PlannedTask) {
 function lines(id: string, title: string, all: readonly string[]) {
   if (all.length === 0) return nothing;
   return html`<details id=${id} open>
-    <summary><h3>${title}</h3></summary>
+    <summary><h2>${title}</h2></summary>
     <div class="fields">${all.map((line, index) => html`<p>${index + 1}. ${line}</p>`)}</div>
   </details>`;
 }

@@ -37,7 +37,7 @@ export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, tim
     )}
     ${text('txtNewImpSystem', 'SYSTEMS', form.system, (system) => enter({ system }))}
     <section class="fields" id="optNewImpNotification" tabindex="-1">
-      ${contacts.length > 0 ? html`<h3>Notifications</h3>` : nothing}
+      ${contacts.length > 0 ? html`<h2>Notifications</h2>` : nothing}
       ${
         // Before there is a type nobody has to be told.
         keyContacts({
@@ -49,7 +49,7 @@ export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, tim
       }
     </section>
     <details id="liImpCreateLinkedTasks" ?open=${task !== null}>
-      <summary><h3>Linked Tasks</h3></summary>
+      <summary><h2>Linked Tasks</h2></summary>
       ${linkedTask({
         suffix: 'ImpCreate',
         task: task ?? undefined,

@@ -116,7 +116,7 @@ export async function pageNewIncLoaded({ leave, signal }: Place<'pageNewInc'>): 
         ${
           typeQuestions.length > 0
             ? html`<section class="fields" id="newIncFormQuestions">
-                <h3>${STRINGS.ADDIT_INFO}</h3>
+                <h2>${STRINGS.ADDIT_INFO}</h2>
                 ${answerFields(typeQuestions, {
                   value: entered.typeAnswers,
                   change: (answers) =>

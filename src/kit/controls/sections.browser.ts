@@ -7,13 +7,13 @@ let first: HTMLDetailsElement;
 beforeEach(() => {
   list = document.createElement('div');
   list.innerHTML = `
-    <details><summary><h3>Details</h3></summary><div></div></details>
-    <details open><summary><h3>History</h3></summary><div></div></details>`;
+    <details><summary><h2>Details</h2></summary><div></div></details>
+    <details open><summary><h2>History</h2></summary><div></div></details>`;
   document.body.replaceChildren(list);
   first = list.querySelector('details')!;
 });
 
-const press = (section: HTMLDetailsElement) => section.querySelector('h3')!.click();
+const press = (section: HTMLDetailsElement) => section.querySelector('h2')!.click();
 
 test('A section opens only once the question before it is answered with yes', async () => {
   let answer = Promise.withResolvers<boolean>();

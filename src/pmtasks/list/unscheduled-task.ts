@@ -63,7 +63,7 @@ export async function offerUnscheduled(
   function draw(): void {
     render(
       html`<details id="liEQAddTask2" ?open=${startsOpen}>
-        <summary><h3>Add Unscheduled Task</h3></summary>
+        <summary><h2>Add Unscheduled Task</h2></summary>
         <div class="fields">
           ${text('name', 'NAME', 'txtNameEQ2', 100)}
           ${choice({

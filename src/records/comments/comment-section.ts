@@ -52,7 +52,7 @@ export function commentSection<T extends Editable, K>({
       const rules = rulesFor(scene);
       if (!rules) return nothing;
       return html`<details id=${section} ?open=${startsOpen}>
-        <summary><h3>Add Comment</h3></summary>
+        <summary><h2>Add Comment</h2></summary>
         <div class="fields">
           ${commentFields(ids, typed, rules)}
           <button

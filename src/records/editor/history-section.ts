@@ -24,7 +24,7 @@ type Shown = Pick<
 
 export function historySection(ids: Ids, scene: Shown): TemplateResult {
   return html`<details id=${ids.section} open>
-    <summary><h3>History</h3></summary>
+    <summary><h2>History</h2></summary>
     ${historyLines(ids.list, scene.record.history, scene)}
   </details>`;
 }

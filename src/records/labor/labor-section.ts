@@ -72,7 +72,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       if (!isOffered(scene)) return nothing;
       const { hours = proposed } = typed.value;
       return html`<details id=${ids.section} ?open=${startsOpen}>
-        <summary><h3>Add Labor</h3></summary>
+        <summary><h2>Add Labor</h2></summary>
         <div class="fields">
           ${textField({
             id: ids.hours,

@@ -97,7 +97,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (!isOffered(scene)) return nothing;
       const { categories, category, materials, material, markups, markup } = shown(scene);
       return html`<details id=${ids.section} ?open=${startsOpen}>
-        <summary><h3>Add Material</h3></summary>
+        <summary><h2>Add Material</h2></summary>
         <div class="fields">
           ${
             categories.length > 2

@@ -89,7 +89,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
         if (canBeSent(messageTo(chosen)) !== isReady) redraw();
       }
       return html`<details id=${ids.section} ?open=${startsOpen}>
-        <summary><h3>Send Message</h3></summary>
+        <summary><h2>Send Message</h2></summary>
         <div class="fields" id=${ids.pane}>
           <strong>RECIPIENTS</strong>
           ${pick(people, typed.value.people)}

@@ -108,7 +108,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
       if (!offered) return nothing;
       const title = scene.record.assignedTo.trim() ? 'Reassign Task' : 'Assign Task';
       return html`<details id=${ids.section} ?open=${startsOpen || offered === 'open'}>
-        <summary><h3>${title}</h3></summary>
+        <summary><h2>${title}</h2></summary>
         <div class="fields">${fields(scene, title)}</div>
       </details>`;
     };

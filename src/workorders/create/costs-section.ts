@@ -49,7 +49,7 @@ export function costsSection(
         const remove = () => enter({ codings: codings.filter((one) => one !== coding) });
         return html`<section class="card fields coding" id="newCodingSection_${place}">
           <header>
-            <h3>${heading}</h3>
+            <h2>${heading}</h2>
             <button class="plain" id="btnRemoveCoding_${place}" @click=${tap(remove)}>
               ${icon('trash', `Remove ${heading}`)}
             </button>

@@ -121,7 +121,7 @@ function rest(form: Form, { entered, known: { session }, enter }: Entering) {
   return [
     template
       ? html`<section class="fields" id="newWOFormQuestions">
-          <h3>${STRINGS.ADDIT_INFO}</h3>
+          <h2>${STRINGS.ADDIT_INFO}</h2>
           ${answerFields(questionsOf(propose(template)), {
             value: entered.answers,
             change: (answers) => enter({ answers: { ...entered.answers, ...answers } }),

@@ -30,7 +30,7 @@ export function positionSection(
     const known = position ?? photos.find((photo) => photo.position)?.position;
     const where = known && `Latitude: ${known.latitude}\nLongitude: ${known.longitude}`;
     return html`<details id="liGeolocationWOCreate">
-      <summary><h3>Geolocation</h3></summary>
+      <summary><h2>Geolocation</h2></summary>
       <div class="fields">
         <p
           class="lines"

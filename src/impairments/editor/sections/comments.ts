@@ -22,7 +22,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
 
   return (scene: Scene) =>
     html`<details id="liImpEditComment" open>
-      <summary><h3>Comments</h3></summary>
+      <summary><h2>Comments</h2></summary>
       <div class="fields" id="divAddCommentImpEdit">
         ${textField({
           id: 'txtCommentImpEdit',

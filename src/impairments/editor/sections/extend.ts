@@ -49,7 +49,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     const { notified } = typed.value;
     const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
-      <summary id="extendSectionHeader"><h3>Extend duration</h3></summary>
+      <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>
       <div class="fields" id="extendSectionContent">
         ${spanField({
           id: 'txtEditImpDurationExtend',

@@ -18,7 +18,7 @@ export function task({ save }: Editor) {
     }
 
     return html`<details id="liImpEditLinkedTasks" open>
-      <summary><h3>Linked Tasks</h3></summary>
+      <summary><h2>Linked Tasks</h2></summary>
       ${linkedTask({
         suffix: 'ImpEdit',
         task: id ? { id, name } : undefined,

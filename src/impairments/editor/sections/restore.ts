@@ -25,7 +25,7 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
     const contacts = contactsIn(scene, 'isRestored');
     const { notified } = told.value;
     return html`<details id="restoreSection" ?open=${startsOpen}>
-      <summary id="restoreSectionHeader"><h3>Restore Impairment</h3></summary>
+      <summary id="restoreSectionHeader"><h2>Restore Impairment</h2></summary>
       <div class="fields" id="restoreSectionContent">
         ${keyContacts({
           contacts,

@@ -67,13 +67,13 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
   return (scene: Scene) => {
     const questions = questionsOf(scene.record.questions);
     return html`<details id="liIncDetails" open>
-      <summary><h3>Details</h3></summary>
+      <summary><h2>Details</h2></summary>
       <div class="fields">
         <div class="pair">${draftFields(asked(scene), typed)}</div>
         ${
           questions.length > 0
             ? html`<section class="fields" id="incCustomQuestions">
-                <h4>${STRINGS.ADDIT_INFO}</h4>
+                <h3>${STRINGS.ADDIT_INFO}</h3>
                 ${draftFields(questions, typed)}
               </section>`
             : nothing

@@ -54,7 +54,7 @@ export const entriesSection = (kind: EntryKind) => {
 
       return html`<details id="liInc${heading}">
         <summary>
-          <h3>${heading}</h3>
+          <h2>${heading}</h2>
           <span class="count">${entries.length || nothing}</span>
         </summary>
         <div class="fields">

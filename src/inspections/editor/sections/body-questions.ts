@@ -108,7 +108,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       const drawn = repeat(inside, ({ id }) => id, draw);
       if (!parentId) return drawn;
       return html`<details id="liInspParentQuestionsSection_${parentId}" open>
-        <summary><h3>${inside[0]!.parentName || 'Uncategorized'}</h3></summary>
+        <summary><h2>${inside[0]!.parentName || 'Uncategorized'}</h2></summary>
         <div class="sections">${drawn}</div>
       </details>`;
     });
@@ -125,7 +125,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       scene = now;
       const only = plain();
       return html`<details id="liInspQuestions" open>
-        <summary><h3>Questions</h3></summary>
+        <summary><h2>Questions</h2></summary>
         <div
           id="inspQuestionsList"
           class=${only ? 'fields questions' : 'sections'}

@@ -14,7 +14,7 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
     const { record: inspection, building, session } = scene;
     const { referToBuildingAs: place } = session;
     return html`<details id="liInspDetails" open ${ref(pane)}>
-      <summary><h3>Details</h3></summary>
+      <summary><h2>Details</h2></summary>
       <div class="fields">
         <dl class="facts" id="inspDetailsList">
           ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}

@@ -51,7 +51,7 @@ export const links = ({ record, session }: Scene) =>
     const leads = isOpenable(module) && !(module === 'workorders' && session.vendorEmployee);
     return html`<details id=${section}>
       <summary>
-        <h3>${title}</h3>
+        <h2>${title}</h2>
         <span class="count">${tasks.length}</span>
       </summary>
       <ul class="rows" id=${list}>

@@ -49,7 +49,7 @@ export function pageSectionStatusLoaded({
     html`<details>
       <summary>
         ${mark(complete === sections.length)}
-        <h3>${sayFloor(name)}</h3>
+        <h2>${sayFloor(name)}</h2>
         <span>${complete} of ${sections.length}</span>
       </summary>
       <ul class="rows">

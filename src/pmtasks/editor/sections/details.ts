@@ -43,7 +43,7 @@ export function details({ record: task }: Scene) {
     ],
   ];
   return html`<details id="liPMDetails" open>
-    <summary><h3>Details</h3></summary>
+    <summary><h2>Details</h2></summary>
     <div class="record-facts" id="pmDetailsList">
       ${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}
     </div>

@@ -72,7 +72,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
     const { record: task } = scene;
     if (task.meterReadings.length === 0 || !offersOf(scene).work) return nothing;
     return html`<details id="liPMMeterReadings" open>
-      <summary><h3>Meter Readings</h3></summary>
+      <summary><h2>Meter Readings</h2></summary>
       <div class="fields" id="divMeterReadingsPM">
         ${entered(task.meterReadings, typed.value.entries).map(field)}
         <button

@@ -5,7 +5,7 @@ import type { Scene } from '../section.ts';
 export function partsAndTools({ record: { partsAndTools: lines } }: Scene) {
   if (lines.length === 0) return nothing;
   return html`<details id="liPMPartsAndTools" open>
-    <summary><h3>Parts and Tools</h3></summary>
+    <summary><h2>Parts and Tools</h2></summary>
     <ol id="dlPartsAndTools">
       ${lines.map((line, place) => html`<li>${place + 1}. ${line}</li>`)}
     </ol>

@@ -68,7 +68,7 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
     const { record: task } = scene;
     if (task.steps.length === 0 || !offersOf(scene).work) return nothing;
     return html`<details id="liPMSteps" open>
-      <summary><h3>Steps</h3></summary>
+      <summary><h2>Steps</h2></summary>
       <div class="fields">
         ${
           task.stepsEditable

@@ -98,7 +98,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
     if (!building?.jobCosting || !order.jobCostData) return nothing;
     const { codings } = order.jobCostData;
     return html`<details id="liCodings" ?open=${startsOpen}>
-      <summary><h3>Codings</h3></summary>
+      <summary><h2>Codings</h2></summary>
       <div class="fields">
         ${costFields(IDS, costsOf(scene), session, (fields) => {
           typed.change({ costs: { ...typed.value.costs, ...fields } });

@@ -103,7 +103,7 @@ export async function detailsSection(editor: Editor) {
         : [[fact(STRINGS.ISSUE_TYPE, order.categoryIssue), fact(STRINGS.DETAILS, order.details)]]),
     ];
     return html`<details id="liDetails" open>
-      <summary><h3>Details</h3></summary>
+      <summary><h2>Details</h2></summary>
       <div class="fields">
         <div id="detailsList" class="record-facts">
           ${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}

@@ -46,7 +46,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
       ? `Latitude: ${position.latitude}\nLongitude: ${position.longitude}`
       : STRINGS.NO_GEO_RECORD;
     return html`<details id="liGeolocationWOEdit">
-      <summary><h3>Geolocation</h3></summary>
+      <summary><h2>Geolocation</h2></summary>
       <div class="fields">
         <p
           class="lines"

@@ -56,7 +56,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
           choose({ category: null, issueType: id === order.categoryIssueId ? null : id }),
       }),
       template && newType(order)
-        ? html`<h4>${STRINGS.ADDIT_INFO}</h4>
+        ? html`<h3>${STRINGS.ADDIT_INFO}</h3>
             ${draftFields(questionsOf(propose(template)), entered)}`
         : nothing,
     ];

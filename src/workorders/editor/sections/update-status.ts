@@ -61,7 +61,7 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
 
     const holdButton = offers.close ? 'btnStatusPlaceHold2' : 'btnStatusPlaceHold1';
     return html`<details id="liUpdateStatus">
-      <summary><h3>Update Status</h3></summary>
+      <summary><h2>Update Status</h2></summary>
       <div class="fields">
         ${
           session.showFlags && flags.length > 1

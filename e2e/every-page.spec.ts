@@ -1,0 +1,338 @@
+/**
+ * Every page in its usual states, as those meet it who listen, who use the keyboard, or who need large
+ * text. `PICTURES=folder` makes pictures of them all: on a phone, with text twice as large, on a tablet.
+ */
+import type { Page } from '@playwright/test';
+import { ISSUE_TYPES } from '../standin/data/issue-types.ts';
+import { formFor } from '../standin/data/work-order-forms.ts';
+import { expect, test, type TestSite } from './journey.ts';
+import { look, prepareToLook } from './look.ts';
+import { answer } from './screens/dialog.ts';
+import { EquipmentScreens } from './screens/equipment.ts';
+import { ImpairmentScreens } from './screens/impairments.ts';
+import { IncidentScreens } from './screens/incidents.ts';
+import { InspectionScreens } from './screens/inspections.ts';
+import { LoginScreen } from './screens/login.ts';
+import { PMTaskScreens } from './screens/pm-tasks.ts';
+import { TenantMessageScreens } from './screens/tenant-messages.ts';
+import { TenantScreens } from './screens/tenants.ts';
+import { TimeCardScreen } from './screens/time-cards.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
+
+// The trace fetches what is no picture on its own, which the client's pages may not.
+test.use({ contextOptions: { reducedMotion: 'reduce' }, expectedErrors: /^Connecting to 'blob:/ });
+
+test.beforeEach(async ({ page }) => {
+  await prepareToLook(page);
+  await page.goto('/');
+});
+
+async function logIn(page: Page, user = TECH): Promise<void> {
+  await new LoginScreen(page).logInFirst(user);
+  await answer(page, 'This version');
+}
+
+/** The first whose words begin so: some say how much is behind them, too. */
+const tap = (page: Page, words: string) =>
+  page
+    .getByRole('button', { name: new RegExp(`^${words}\\b`) })
+    .first()
+    .click();
+const goTo = (page: Page, tab: string) =>
+  page.getByRole('navigation').getByRole('button', { name: tab }).click();
+
+/** One that is under way, of this type and in this building. */
+function underWay({ organization }: TestSite, issueType: string, building: number) {
+  const order = organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
+  organization.changeWorkOrder(order.id, (one) => {
+    one.building = organization.buildings.get(building)!;
+    one.issueType = ISSUE_TYPES.find(({ name }) => name === issueType)!;
+    one.form = formFor(issueType);
+  });
+  return order;
+}
+
+test('log-in and menu', async ({ page }) => {
+  const login = new LoginScreen(page);
+  await look(page, 'LOGIN');
+  await login.logIn(TECH, 'wrong');
+  await page.getByRole('alertdialog').waitFor();
+  await look(page, 'LOGIN', 'refused');
+  await answer(page, 'not correct');
+  await login.logIn(TECH);
+  await look(page, 'All Done!');
+  await tap(page, 'Continue');
+  await answer(page, 'This version');
+  await look(page, 'Welcome');
+});
+
+test('work orders', async ({ page, site }) => {
+  const order = underWay(site, 'Keys and Access Cards', 1202);
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await page.locator('#liWorkOrders').click();
+  await look(page, 'Work Orders');
+  await tap(page, 'Work Orders by Location');
+  await look(page, 'WO by Location');
+  await page.goBack();
+  await tap(page, 'My Work Orders');
+  await screens.rows.first().waitFor();
+  await look(page, 'My Work Orders');
+  await screens.rows.filter({ hasText: 'Acknowledge' }).first().click();
+  await screens.summary.waitFor();
+  await look(page, '', 'new work order');
+  await page.goBack();
+  await screens.row(order).click();
+  await look(page, order.building.name, 'work order');
+  await tap(page, 'Put On Hold');
+  await look(page, 'Put on Hold');
+  await page.goBack();
+  await screens.openClosing();
+  await look(page, 'Close Task');
+  await page.goBack();
+  await tap(page, 'Add Signature');
+  await page.locator('canvas').waitFor();
+  await look(page, order.building.name, 'signature');
+  await page.goBack();
+  await page.locator('#ddMaterial').selectOption({ label: '-- Create New --' });
+  await look(page, 'Add Material');
+  await page.goBack();
+  await page.locator('#woPhotoBtn').click();
+  await look(page, 'Add Photo');
+  await tap(page, 'Take Camera Photo');
+  await tap(page, 'Take Photo');
+  await page.getByAltText('The photo').waitFor();
+  await look(page, 'Add a Photo');
+  await tap(page, 'Save');
+  await page.locator('#tblPhotosWO button').first().click();
+  await look(page, '', 'photo');
+  await page.goBack();
+  await page.context().setOffline(true);
+  await screens.comment('Valve shut');
+  await look(page, order.building.name, 'work order without a network');
+});
+
+test('new work order, books and questions', async ({ page, site }) => {
+  const order = underWay(site, 'Exit Sign or Extinguisher', 1205);
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await look(page, order.building.name, 'work order with books');
+  await tap(page, 'Add Coding');
+  await look(page, 'Coding');
+  await page.goBack();
+  await page.locator('#btnSaveCommentAndComplete').click();
+  await look(page, 'Close Task', 'with hours');
+});
+
+test('preventive maintenance', async ({ page, site }) => {
+  await logIn(page);
+  const screens = new PMTaskScreens(page);
+  const [task] = site.organization.pmTasksOf(TECH);
+  await page.locator('#liPMs').click();
+  await look(page, 'Preventive Maintenance');
+  await tap(page, 'My Tasks');
+  await screens.rows.first().waitFor();
+  await look(page, 'My Tasks', 'of preventive maintenance');
+  await screens.open(task!);
+  await look(page, task!.name, 'PM task');
+  await tap(page, 'Save & Complete');
+  await look(page, 'Complete Task');
+});
+
+test('equipment', async ({ page }) => {
+  await logIn(page);
+  const equipment = new EquipmentScreens(page);
+  await equipment.scan('EQ-1201-3');
+  await look(page, 'Equipment Record');
+  await tap(page, 'Edit');
+  await look(page, 'Edit Equipment');
+  await page.goBack();
+  await tap(page, 'Upcoming Tasks');
+  const planned = page.locator('#upcomingTasksList button');
+  await planned.first().waitFor();
+  await look(page, 'Upcoming Tasks');
+  await planned.first().click();
+  await look(page, 'Weekly Churn Test', 'upcoming task');
+  await page.goBack();
+  await page.goBack();
+  await tap(page, 'Open Tasks');
+  await look(page, 'Equipment PM Tasks');
+  await page.goBack();
+  await tap(page, 'History');
+  await look(page, 'Equipment History');
+  await page.goBack();
+  await tap(page, 'QR Codes');
+  await look(page, 'Equipment QR Codes');
+  await equipment.backToMenu();
+  await equipment.scan('DOOR-1201-LOBBY');
+  await look(page, 'Location Record');
+  await equipment.backToMenu();
+  await equipment.scan('NEW-1');
+  await answer(page, 'no record', 'Add Code to Location Record');
+  await look(page, 'Add Code to Location Record');
+  await equipment.backToMenu();
+  await page.locator('#liPMs').click();
+  await tap(page, 'Equipment Search');
+  await look(page, 'Equipment Search');
+  await equipment.choose('CATEGORY', 'Air Handling');
+  await equipment.choose('STATUS', 'Operational');
+  await tap(page, 'Search');
+  await page.locator('#equipmentList button').first().waitFor();
+  await look(page, 'Matching Equipment Records');
+});
+
+test('time cards', async ({ page }) => {
+  await logIn(page);
+  await new TimeCardScreen(page).open();
+  await look(page, 'Time Cards');
+  await tap(page, 'Add Other');
+  await look(page, 'Add Other');
+});
+
+test('impairments', async ({ page }) => {
+  await logIn(page);
+  const screens = new ImpairmentScreens(page);
+  await screens.openList();
+  await screens.rows.first().waitFor();
+  await look(page, 'Impairments');
+  await screens.rows.first().click();
+  await screens.details.waitFor();
+  await look(page, 'The Foundry', 'impairment');
+  await page.goBack();
+  await screens.begin('Harborview Tower', 'Sprinkler System', 'Sprinklers');
+  await look(page, 'Create Impairment');
+});
+
+test('incidents', async ({ page }) => {
+  await logIn(page);
+  const screens = new IncidentScreens(page);
+  await screens.openList();
+  await look(page, 'Incidents');
+  await screens.rows.filter({ hasText: 'Vehicle Accident' }).click();
+  await look(page, 'Vehicle Accident');
+  for (const involved of ['Person', 'Auto', 'Item']) {
+    await tap(page, `Add ${involved}`);
+    await look(page, involved);
+    await page.goBack();
+  }
+  await page.goBack();
+  await screens.begin('One Commerce Plaza', 'Vehicle Accident');
+  await look(page, 'New Incident');
+});
+
+test('inspections', async ({ page, site }) => {
+  await logIn(page);
+  const screens = new InspectionScreens(page);
+  const own = site.organization.inspectionsOf(TECH);
+  await screens.openList();
+  await look(page, 'Inspections');
+  for (const kind of ['classic', 'equipment', 'dynamic']) {
+    const inspection = own.find((one) => one.kind === kind)!;
+    await screens.open(inspection);
+    await look(page, inspection.name);
+    if (kind !== 'dynamic') await page.goBack();
+  }
+  await tap(page, 'Start Inspection');
+  await look(page, 'Section Status');
+  await page.getByRole('button', { name: 'Main Lobby' }).first().click();
+  await look(page, 'Main Lobby');
+  await goTo(page, 'Menu');
+  await screens.openList();
+  await tap(page, 'Create Inspection');
+  await look(page, 'New Inspection');
+});
+
+test('tenants', async ({ page }) => {
+  await logIn(page, 'manager@example.com');
+  const screens = new TenantScreens(page);
+  await tap(page, 'Tenant Center');
+  await look(page, 'Tenant Center', 'buildings');
+  await page.getByRole('combobox').selectOption({ label: 'Harborview Tower' });
+  await screens.rows.first().waitFor();
+  await look(page, 'Tenant Center');
+  await screens.rows.filter({ hasText: 'COI' }).first().click();
+  for (const tab of ['Contacts', 'Work Orders', 'Notes', 'Dashboard'] as const) {
+    await screens.show(tab);
+    await look(page, '', `tenant, ${tab}`);
+  }
+  await tap(page, 'Take a Note');
+  await look(page, 'Take a Note');
+  await page.goBack();
+  await screens.show('Documents');
+  await look(page, '', 'tenant, Documents');
+  await page.locator('.row').filter({ hasText: 'Certificate' }).first().click();
+  await look(page, 'COI Abstract');
+  await page.goBack();
+  await page.locator('.row').filter({ hasText: 'Suite' }).first().click();
+  await look(page, 'Lease Abstract');
+});
+
+test('messages to tenants', async ({ page }) => {
+  await logIn(page, 'manager@example.com');
+  const screens = new TenantMessageScreens(page);
+  await tap(page, 'Tenant Communications');
+  await look(page, 'Tenant Communications');
+  await tap(page, 'Send Broadcast Message');
+  await screens.fill('Elevators stop at noon');
+  await look(page, 'Send Broadcast Message');
+  await tap(page, 'Edit a Message');
+  await look(page, 'Create a Message');
+  await page.goBack();
+  await tap(page, 'Add More Emails');
+  await look(page, 'Add Email Addresses');
+  await goTo(page, 'Menu');
+  await screens.open('Post Announcement');
+  await look(page, 'Post Announcement');
+  await goTo(page, 'Menu');
+  await screens.open('Post Photo to Kelmira');
+  await look(page, 'Post Photo to Gallery');
+});
+
+test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
+  const { organization } = site;
+  const order = underWay(site, 'Leak', 1202);
+  await logIn(page);
+  await goTo(page, 'Tasks');
+  await page.locator('#myTasksList .row').first().waitFor();
+  await look(page, 'My Tasks');
+  await goTo(page, 'Messages');
+  await page.locator('#myMessagesList .row').first().waitFor();
+  await look(page, 'My Messages');
+  await goTo(page, 'Menu');
+
+  const refusal = JSON.stringify({ success: false, message: ['The work order is closed.'] });
+  organization.fail('submitComment', { page: refusal });
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await page.clock.install();
+  await screens.comment('Valve shut');
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await look(page, order.building.name, 'refused');
+  await page.context().setOffline(true);
+  await answer(page, 'closed', 'Show');
+  await look(page, 'Queue List');
+  await page.getByRole('button', { name: 'View' }).first().click();
+  await look(page, 'Transaction details');
+  await page.goBack();
+  await page.goBack();
+  await look(page, order.building.name, 'with a refused change');
+  await goTo(page, 'Settings');
+  await look(page, 'My Settings');
+  await tap(page, 'View Queue');
+  await look(page, 'Activities');
+  await tap(page, 'Background Actions');
+  await look(page, 'Background Actions');
+  await page.goBack();
+  await tap(page, 'Initial Sync Logs');
+  await look(page, 'Initial Sync Failures');
+});
