@@ -17,6 +17,7 @@
 import { Listeners } from '../core/listeners.ts';
 import { exec } from '../device/bridge.ts';
 import { bindEvent } from './controls/binding.ts';
+import { attempt } from './failures.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { isHeld, mayLeave } from './leaving.ts';
@@ -380,4 +381,4 @@ async function show({ place, shown }: Built, backwards: boolean): Promise<void> 
   await shown?.({ ...place, backwards, signal: visit.signal });
 }
 
-onPhoneBack(() => void goBackOne());
+onPhoneBack(() => void attempt(goBackOne));

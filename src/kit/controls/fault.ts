@@ -12,7 +12,9 @@ export async function tell({ text, field }: Fault): Promise<void> {
   await nalert(text);
   const place = field ? document.getElementById(field) : null;
   const first = place?.matches('fieldset') ? place.querySelector<HTMLElement>('input') : place;
-  const section = first?.closest('details');
-  if (section) section.open = true;
+  for (let section = first?.closest('details'); section;) {
+    section.open = true;
+    section = section.parentElement?.closest('details');
+  }
   first?.focus();
 }

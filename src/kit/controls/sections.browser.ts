@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { StorageFailure } from '../../device/services.ts';
+import { startClient } from '../../testing/client.ts';
 import { createAccordian, setLi } from './sections.ts';
 
 let list: HTMLElement;
@@ -31,6 +33,14 @@ test('A section opens only once the question before it is answered with yes', as
   press(first);
   answer.resolve(true);
   await vi.waitFor(() => expect(first.open).toBe(true));
+});
+
+test('Where the answer can’t be carried out, the section stays as it is and the user is told why', async () => {
+  const { said } = await startClient();
+  createAccordian(list, { before: () => Promise.reject(new StorageFailure('full', 'no room')) });
+  press(first);
+  await vi.waitFor(() => expect(said.join()).toContain('no room left'));
+  expect(first.open).toBe(false);
 });
 
 test('The body is told of every change, the program’s too', async () => {

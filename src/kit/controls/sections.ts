@@ -2,6 +2,7 @@
  * Collapsible sections. The platform opens and closes them (`<details id="liHistory">` with its
  * heading in the `<summary>`); here is what a screen may want to say about it.
  */
+import { attempt } from '../failures.ts';
 import { busy, getDOM } from './binding.ts';
 
 export interface Accordion {
@@ -17,7 +18,7 @@ const accordions = new WeakMap<EventTarget, Accordion>();
 export function createAccordian(list: string | HTMLElement, accordion: Accordion): void {
   const element = getDOM(list);
   if (!accordions.has(element)) {
-    element.addEventListener('click', (event) => void ask(event));
+    element.addEventListener('click', (event) => void attempt(() => ask(event)));
     // Toggling doesn't bubble, but it can be seen on its way down.
     element.addEventListener('toggle', tell, true);
   }
