@@ -167,6 +167,7 @@ function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) =
             type=${kind === 'radio' ? 'radio' : 'checkbox'}
             name=${field}
             value=${id}
+            ?required=${kind === 'radio' && question.isRequired}
             .checked=${live(answer.includes(id))}
           />
           ${marked(name)}
