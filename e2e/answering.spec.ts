@@ -181,7 +181,14 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   await answer(page, `Save your work in '1 / ${dock}'?`, 'Discard');
   await expect(page.getByRole('button', { name: lobby })).toContainText('2 of 5');
 
+  // A colleague is at work there, too.
+  organization.changeInspection(walk.id, ({ sections }) => {
+    const [section] = sections.slice(-1);
+    section!.questions.at(-1)!.answer = { text: 'Wet', chosen: new Set(), prompts: new Map() };
+    section!.code += 1;
+  });
   await page.getByRole('button', { name: garage }).click();
+  await expect(page.getByLabel('Remarks')).toHaveValue('Wet');
   await pass();
   await screens.tap('Complete');
   await answer(page, 'Please answer all required questions');

@@ -80,7 +80,13 @@ export function decodeSection(value: unknown) {
 
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
-  return over(fields, { sectionQuestions: list(fields['sectionQuestions'], decodeQuestion) });
+  return over(fields, {
+    sectionQuestions: list(fields['sectionQuestions'], (question) => ({
+      ...decodeQuestion(question),
+      // Each section has a copy of the template's questions, keys included: they go by their ids.
+      externalKey: '',
+    })),
+  });
 }
 
 /** One that is finished is in no list. */

@@ -169,9 +169,9 @@ export async function reloadInspections(signal: AbortSignal, watcher: Watcher): 
   await startRun('reload', loadInspections, { signal, watcher });
 }
 
-export const { renew: updateSingleInspection, find: findInspection } = singleRecords(
-  inspections,
-  async (run, id, timeout) => {
+/** Of its sections only those come along that are meant. */
+const single = (isMeant: (section: Section) => boolean = () => true) =>
+  singleRecords(inspections, async (run, id, timeout) => {
     const stored = await inspections.read(id);
     const wasDynamic = stored?.isDynamicInspection ?? false;
     let [inspection, reply] = await readInspection(run, id, wasDynamic, timeout);
@@ -179,8 +179,14 @@ export const { renew: updateSingleInspection, find: findInspection } = singleRec
       [inspection, reply] = await readInspection(run, id, true, timeout);
     }
     if (!inspection) return [undefined];
-    const sections = sectionRows(inspection.serviceRequestId, inspection.sections);
-    const missing = await loadRecords(run, sections, SECTIONS);
-    return [missing > 0 ? { ...inspection, fcode: '' } : inspection, reply];
-  },
-);
+    const { serviceRequestId, sections } = inspection;
+    await loadRecords(run, sectionRows(serviceRequestId, sections.filter(isMeant)), SECTIONS);
+    const isWhole = await areStored(sectionRows(serviceRequestId, sections));
+    return [isWhole ? inspection : { ...inspection, fcode: '' }, reply];
+  });
+
+export const { renew: updateSingleInspection, find: findInspection } = single();
+
+/** For whoever opens one section: colleagues may have been at work there. */
+export const renewSection = (id: string, sectionId: string, signal: AbortSignal) =>
+  single((one) => one.sectionId === sectionId).renew(id, signal);

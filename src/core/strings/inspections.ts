@@ -8,12 +8,14 @@ export const INSPECTIONS = {
   // Answers, and what is missing of them.
   UPD_ANSW_PENDING: 'Updated answers pending',
   PASS_ALL_PENDING: 'Pass All pending',
+  NOTHING_TO_PASS: 'No question here can be answered with “Pass”.',
   INSP_COMPLETION_PENDING: 'Inspection completion pending',
   CANT_COMPLETE_INSP_WITHOUT_TIMER: 'A time is required to complete this inspection',
   INSP_AWAITS_BUILDING:
     'You can complete this inspection once the data of its building is here. It comes as soon as there is a network.',
   UPL_IMG_FOR_QUESTION: 'Upload image for this question',
   SAVE_WORK: "Save your work in '",
+  SECTION_WITHOUT_NAME: 'Uncategotized',
   YOU_CAN_LOOSE_DATA: 'You will lose all unsaved changes. Would you like to proceed?',
 
   // A scanned place.

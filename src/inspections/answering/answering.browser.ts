@@ -169,6 +169,19 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   expect(await myTasks.read()).toEqual([]);
 });
 
+test('The end leads to what is missing, whatever is closed around it', async () => {
+  const onFloor = { parentSectionId: 3, parentSection: 'Floor 3' };
+  await open({
+    bodyQuestions: [line('q_1', 1, onFloor), line('q_2', 2, { ...onFloor, isRequired: true })],
+  });
+  const floor = find('liInspParentQuestionsSection_3')!;
+  expect(floor.querySelector('summary')!.textContent).toContain('1 of 2');
+  floor.querySelector('summary')!.click();
+  await vi.waitFor(() => expect(floor.hasAttribute('open')).toBe(false));
+  await press('btnInspSaveCommentAndComplete');
+  await vi.waitFor(() => expect(document.activeElement).toBe(find('q_2')));
+});
+
 const SUITE = { parentSection: '2', section: '210', sectionId: 8, suiteId: 8 };
 const CHOICES = [
   { id: 1, title: 'Pass' },
@@ -229,6 +242,40 @@ test('A vendor who may create no work orders is led to none', async () => {
   await press('saveInspSection_8');
   expect([currentPage(), find('newWOInspSection_q_2')]).toEqual(['pageSectionEdit', null]);
   expect(await told()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
+});
+
+test('What was left in a suite and saved there later holds up no end, and stays out of the others', async () => {
+  const other = { ...SUITE, section: '220', sectionId: 9, suiteId: 9 };
+  await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
+  const copy = (inputId: string, more: object) => ({
+    ...line(inputId, 8, more),
+    externalKey: 'SSS0.5SSS',
+  });
+  await commit(
+    [copy('q_8', SUITE), copy('q_9', other)].map((question) => [
+      sectionQuestions.key('17', String(question.sectionId)),
+      JSON.stringify({ sectionQuestions: [question] }),
+    ]),
+  );
+  await vi.waitFor(() => expect(find('q_8')).not.toBeNull());
+  enter('q_8', 'Dust');
+  // A tab leads away from there without a question.
+  await resetTo('pageMenu');
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('btnStartStopInsp')).not.toBeNull());
+  await transition('pageSectionEdit', { id: '17', sectionId: '8' });
+  await vi.waitFor(() => expect(find('q_8')?.value).toBe('Dust'));
+  await press('saveInspSection_8');
+  enter('q_8', 'Mold');
+  pressed = 2;
+  await press('nextInspSection');
+  await vi.waitFor(() => expect(find('q_9')?.value).toBe(''));
+  await press('btnInspSectionSaveCommentAndComplete');
+  expect(said).toEqual(["Save your work in '2 / 210'?"]);
+  const [dust, mold, end] = await told();
+  expect([dust, mold]).toMatchObject([{ q_8: ['Dust'] }, { q_8: ['Mold'] }]);
+  expect(end).toMatchObject({ fsbmt: 'submitAnswersComplete' });
+  expect(end).not.toHaveProperty('q_9');
 });
 
 test('Of a suite that the phone lacks, the inspection says whether it holds up the end', async () => {

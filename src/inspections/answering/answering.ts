@@ -28,7 +28,7 @@ export async function answering(editor: Editor) {
   const newIn = (sections: readonly AskedSection[]): readonly Answered[] =>
     sections
       .map((section) => ({ section, answers: changedAmong(section.asked, typed.of(section.id)) }))
-      .filter(({ answers }) => Object.keys(answers).length > 0);
+      .filter(hasAnswers);
 
   /** True once all that is new in these sections is saved; `done` comes before the screen shows it. */
   async function save(
@@ -67,7 +67,10 @@ export async function answering(editor: Editor) {
   }
 
   async function passAll(inspection: Inspection, sections: readonly AskedSection[]): Promise<void> {
-    const passed = sections.map((section) => ({ section, answers: passedAmong(section.asked) }));
+    const passed = sections
+      .map((section) => ({ section, answers: passedAmong(section.asked) }))
+      .filter(hasAnswers);
+    if (passed.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
     const { write, alongside } = saveAnswers(inspection, passed, STRINGS.PASS_ALL_PENDING);
     await editor.save(write, alongside);
     for (const { section, answers } of passed) typed.drop(section.id, answers);
@@ -91,9 +94,10 @@ export async function answering(editor: Editor) {
       );
       return false;
     }
-    const { sections, missing } = await allSections(record);
+    const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
     const lacking = faultAmong(sections, typed.of) ?? faultOf(missing);
     if (lacking) {
+      await typed.open(lacking.sectionId);
       await lead(lacking.sectionId);
       await tell(lacking);
       return false;
@@ -119,6 +123,8 @@ export async function answering(editor: Editor) {
 
   return { typed, save, settle, passAll, end };
 }
+
+const hasAnswers = ({ answers }: Answered) => Object.keys(answers).length > 0;
 
 interface Lacking extends Fault {
   readonly sectionId: string;

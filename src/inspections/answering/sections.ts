@@ -2,6 +2,7 @@
  * The sections of an inspection with what each asks. Those of a classic one are on its record, those of a
  * dynamic one lie beside it. What is asked about the whole inspection is a section, too: the first one.
  */
+import { STRINGS } from '../../core/strings/strings.ts';
 import { filesOfRecord } from '../../photos/pending-photos.ts';
 import type { Inspection, Section } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
@@ -25,7 +26,8 @@ export function nameOfSection(
   { name, parentName }: AskedSection,
   { isDynamicInspection }: Inspection,
 ): string {
-  return isDynamicInspection ? `${parentName} / ${name}` : name || 'Uncategorized';
+  const names = isDynamicInspection ? [parentName, name] : [name];
+  return names.filter(Boolean).join(' / ') || STRINGS.SECTION_WITHOUT_NAME;
 }
 
 /** Those on the record. */

@@ -12,21 +12,35 @@ export type TypedAnswers = Awaited<ReturnType<typeof typedAnswers>>;
 export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
   const beginning = `${draftKey}_answers_`;
   const drafts = new Map<string, Draft<Answers>>();
-  const opening = new Set<string>();
+  const opening = new Map<string, Promise<unknown>>();
 
-  async function open(sectionId: string): Promise<void> {
-    opening.add(sectionId);
-    drafts.set(sectionId, await draft<Answers>(beginning + sectionId, {}, signal));
+  function open(sectionId: string): Promise<unknown> {
+    const opened =
+      opening.get(sectionId) ??
+      draft<Answers>(beginning + sectionId, {}, signal).then((typed) =>
+        drafts.set(sectionId, typed),
+      );
+    opening.set(sectionId, opened);
+    return opened;
   }
 
-  const [left = []] = await keysUnder([storeKeyOf(beginning)]);
-  await Promise.all(left.map((key) => open(key.slice(storeKeyOf(beginning).length))));
+  async function sectionsLeft(): Promise<readonly string[]> {
+    const [keys = []] = await keysUnder([storeKeyOf(beginning)]);
+    return keys.map((key) => key.slice(storeKeyOf(beginning).length));
+  }
 
   return {
+    /** The sections in which something was left before. */
+    left: await sectionsLeft(),
     /** Undefined for a moment: what was left there is being read. */
     in(sectionId: string): Draft<Answers> | undefined {
       if (!opening.has(sectionId)) void open(sectionId).then(redraw);
       return drafts.get(sectionId);
+    },
+    open,
+    /** Brings what was left anywhere. Not before it is needed: a section may be open on a page of its own. */
+    async gather(): Promise<void> {
+      await Promise.all((await sectionsLeft()).map(open));
     },
     /** What is typed there. */
     of: (sectionId: string): Answers => drafts.get(sectionId)?.value ?? {},

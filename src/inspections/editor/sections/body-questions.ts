@@ -24,7 +24,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const fields = await sectionFields(editor);
   let scene: Scene;
   /** Who comes back to what they haven't saved finds it open. */
-  let open = typed.unsaved().find((id) => id !== WHOLE);
+  let open = typed.left.find((id) => id !== WHOLE);
 
   const sections = () => scene.asked.slice(1);
   const find = (id: string | undefined) => sections().find((one) => one.id === id);
@@ -107,8 +107,13 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     return [...Map.groupBy(all, ({ parentId }) => parentId)].map(([parentId, inside]) => {
       const drawn = repeat(inside, ({ id }) => id, draw);
       if (!parentId) return drawn;
+      const complete = inside.filter(({ asked }) => progressOf(asked).sectionComplete).length;
       return html`<details id="liInspParentQuestionsSection_${parentId}" open>
-        <summary><h2>${inside[0]!.parentName || 'Uncategorized'}</h2></summary>
+        <summary>
+          ${complete === inside.length ? icon('check', 'Complete') : nothing}
+          <h2>${inside[0]!.parentName || 'Uncategorized'}</h2>
+          <span>${complete} of ${inside.length}</span>
+        </summary>
         <div class="sections">${drawn}</div>
       </details>`;
     });

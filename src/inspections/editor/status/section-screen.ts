@@ -11,6 +11,7 @@ import { answering } from '../../answering/answering.ts';
 import { sectionFields } from '../../answering/fields.ts';
 import { readSection, WHOLE } from '../../answering/sections.ts';
 import { isOpen, type Inspection } from '../../inspection.ts';
+import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
 import { INSPECTION } from '../editor.ts';
 import type { Editor, Known, Scene } from '../section.ts';
@@ -26,10 +27,19 @@ interface Ways {
 
 export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspection, Known> {
   const find = ({ sections }: Inspection) => sections.find((one) => one.sectionId === sectionId);
+  let isFresh = false;
+
+  /** Asks the server at the opening; from then on the inspection's own screen, which lies below, does. */
+  async function renew(id: string, signal: AbortSignal): Promise<Inspection | undefined> {
+    if (isFresh) return inspections.read(id);
+    const found = await renewSection(id, sectionId, signal);
+    isFresh = found !== undefined;
+    return found;
+  }
+
   return {
     ...INSPECTION,
-    // The inspection's own screen lies below and keeps it fresh.
-    kind: { ...inspections, renew: (id) => inspections.read(id) },
+    kind: { ...inspections, renew },
     async know(inspection) {
       const entry = find(inspection);
       const [known, section] = await Promise.all([
