@@ -103,7 +103,9 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
   repair();
-  await until(page, () => arrived(organization, ...texts));
+  await until(page, () => expect.poll(() => comments(organization), soon).toHaveLength(3));
+  // The other order's may have been on its way when the server recovered.
+  expect(comments(organization).filter((text) => text !== 'Second')).toEqual(['First', 'Third']);
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
