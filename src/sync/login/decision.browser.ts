@@ -80,8 +80,7 @@ test.each([
   expect(await getKV(versionKey(getPMO().id))).toBe(VERSION);
 });
 
-test('who has all data is inside at once, and it renews itself', async () => {
-  buildings = ['1'];
+test('who has completed a load is inside at once, and it renews itself', async () => {
   online = false;
   await setKV(versionKey(getPMO().id), VERSION);
   expect(await enter()).toBe(true);
@@ -155,16 +154,15 @@ test('a load that fails is told once, and recorded for the support', async () =>
 test('changes that can’t be sent are asked about, and the user may go on with them', async () => {
   refuses = true;
   await makeCall(getPropsReq({}, { module_name: 'workorders' }), [['order', 'mine']]);
+  presses = [2];
+  expect(await enter()).toBe(false);
+
+  await resetTo('pageLogin');
   presses = [0, 1];
   const entered = enter();
   (await button('Continue')).click();
   expect(await entered).toBe(true);
-  expect(said).toHaveLength(2);
-
-  await resetTo('pageLogin');
-  buildings = [];
-  presses = [2];
-  expect(await enter()).toBe(false);
+  expect(said).toHaveLength(3);
 });
 
 test('a log-out ends the load without a word', async () => {

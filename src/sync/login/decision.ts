@@ -40,11 +40,9 @@ async function watch(kind: WatchedKind): Promise<boolean> {
 }
 
 async function decide(): Promise<WatchedKind | SilentKind> {
-  // Their names come last of all that a first load brings.
-  const buildings = await idsOf('buildings');
-  if (buildings.length === 0) return 'first';
   const version = await getKV(versionKey(getPMO().id));
-  if (!version) return 'resync';
   // A new version comes by itself, perhaps before a day in a basement: it keeps nobody out.
-  return version === VERSION ? 'background' : 'upgrade';
+  if (version) return version === VERSION ? 'background' : 'upgrade';
+  // Their names come last of all that a first load brings.
+  return (await idsOf('buildings')).length > 0 ? 'resync' : 'first';
 }
