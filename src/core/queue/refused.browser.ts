@@ -86,12 +86,13 @@ test.each<[string, unknown[]]>([
   expect(await getRefusedCalls()).toEqual([]);
 });
 
-test.each<[string, unknown, boolean]>([
+test.each<[string, unknown, boolean, unknown?]>([
   ['answers everything with a page', PAGE, false],
+  ['answers everything with nothing', '', true, ''],
   ['lets nobody in', NO, false],
-])('a server that %s is not believed, however long', async (_, read, mayLogIn) => {
+])('a server that %s is not believed, however long', async (_, read, mayLogIn, answer = PAGE) => {
   allowSending();
-  toWrite = () => PAGE;
+  toWrite = () => answer;
   toRead = read;
   letsIn = mayLogIn;
   await makeCall([write({ comment: '1' }), write({ comment: '2' })]);

@@ -8,13 +8,13 @@ test.each([
   ['{"success":true}', 'taken'],
   ['{}', 'taken'],
   ['[]', 'taken'],
-  ['', 'taken'],
   [`{"data":[${LONG}]}`, 'taken'],
   ['{"success":false}', 'no'],
   [JSON.stringify('{"success":"false"}'), 'no'],
   ['\n<html></html>', 'trouble'],
   [`<html>${LONG}</html>`, 'trouble'],
   ['Busy', 'trouble'],
+  ['', 'trouble'],
 ])('the reply %.30j means: %s', (reply, verdict) => {
   expect(judge(reply)).toBe(verdict);
 });

@@ -28,8 +28,6 @@ const LONGEST_NO = 10_000;
 export function judge(answer: string | RequestFailure): Verdict {
   if (typeof answer !== 'string') return judgeStatus(answer.status);
   if (answer.length > LONGEST_NO) return /^\s*[[{"]/.test(answer) ? 'taken' : 'trouble';
-  // A write may be answered with nothing at all.
-  if (answer.trim() === '') return 'taken';
   const json = parse(answer);
   if (json === undefined) return 'trouble';
   return isDenied(json) ? 'no' : 'taken';

@@ -4,7 +4,7 @@ import type { Parameters } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
-import { holds } from '../access.ts';
+import { holds, sessionLives } from '../access.ts';
 import type { Kept } from '../table.ts';
 import { checkWay, untilInVain } from './way.ts';
 import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
@@ -45,7 +45,9 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
     const request = toRequest(write, stampsOf(number, write), content);
     const reply = await makeDirectRequest(request, wait.signal);
     const failure = new RequestFailure('refused', CONST.STATUS_OK);
-    const answer = meant(write, { verdict: judge(reply), reply, failure });
+    // Some writes are answered with nothing at all. So is everything by a server that is out of order.
+    const isDone = reply.trim() === '' && (await sessionLives());
+    const answer = meant(write, { verdict: isDone ? 'taken' : judge(reply), reply, failure });
     if (answer.verdict === 'taken')
       queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return answer;
