@@ -36,6 +36,21 @@ test('the user decides whether data is exchanged on demand', async ({ page, cont
   await expect(refresh).toBeHidden();
 });
 
+test('a phone that was switched to offline mode says so, and leads back to the switch', async ({
+  page,
+}) => {
+  await tab(page, 'Settings').click();
+  const isShutOut = page.getByLabel('Emulate Offline Mode');
+  const news = page.locator('#news');
+  await isShutOut.check();
+  await expect(news).toContainText('Offline mode is on');
+  await page.reload();
+  await expect(news).toContainText('Offline mode is on');
+  await news.getByRole('button', { name: 'Settings' }).click();
+  await isShutOut.uncheck();
+  await expect(news).not.toContainText('Offline');
+});
+
 test('five taps on the title open the way to the logs', async ({ page }) => {
   await tab(page, 'Settings').click();
   await page.getByLabel('Debugging', { exact: true }).check();

@@ -1,5 +1,6 @@
 /** Short news below the page: what was just done, what the user waits for, and what is still on its way. */
 import { html, nothing, render } from 'lit-html';
+import { tap } from './controls/binding.ts';
 import { newsLine } from './frame.ts';
 import { icon } from './views/icons.ts';
 
@@ -10,7 +11,7 @@ const NOTICED = 200;
 
 let said = '';
 const awaited = new Set<{ readonly text: string }>();
-let state = { isOffline: false, waiting: 0 };
+let state: Sending = { isOffline: false, waiting: 0 };
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Says that something was done, for a few seconds. What needs an answer is a dialog instead. */
@@ -39,8 +40,15 @@ export async function sayWhile<T>(text: string, work: Promise<T>): Promise<T> {
   }
 }
 
+export interface Sending {
+  readonly isOffline: boolean;
+  readonly waiting: number;
+  /** For a user who has shut out the network: where they let it in again. */
+  readonly openSwitch?: (() => unknown) | undefined;
+}
+
 /** Keeps in sight whether the network is gone and how many changes wait on this phone. */
-export function showSending(now: { readonly isOffline: boolean; readonly waiting: number }): void {
+export function showSending(now: Sending): void {
   state = now;
   draw();
 }
@@ -51,7 +59,14 @@ function draw(): void {
     ${[...awaited].map(({ text }) => html`<p class="said"><span class="spinner"></span>${text}</p>`)}
     ${
       state.isOffline || state.waiting > 0
-        ? html`<p class="sending">${icon(state.isOffline ? 'offline' : 'upload')}${words()}</p>`
+        ? html`<p class="sending">
+            ${icon(state.isOffline ? 'offline' : 'upload')}${words()}
+            ${
+              state.openSwitch
+                ? html`<button @click=${tap(state.openSwitch)}>Settings</button>`
+                : nothing
+            }
+          </p>`
         : nothing
     }`,
     newsLine,
@@ -59,10 +74,11 @@ function draw(): void {
 }
 
 function words(): string {
-  const { isOffline, waiting } = state;
-  if (waiting === 0) return 'Offline. You can go on working';
+  const { isOffline, waiting, openSwitch } = state;
+  const mode = openSwitch ? 'Offline mode is on' : 'Offline';
+  if (waiting === 0) return `${mode}. You can go on working`;
   const changes = waiting === 1 ? '1 change' : `${waiting} changes`;
-  return isOffline ? `Offline. ${changes} saved on this phone` : `${changes} waiting to be sent`;
+  return isOffline ? `${mode}. ${changes} saved on this phone` : `${changes} waiting to be sent`;
 }
 
 newsLine.setAttribute('role', 'status');

@@ -1,9 +1,11 @@
 /** How much of the user's work waits on this device. */
 import { CONST } from '../core/constants.ts';
+import { modes, onMode } from '../core/modes.ts';
 import { onQueue } from '../core/queue/queue.ts';
 import { isOnline, onOnline } from '../core/requests/online.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showSending } from '../kit/news.ts';
+import { transition } from '../kit/pages.ts';
 import { countUnsent } from '../sync/counters.ts';
 
 export function sayUnsent(count: number): string {
@@ -16,13 +18,16 @@ export function showUnsent(signal: AbortSignal): void {
   const draw = async () => {
     timer = undefined;
     const waiting = await countUnsent();
-    if (!signal.aborted) showSending({ isOffline: !isOnline(), waiting });
+    if (signal.aborted) return;
+    const openSwitch = modes.emulatedOffline ? () => transition('pageSettings') : undefined;
+    showSending({ isOffline: !isOnline(), waiting, openSwitch });
   };
   const drawSoon = () => {
     timer ??= setTimeout(() => void draw(), CONST.SECOND);
   };
   onQueue(drawSoon, signal);
   onOnline(drawSoon, signal);
+  onMode(drawSoon, signal);
   signal.addEventListener('abort', () => {
     clearTimeout(timer);
     showSending({ isOffline: false, waiting: 0 });

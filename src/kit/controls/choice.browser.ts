@@ -64,6 +64,28 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   expect(choose).toHaveBeenCalledTimes(1);
 });
 
+test('Among places what is known comes first, and what is none of them can be entered', async () => {
+  const places = ['Kitchen', 'Roof', 'Kit store'].map((name) => ({ name, category: '' }));
+  const toRow = (name: string) => ({ name, category: '' });
+  draw(places, { own: { longest: 30, toRow } });
+  const enter = async (typed: string) => {
+    place.querySelector('button')!.click();
+    const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
+    input.value = typed;
+    input.dispatchEvent(new Event('input'));
+    const rows = [...document.querySelectorAll('dialog .row-title')];
+    input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+    return rows.map(({ textContent }) => textContent);
+  };
+  expect(await enter('kit')).toEqual(['Kitchen', 'Kit store', '“kit”']);
+  expect(choose).toHaveBeenLastCalledWith(toRow('kit'));
+  expect(await enter('kitchen ')).toEqual(['Kitchen']);
+  // The first one is what was chosen already.
+  expect(await enter('roof')).toEqual(['Roof']);
+  expect(choose).toHaveBeenLastCalledWith(places[1]);
+});
+
 test('A search ends when the user is led to another page', async () => {
   registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
   draw(Array.from({ length: 40 }, () => ISSUES[1]!));

@@ -1,4 +1,4 @@
-/** Finds one of thousands of rows: what is typed stands on top, the matches right below it. */
+/** Finds one of thousands of rows by a part of their names. */
 import { html, nothing, render } from 'lit-html';
 import { onTransition } from '../pages.ts';
 import { empty } from '../views/states.ts';
@@ -14,7 +14,7 @@ export interface Search<Row> {
   readonly own?: Own<Row> | undefined;
 }
 
-/** What the user types is taken as it stands, when they want that. */
+/** What the user types is taken as it stands, when they want that and no row is called so. */
 export interface Own<Row> {
   /** In characters. */
   readonly longest: number;
@@ -23,6 +23,8 @@ export interface Own<Row> {
 
 /** On screen at most: who doesn't see theirs types on. */
 const SHOWN = 60;
+/** The same above the user's own words, which stay in sight. */
+const SHOWN_ABOVE = 5;
 
 /** The row that the user taps; undefined when they close the search. */
 export async function search<Row>({
@@ -41,7 +43,10 @@ export async function search<Row>({
     const words = plain(typed).split(' ');
     const matches = rows.filter((_, index) => words.every((word) => texts[index]!.includes(word)));
     const text = typed.trim();
-    const isOwn = own !== undefined && text !== '';
+    const namesake = matches.find((row) => plain(textOf(row)) === plain(typed));
+    const asTyped = own && text && !namesake ? own.toRow(text) : undefined;
+    const most = asTyped ? SHOWN_ABOVE : SHOWN;
+    const done = own && text ? (namesake ?? asTyped) : undefined;
     render(
       html`<header>
           <input
@@ -52,40 +57,32 @@ export async function search<Row>({
             enterkeyhint=${own ? 'done' : 'search'}
             maxlength=${own?.longest ?? nothing}
             @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
-            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && isOwn && take(own.toRow(text))}
+            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && done && take(done)}
           />
           <button class="plain" @click=${() => dialog.close()}>Cancel</button>
         </header>
-        <ul class="rows" ?hidden=${matches.length === 0 && !isOwn}>
-          ${
-            isOwn
-              ? html`<li>
-                  <button class="row" @click=${tap(() => take(own.toRow(text)))}>
-                    <span class="row-what"><span class="row-title">“${text}”</span></span>
-                  </button>
-                </li>`
-              : nothing
-          }
-          ${matches.slice(0, SHOWN).map(
-            (row) =>
-              html`<li>
-                <button class="row" @click=${tap(() => take(row))}>
-                  <span class="row-what">
-                    <span class="row-title">${textOf(row)}</span>
-                    <span>${groupOf(row)}</span>
-                  </span>
-                </button>
-              </li>`,
-          )}
+        <ul class="rows" ?hidden=${matches.length === 0 && !asTyped}>
+          ${matches.slice(0, most).map((row) => entry(row, textOf(row)))}
+          ${asTyped ? entry(asTyped, `“${text}”`) : nothing}
         </ul>
         ${
-          matches.length === 0 && !isOwn
+          matches.length === 0 && !asTyped
             ? empty({ title: 'None Found' })
-            : html`<p>${matches.length > SHOWN ? `${matches.length - SHOWN} more` : ''}</p>`
+            : html`<p>${matches.length > most ? `${matches.length - most} more` : ''}</p>`
         }`,
       dialog,
     );
   }
+  const entry = (row: Row, title: string) =>
+    html`<li>
+      <button class="row" @click=${tap(() => take(row))}>
+        <span class="row-what">
+          <span class="row-title">${title}</span>
+          <span>${groupOf(row)}</span>
+        </span>
+      </button>
+    </li>`;
+
   function take(row: Row): void {
     found = row;
     dialog.close();

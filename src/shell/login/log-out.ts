@@ -1,7 +1,9 @@
 /** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
 import { confirm } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
+import { modes } from '../../core/modes.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
@@ -15,12 +17,18 @@ const WAITS = 'Unsent work stays on this phone until your next login.';
 
 export async function askToLogOut(): Promise<void> {
   // A slow network must not hold the user here.
-  await Promise.race([hasCalls(true), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+  await Promise.race([
+    Promise.all([hasCalls(true), getIsOnline()]),
+    new Promise((resolve) => setTimeout(resolve, PATIENCE)),
+  ]);
   // Who has gone on working meanwhile is not thrown out of it.
   if (currentPage() !== 'pageMenu') return;
   const unsent = await countUnsent();
+  // The switch that shuts out the network goes with the user.
+  const staysOut = !isOnline() && !modes.emulatedOffline;
   const warnings = [
     ...(unsent > 0 ? [`${sayUnsent(unsent)}.`, WAITS] : []),
+    ...(staysOut ? [STRINGS.LOG_OUT_OFFLINE] : []),
     ...(isClockRunning() ? [STRINGS.CLOCK_WILL_PAUSED] : []),
   ];
   if (warnings.length > 0) {

@@ -197,7 +197,9 @@ test('the token goes with its user, unless something of theirs waits', async () 
   online = false;
   await comment('unsent');
   await askToLogOut();
-  expect(said).toEqual([expect.stringMatching(/^You have 1 transaction in the queue\./)]);
+  expect(said).toEqual([
+    expect.stringMatching(/^You have 1 transaction in the queue\.[^]*There is no network/),
+  ]);
   expect(currentPage()).toBe('pageLogin');
   expect(await token()).toBe('token7');
 });
