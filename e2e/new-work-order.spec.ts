@@ -130,7 +130,11 @@ test('what was entered is there again after a notification; Back asks before it 
   await expect(form.details).toHaveCount(0);
 });
 
-test('a form that is open in two windows makes one order', async ({ page, context, site }) => {
+test('a form that is open in two windows makes one order, with the photos of both', async ({
+  page,
+  context,
+  site,
+}) => {
   const before = site.organization.workOrders.size;
   await page.goto('/');
   const form = await logIn(page, TECH);
@@ -144,13 +148,20 @@ test('a form that is open in two windows makes one order', async ({ page, contex
   const other = new NewWorkOrderScreen(second);
   await other.open();
   await expect(other.details).toHaveValue('Dark hall');
+  await page.getByRole('button', { name: 'Add Photo' }).click();
+  await page.getByRole('button', { name: 'Take Camera Photo' }).click();
+  await page.getByRole('button', { name: 'Take Photo' }).click();
+  await page.getByLabel('COMMENT').fill('The hall');
   await other.create();
   await expect(second.getByText('Work order created!')).toBeVisible();
   await expect(page.getByText('has been created in another window')).toBeVisible();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(form.details).toHaveCount(0);
   await form.create();
   await expect(form.building).toHaveValue('0');
-  await expect.poll(() => site.organization.workOrders.size).toBe(before + 1);
+  const created = () => [...site.organization.workOrders.values()].slice(before);
+  await expect.poll(() => created()[0]?.documents).toMatchObject([{ notes: 'The hall' }]);
+  expect(created()).toHaveLength(1);
 });
 
 test('who creates an order decides who gets it, as far as they may', async ({ browser, site }) => {

@@ -7,14 +7,16 @@
  *     const { writes, alongside } = await photos.upload(record);
  */
 import { html, nothing } from 'lit-html';
-import type { Steps } from '../core/store/store.ts';
+import type { Step, Steps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
+import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import type { NewEntry } from '../records/new-entry.ts';
 import { lastPosition } from '../records/position/position.ts';
+import { lastingId } from '../records/reference.ts';
 import type { Editable } from '../records/save.ts';
 import { decodeAttachment } from './attachment.ts';
 import { gallery, shelfFor } from './gallery/gallery.ts';
@@ -42,12 +44,18 @@ interface Place {
   readonly asksForTenants?: boolean;
 }
 
-export async function newPhotos(
-  { draftKey, typed, onGivenUp }: NewEntry<Entered>,
+interface Entry<T extends Editable> extends NewEntry<Entered> {
+  /** Saves a photo with the record, once another window has created that. */
+  readonly addToCreated: (add: (record: T) => Promise<Upload<T>>) => Promise<boolean>;
+}
+
+export async function newPhotos<Created extends Editable & RecordWithFiles>(
+  { draftKey, typed, onGivenUp, addToCreated }: Entry<Created>,
   { suffix, screen, given = [], asksForTenants = true }: Place,
   redraw: () => void,
 ) {
   const photoKey = `${draftKey}_photo`;
+  const photoKeyOf = (record: Editable) => `${screen}_${lastingId(record)}_photo`;
   const others = given.map(decodeAttachment);
   const shelf = await shelfFor(others);
 
@@ -59,10 +67,24 @@ export async function newPhotos(
         // One from the library may have been taken anywhere.
         const position = isFromCamera ? lastPosition() : undefined;
         const added = { ...photo, position, dateAdded: dateToQor(new Date()) };
+        if (await addToCreated((record) => uploadLate(record, added, alongside))) {
+          say('Photo saved');
+          return;
+        }
         await typed.keepWith(alongside, { photos: [...typed.value.photos, added] });
         redraw();
       },
     });
+  }
+
+  async function uploadLate(record: Created, photo: NewPhoto, alongside: Steps) {
+    const { writes, alongside: pending } = await uploadPhotos<Created>(record, [photo]);
+    // It has gone on with the record as one that isn't saved yet.
+    const saved: Step = [
+      storeKeyOf(photoKeyOf(record)),
+      (kept) => (kept?.includes(JSON.stringify(photo.address)) ? undefined : kept),
+    ];
+    return { writes, alongside: [...pending, ...alongside, saved] };
   }
 
   onGivenUp(({ photos }) =>
@@ -79,10 +101,9 @@ export async function newPhotos(
         <button id="btnAddPhoto${suffix}" @click=${tap(add)}>${icon('camera')}Add Photo</button>`;
     },
     /** What sends them once the record was created, for the same transaction. */
-    upload: async <T extends Editable & RecordWithFiles>(record: T): Promise<Upload<T>> => {
-      const { writes, alongside } = await uploadPhotos<T>(record, typed.value.photos);
-      const photoKeyThen = `${screen}_${record.serviceRequestId}_photo`;
-      return { writes, alongside: [...alongside, ...moveDraft(photoKey, photoKeyThen)] };
+    upload: async (record: Created): Promise<Upload<Created>> => {
+      const { writes, alongside } = await uploadPhotos<Created>(record, typed.value.photos);
+      return { writes, alongside: [...alongside, ...moveDraft(photoKey, photoKeyOf(record))] };
     },
   };
 }

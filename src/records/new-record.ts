@@ -13,9 +13,10 @@ import type { Fault } from '../kit/controls/fault.ts';
 import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
+import type { Kept } from './editor/save-typed.ts';
 import { newEntry, type Awaitable, type Entering } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
-import { create, type Editable, type EditableKind, type Write } from './save.ts';
+import { create, save, type Editable, type EditableKind, type Write } from './save.ts';
 
 interface Named {
   readonly placeholder: string;
@@ -89,8 +90,18 @@ export async function newRecord<T extends Editable, E extends object>(
     if (elsewhere && keys.includes(kind.key(placeholder))) void attempt(leaveCreated);
   }, signal);
 
+  /** For what is entered on a page above the form; false while no other window has created the record. */
+  async function addToCreated(add: (stored: T) => Promise<Kept<T>>): Promise<boolean> {
+    const stored = await kind.read(placeholder);
+    if (!stored) return false;
+    const { writes, alongside } = await add(stored);
+    await save(kind, stored, writes, alongside);
+    return true;
+  }
+
   return {
     ...entry,
+    addToCreated,
     /** Undefined from `make` where the user was told already what to mend. */
     create: (make: () => Awaitable<New<T> | Fault | undefined>, done: string) =>
       entry.save(async () => {
