@@ -21,6 +21,7 @@ import {
   type RecordSource,
   type Row,
 } from '../sync/engine/lists.ts';
+import { rowsIn } from '../sync/engine/meant.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { sectionArrived, whileArriving } from './arriving.ts';
@@ -54,13 +55,18 @@ const SECTIONS: RecordSource<SectionRow> = {
       ...refer(serviceRequest(inspectionId)),
       qsid: sectionId,
     });
-    const { text } = await run.read(
+    const { text, value } = await run.read(
       { ...request, timeout: CONST.HALF_MINUTE },
       `Inspection ${inspectionId} section ${sectionId}`,
-      ({ sectionQuestions: questions }) => (Array.isArray(questions) ? questions : undefined),
+      (fields) => {
+        const questions = rowsIn(fields, 'sectionQuestions');
+        return questions === false ? undefined : { questions };
+      },
     );
     sectionArrived(inspectionId);
-    return sectionQuestions.keep(inspectionId, sectionId, text, code);
+    if (value.questions) return sectionQuestions.keep(inspectionId, sectionId, text, code);
+    run.doubt();
+    return [];
   },
 };
 
