@@ -143,6 +143,7 @@ test('an unknown code is tied to a suite, leads to its work orders, and is taken
 
 test('what colleagues have entered and put up meanwhile is not taken back', async ({
   page,
+  context,
   site,
 }) => {
   const { organization } = site;
@@ -157,9 +158,12 @@ test('what colleagues have entered and put up meanwhile is not taken back', asyn
   await screens.scan('EQ-1202-1');
   await screens.tap('Edit');
   await expect(page.getByLabel('MAKE', { exact: true })).toHaveValue('Wells');
-  enter('model', 'W-7');
+  await context.setOffline(true);
   await page.getByLabel('SUPPLIER').fill('Pumps & Co');
   await screens.tap('Save');
+  await expect(page.getByText('Changes saved')).toBeVisible();
+  enter('model', 'W-7');
+  await context.setOffline(false);
   await expect
     .poll(() => machine.details)
     .toMatchObject({ make: 'Wells', model: 'W-7', eqdealer: 'Pumps & Co' });

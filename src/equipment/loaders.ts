@@ -6,6 +6,7 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
 import { singleRecords } from '../records/cache/single-record.ts';
+import { restOf } from '../records/rest.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -124,6 +125,10 @@ export const askAbout = (id: string, subTT: string): RequestProps =>
   });
 
 export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
+
+export const rest = restOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
+  list(equipmentData, decodeEquipment),
+);
 
 export const { renew: renewEquipment } = singleRecords(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });

@@ -1,5 +1,6 @@
 /** Makes equipment known to the rest of the client, and the codes on machines and doors. */
 import { registerBelongings } from '../buildings/loaders.ts';
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { offerWays } from '../records/ways.ts';
 import { registerData } from '../sync/modules.ts';
@@ -26,6 +27,7 @@ export function registerEquipment(): void {
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
   followChanges();
+  registerRest('equipment', async () => (await loaders()).rest);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({
     loaders: {

@@ -10,6 +10,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { equipmentReference } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
+import { toParameters } from './form/entered.ts';
 
 export const equipmentKey = (equipmentId: string) => `equipment_${getPMO().id}_${equipmentId}`;
 
@@ -23,6 +24,7 @@ const KIND = {
   placeholderAs: 'equip_id_externalKey',
   reference: ({ id }: Equipment) => equipmentReference(id),
   called: ({ name }: Equipment) => name,
+  whole: { submitEquip: toParameters },
 };
 
 type BuildingRows = ReturnType<typeof createRows>;

@@ -3,6 +3,7 @@ import { buildingIds } from '../buildings/loaders.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { restOfRequests } from '../records/rest.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
@@ -37,6 +38,8 @@ export function renewIncidents(): Promise<void> {
 export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Promise<void> {
   await startRun('reload', loadIncidents, { signal, watcher });
 }
+
+export const rest = restOfRequests(incidents, INCIDENTS);
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(
   incidents,

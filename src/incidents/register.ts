@@ -1,11 +1,12 @@
 /** Makes incidents known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import type { IncidentRow } from './incident.ts';
-import { findIncident, loadIncidents } from './loaders.ts';
+import { findIncident, loadIncidents, rest } from './loaders.ts';
 import { allIncidents, incidents } from './repository.ts';
 
 export function registerIncidents(): void {
@@ -17,6 +18,7 @@ export function registerIncidents(): void {
     pageAutos: () => import('./entries/autos-page.ts'),
     pageItems: () => import('./entries/items-page.ts'),
   });
+  registerRest('inc', async () => rest);
   registerModule({
     name: 'incidents',
     allowed: ({ showIncidents }) => showIncidents,

@@ -5,6 +5,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { withPlaceholders } from './entries/lasting.ts';
 import { decodeIncident, decodeRow, placeOf, type Incident } from './incident.ts';
+import { WHOLE } from './whole.ts';
 
 /** Those of all the user's buildings. */
 export const allIncidents = storedList({
@@ -29,4 +30,5 @@ export const incidents = createRecordCache({
     autos: withPlaceholders('ipiid', fresh.autos, before.autos),
     items: withPlaceholders('ipiid', fresh.items, before.items),
   }),
+  whole: WHOLE,
 });

@@ -5,6 +5,7 @@ import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
+import { restOfRequests } from '../records/rest.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadChanged, loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
@@ -75,6 +76,8 @@ export function renewMyPMTasks(): Promise<void> {
 export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Promise<void> {
   await startRun('reload', loadPMs, { signal, watcher });
 }
+
+export const rest = restOfRequests(pmTasks, TASK_LIST);
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
   pmTasks,

@@ -1,11 +1,12 @@
 /** Makes preventive maintenance known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findPMTask, loadPMs } from './loaders.ts';
+import { findPMTask, loadPMs, rest } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 
 export function registerPMTasks(): void {
@@ -16,6 +17,7 @@ export function registerPMTasks(): void {
     pageUnscheduledTaskEdit: () => import('./create/unscheduled-task-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
+  registerRest('pm', async () => rest);
   registerModule({
     name: 'pms',
     allowed: ({ showPM }) => showPM,

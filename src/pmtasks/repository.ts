@@ -10,6 +10,7 @@ import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
+import { WHOLE } from './whole.ts';
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
@@ -53,6 +54,7 @@ export const pmTasks = createRecordCache({
   found: Object.values(foundPMTasks),
   subTT: 'UpdatePM',
   bucket: () => 'pms',
+  whole: WHOLE,
 });
 
 /** The equipment that came with a list, for those of its tasks whose equipment the device lacks. */

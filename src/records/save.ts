@@ -44,7 +44,17 @@ export interface Carried<T extends Editable> {
   reference?(record: T): Reference;
   /** What people call it, while it has no number that tells them anything. */
   called?(record: T): string;
+  /** Its loaders say how the server is asked for it. */
+  readonly whole?: Whole<T>;
 }
+
+/**
+ * For changes that tell more than the user has changed, by `fsbmt`: what they tell of a record as it is.
+ * What colleagues have changed of that until a write goes out stays. `told` names the part that it is about.
+ */
+export type Whole<T> = Readonly<
+  Record<string, (record: T, told: Parameters) => Parameters | undefined>
+>;
 
 /** A kind of record is its repository, which says all that the road has to know. */
 export interface EditableKind<T extends Editable> extends Carried<T> {
@@ -124,22 +134,25 @@ function callOf<T extends Editable>(
   const { serviceRequestId: id, buildingId } = record;
   const itself = kind.reference?.(record) ?? serviceRequest(id);
   const toReq = (isNew && kind.creationReq) || getPropsReq;
+  const told = {
+    ...parameters,
+    subTT: parameters['subTT'] ?? kind.subTT,
+    ...(isNew
+      ? { ...refer(...references), extMappings: 1, [placeholderAs]: id }
+      : refer(itself, ...references)),
+    ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
+    tz: at.getTime(),
+  };
+  const before = isNew ? undefined : kind.whole?.[String(parameters['fsbmt'])]?.(record, told);
   return toReq(
-    {
-      ...parameters,
-      subTT: parameters['subTT'] ?? kind.subTT,
-      ...(isNew
-        ? { ...refer(...references), extMappings: 1, [placeholderAs]: id }
-        : refer(itself, ...references)),
-      ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
-      tz: at.getTime(),
-    },
+    told,
     {
       module_name: kind.bucket(record),
       about: kind.key(id),
       ...(isNew && { creates: id }),
       ...(adds && { adds }),
       ...(enclosed && { enclosed }),
+      ...(before && { before }),
       ...(kind.called && { called: kind.called(record).slice(0, LONGEST_NAME) }),
     },
     kind.useDoubleNames,

@@ -1,11 +1,12 @@
 /** Makes the work orders known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findWorkOrder, loadWorkOrders, loadWorkOrders2 } from './loaders.ts';
+import { findWorkOrder, loadWorkOrders, loadWorkOrders2, rest } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 
 export function registerWorkOrders(): void {
@@ -30,6 +31,7 @@ export function registerWorkOrders(): void {
       return transition('pageWOList', { list: 'byLocation', chosen });
     },
   });
+  registerRest('wo', async () => rest);
   registerModule({
     name: 'workorders',
     allowed: ({ showWO }) => showWO,

@@ -19,6 +19,7 @@ import {
   prepareWOforList,
   type WorkOrder,
 } from './work-order.ts';
+import { WHOLE } from './whole.ts';
 
 /** Whether it is still open, and the same person's. */
 const stays = (after: WorkOrder, before: WorkOrder) =>
@@ -76,4 +77,5 @@ export const workOrders = createRecordCache({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),
   }),
+  whole: WHOLE,
 });

@@ -49,6 +49,8 @@ interface Options {
   readonly enclosed?: Enclosure;
   /** What the user calls the record, where its number tells them nothing. */
   readonly called?: string;
+  /** Of a call that tells more than the user has changed: what it would have told before that. */
+  readonly before?: Parameters;
 }
 
 export interface QueuedWrite extends Options {

@@ -15,8 +15,6 @@ import { addEquipment, saveEquipment } from '../changes.ts';
 import { decodeEquipment, type Equipment } from '../equipment.ts';
 import type { Layout } from '../fields/layout.ts';
 import { faultOf } from '../fields/own-fields.ts';
-import { quietly } from '../../sync/engine/failure.ts';
-import { renewEquipment } from '../loaders.ts';
 import { allEquipment } from '../repository.ts';
 import { changed, enteredIn, ownSections, type Entered } from './entered.ts';
 
@@ -97,8 +95,6 @@ export async function changing(
     // What is typed from now on would be lost.
     host.content.inert = true;
     try {
-      // All fields are sent, those that colleagues have changed meanwhile, too.
-      await quietly(renewEquipment(equipment.id, signal, true));
       await keep(entered);
     } finally {
       host.content.inert = false;

@@ -7,6 +7,7 @@ import { caseIn, caseParameters } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
 import { lastingId } from '../entries/lasting.ts';
 import type { Entry, Incident } from '../incident.ts';
+import { entryParameters, handlingParameters, serviceParameters } from '../whole.ts';
 
 type Write = records.Write<Incident>;
 
@@ -28,8 +29,7 @@ export function saveDetails(incident: Incident, details: Details): Write {
     parameters: {
       fsbmt: 'doSaveIncident',
       ...caseParameters({ ...incident, ...changed }, type, narrative),
-      srlbl: label,
-      qorsrstatus: status,
+      ...handlingParameters(changed),
       ...answerParameters(incident.questions, answers),
     },
     change: (stored) => ({
@@ -42,14 +42,11 @@ export function saveDetails(incident: Incident, details: Details): Write {
   };
 }
 
-/** What the record calls emrgPolice is FV_EMGSVC_POLICE where it is sent. */
-const sentAs = (name: string) => name.replace('emrg', 'FV_EMGSVC_').toUpperCase();
-
 export const saveEmergencyServices = (services: Entry): Write => ({
   parameters: {
     fsbmt: 'updateEmergencyServices',
     history: 'true',
-    ...Object.fromEntries(Object.entries(services).map(([name, one]) => [sentAs(name), one])),
+    ...serviceParameters(services),
   },
   change: (incident) => ({
     ...incident,
@@ -61,8 +58,7 @@ export const saveEmergencyServices = (services: Entry): Write => ({
 /** A person, an auto or an item, with its id. */
 export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write {
   const { idName, calledThere } = kind;
-  const names = kind.fields().map(({ name }) => name);
-  const told = Object.fromEntries(names.map((name) => [name, entry[name] ?? ''])) as Entry;
+  const told = entryParameters(kind, entry);
   return {
     parameters: { ...kind.save, ...told, ...(isNew && { extMappings: 1 }) },
     references: [referenceTo(kind, entry)],

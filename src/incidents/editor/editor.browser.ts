@@ -58,8 +58,8 @@ beforeEach(async () => {
     session: { showIncidents: true, canEditIncidentNarrative: 'true' },
     server(asked) {
       if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList')
-        return sent && { data: [sent] };
-      if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : undefined;
+        return sent ? { data: [sent] } : 500;
+      if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : 500;
       received.push(asked);
       return reply;
     },

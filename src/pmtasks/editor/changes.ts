@@ -2,12 +2,12 @@
  * All that can be done with a PM task here: what the server is told, how the task changes with it, and
  * what the history says until the server has answered.
  */
-import { escapeValue } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
+import { readingParameters, stepParameters } from '../whole.ts';
 import { entered, type Entries } from './work/entries.ts';
 import { ticked, type Ticks } from './work/ticks.ts';
 
@@ -19,31 +19,23 @@ export const addComment = (comment: string, { status }: PMTask): Write => ({
   pending: `Comment "${comment}" pending`,
 });
 
-/** The server knows steps by their place, and those that nobody has ticked by their absence. */
-export function saveSteps({ steps }: PMTask, ticks: Ticks): Write {
-  const sent = ticked(steps, ticks).flatMap(({ isStepDone, isStepNA }, place) =>
-    isStepDone || isStepNA
-      ? [[`steps_${place + 1}`, isStepDone ? 'qorrqstcheckbox' : 'qorrqstchecknappl'] as const]
-      : [],
-  );
+export function saveSteps(shown: PMTask, ticks: Ticks): Write {
+  const change = (task: PMTask) => ({ ...task, steps: ticked(task.steps, ticks) });
   return {
-    parameters: { fsbmt: 'submitSaveSteps', ...Object.fromEntries(sent) },
-    change: (task) => ({ ...task, steps: ticked(task.steps, ticks) }),
+    parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
+    change,
     pending: STRINGS.SAVE_STEPS_PENDING,
   };
 }
 
-/** The server has a name for each reading, and one for where it was read. */
-export function saveReadings({ meterReadings }: PMTask, entries: Entries): Write {
-  const readings = entered(meterReadings, entries);
-  const places = readings.filter(({ isLocation }) => isLocation);
+export function saveReadings(shown: PMTask, entries: Entries): Write {
+  const change = (task: PMTask) => ({
+    ...task,
+    meterReadings: entered(task.meterReadings, entries),
+  });
   return {
-    parameters: {
-      fsbmt: 'submitSaveReadings',
-      ...Object.fromEntries(readings.map(({ id, value }) => [escapeValue(id), value])),
-      ...Object.fromEntries(places.map((one) => [one.locationId, one.locationValue])),
-    },
-    change: (task) => ({ ...task, meterReadings: entered(task.meterReadings, entries) }),
+    parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
+    change,
     pending: STRINGS.SAVE_READINGS_PENDING,
   };
 }

@@ -52,6 +52,13 @@ export function decodeJobCost(value: unknown): JobCost | undefined {
   };
 }
 
+export const costParameters = (costs: Costs) => ({
+  jc_cost: Number(costs.cost),
+  jc_cost_type: costs.costType,
+  jc_target_completion: costs.targetCompletion,
+  jc_job_status: costs.jobStatus,
+});
+
 export function newCoding(): Coding {
   return {
     id: `VANTROCODING_${Math.random()}_X_${Math.random()}`,

@@ -8,7 +8,12 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Coordinates } from '../../device/services.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
-import type { Coding, Costs, JobCost } from '../../records/costs/job-cost.ts';
+import {
+  costParameters,
+  type Coding,
+  type Costs,
+  type JobCost,
+} from '../../records/costs/job-cost.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import type * as records from '../../records/save.ts';
@@ -244,10 +249,7 @@ export const saveCosts = (costs: Costs): Write => ({
     subTT: 'submitCosts',
     fsbmt: 'submitCosts',
     md: 'e',
-    jc_cost: Number(costs.cost),
-    jc_cost_type: costs.costType,
-    jc_target_completion: costs.targetCompletion,
-    jc_job_status: costs.jobStatus,
+    ...costParameters(costs),
   },
   change: changeCosts((booked) => ({ ...booked, ...costs })),
   pending: STRINGS.SAVED_JOB_COST_DET_PENDING,

@@ -6,6 +6,7 @@ import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
 import type { Kept } from '../table.ts';
+import { withRest } from './rest.ts';
 import { checkWay, untilInVain } from './way.ts';
 import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
@@ -42,7 +43,8 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
   const started = Date.now();
   const wait = untilInVain(signal);
   try {
-    const request = toRequest(write, stampsOf(number, write), content);
+    const whole = await withRest(write, wait.signal);
+    const request = toRequest(whole, stampsOf(number, write), content);
     const reply = await makeDirectRequest(request, wait.signal);
     const failure = new RequestFailure('refused', CONST.STATUS_OK);
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.

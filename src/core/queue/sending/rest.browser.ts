@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { startClient, type Asked } from '../../../testing/client.ts';
+import { getReadReq } from '../../requests/builders.ts';
+import { record, texts } from '../../text/decode.ts';
+import { hasCalls, makeCall } from '../queue.ts';
+import { getPropsReq } from '../write.ts';
+import { registerRest } from './rest.ts';
+
+const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
+/** The user has changed the make. */
+const TOLD = { ...KNOWN, make: 'Wells' };
+
+/** What the server is told by a change that waited, when it answers so to the question what there is. */
+async function sentAfter(answer: unknown): Promise<Asked | undefined> {
+  let sent: Asked | undefined;
+  await startClient({
+    server(asked) {
+      if (asked['subTT'] === 'Machine') return answer;
+      if (asked['fsbmt']) sent = asked;
+      return {};
+    },
+  });
+  registerRest('machine', async () => ({
+    request: (id) => getReadReq({ subTT: 'Machine', id }),
+    tell: ({ machine }) => (machine ? texts(record(machine), 'name', 'make', 'model') : undefined),
+  }));
+  const change = getPropsReq(
+    { fsbmt: 'save', ...TOLD },
+    { module_name: 'pms', about: 'machine_7_71', before: KNOWN },
+  );
+  await makeCall(change);
+  expect(await hasCalls()).toBe(sent === undefined);
+  return sent;
+}
+
+test.each<[string, unknown, object]>([
+  [
+    'what colleagues have changed meanwhile stays',
+    { machine: { name: 'Big Pump', make: 'Smith', model: 'A-1' } },
+    { name: 'Big Pump', make: 'Wells', model: 'A-1' },
+  ],
+  ['a server that has none is told what the phone knows', {}, TOLD],
+  ['and so is one that is in trouble with it', 500, TOLD],
+])('of a change that tells all of a record, %s', async (_, answer, told) => {
+  expect(await sentAfter(answer)).toMatchObject(told);
+});
+
+test('it waits while the network is too weak to ask what there is', async () => {
+  expect(await sentAfter(undefined)).toBeUndefined();
+});

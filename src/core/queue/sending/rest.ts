@@ -1,0 +1,51 @@
+/**
+ * Some calls tell the server all of something, although the user has changed only some of it. While such
+ * a call waits in a basement, colleagues may change the rest: that is told as the server has it by then.
+ */
+import type { Parameters, RequestProps } from '../../requests/builders.ts';
+import { RequestFailure } from '../../requests/failure.ts';
+import { makeDirectRequest } from '../../requests/send.ts';
+import { judge, parse } from '../../requests/verdict.ts';
+import { record, type Fields } from '../../text/decode.ts';
+import type { QueuedWrite } from '../write.ts';
+
+export interface Rest {
+  /** Asks for the record with this id. */
+  readonly request: (id: string) => RequestProps;
+  /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
+  readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
+}
+
+const kinds = new Map<string, () => Promise<Rest>>();
+
+/** For the records that are kept under such a key as `equipment_501_71`, by its first word. */
+export function registerRest(kind: string, load: () => Promise<Rest>): void {
+  kinds.set(kind, load);
+}
+
+/** Fails without a network. A server that can't say what it has is told what the phone knows. */
+export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise<QueuedWrite> {
+  const { before, about = '', parameters } = write;
+  const [kind = '', , id = ''] = about.split('_');
+  const load = before && kinds.get(kind);
+  if (!load) return write;
+  const { request, tell } = await load();
+  try {
+    const reply = await makeDirectRequest(request(id), signal);
+    const now = tell(record(parse(reply)), id, parameters);
+    return now ? { ...write, parameters: changesOver(now, before, parameters) } : write;
+  } catch (error) {
+    if (!(error instanceof RequestFailure) || judge(error) === 'no network') throw error;
+    return write;
+  }
+}
+
+/** What differs from `before` is the user's, also where they have taken it away. */
+function changesOver(now: Parameters, before: Parameters, told: Parameters): Parameters {
+  const names = [...new Set([...Object.keys(told), ...Object.keys(now)])];
+  const all = names.map((name) => {
+    const isTheirs = String(told[name]) !== String(before[name]);
+    return [name, (isTheirs ? told : now)[name]] as const;
+  });
+  return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
+}

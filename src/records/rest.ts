@@ -1,0 +1,34 @@
+/** How the queue finds out what a record has become, for a kind whose changes may tell all of it. */
+import { CONST } from '../core/constants.ts';
+import type { Rest } from '../core/queue/sending/rest.ts';
+import { getReadReq, type Parameters } from '../core/requests/builders.ts';
+import { list, type Fields } from '../core/text/decode.ts';
+import { refer, serviceRequest } from './reference.ts';
+import type { Carried, Editable } from './save.ts';
+
+/** For a kind whose records are service requests; `parameters` are all but the record's name. */
+export const restOfRequests = <T extends Editable>(
+  kind: Pick<Carried<T>, 'whole'> & { readonly decode: (value: unknown) => T },
+  parameters: Parameters,
+): Rest =>
+  restOf(
+    kind,
+    (id) => getReadReq({ ...parameters, ...refer(serviceRequest(id)) }),
+    ({ data }) => list(data, kind.decode),
+  );
+
+export function restOf<T extends Editable>(
+  { whole = {} }: Pick<Carried<T>, 'whole'>,
+  request: Rest['request'],
+  recordsIn: (reply: Fields) => readonly T[],
+): Rest {
+  return {
+    request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
+    tell(reply, id, told) {
+      const found = recordsIn(reply).find((one) =>
+        [one.serviceRequestId, one.externalMapping].includes(id),
+      );
+      return found && whole[String(told['fsbmt'])]?.(found, told);
+    },
+  };
+}
