@@ -1,7 +1,6 @@
-/** Starts the client: the device it runs on, the deployment's settings, then its first page. */
+/** Starts the client: the device it runs on, all that it can do, then its first page. */
 import { registerBuildings } from './buildings/register.ts';
 import { registerCommunication } from './communication/register.ts';
-import { loadConfig } from './core/session/config.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
@@ -31,7 +30,6 @@ const started = Promise.withResolvers<void>();
 receiveNotifications(started.promise);
 
 onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
-await loadConfig();
 
 registerSync();
 registerBuildings();

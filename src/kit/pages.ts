@@ -275,7 +275,10 @@ async function move(
     try {
       to.built ??= build(to, module);
     } catch (error) {
-      if (from?.built) putBack(from.built, true);
+      if (from?.built) {
+        putBack(from.built, true);
+        lookAt(from.built, true);
+      }
       throw error;
     }
   }
@@ -287,6 +290,8 @@ async function move(
     putBack(to.built!, backwards);
     moves.tell(to.id);
     void show(to.built!, backwards);
+    // Last, or the browser would lay out the page once more.
+    lookAt(to.built!, backwards);
   }
   for (const { built, answered, answer } of dropped) {
     built?.drop();
@@ -367,11 +372,15 @@ function takeAway(left: Built): void {
   page.remove();
 }
 
-function putBack({ place: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
+function putBack({ place: { page } }: Built, backwards: boolean): void {
   page.dataset.came = backwards ? 'back' : 'on';
   pageRoom.append(page);
   callWindowBy(page);
-  page.scrollTop = backwards ? scrolled : 0;
+}
+
+/** Goes on where the user left it, or begins at its top. */
+function lookAt({ place: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
+  if (backwards) page.scrollTop = scrolled;
   const start = backwards && page.contains(leftBy) ? leftBy : page.querySelector('h1');
   start?.focus({ preventScroll: true });
 }

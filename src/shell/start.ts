@@ -1,5 +1,6 @@
 /** Makes the shell's pages known and brings the user to the first one. */
 import { nalert } from '../core/strings/alerts.ts';
+import { loadConfig } from '../core/session/config.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
@@ -8,7 +9,10 @@ import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { registerData } from '../sync/modules.ts';
 import { loadMyMessages } from './inbox/my-messages.ts';
-import { logInAgain } from './login/login.ts';
+import { enter } from './login/coming-and-going.ts';
+import * as loginPage from './login/login-page.ts';
+import { lastLogin } from './login/login.ts';
+import * as menuPage from './menu/menu-page.ts';
 import { applySettings } from './settings/settings.ts';
 
 const NOT_STARTED =
@@ -16,8 +20,9 @@ const NOT_STARTED =
 
 export async function startShell(): Promise<void> {
   registerPages({
-    pageLogin: () => import('./login/login-page.ts'),
-    pageMenu: () => import('./menu/menu-page.ts'),
+    // Every start leads to one of these.
+    pageLogin: async () => loginPage,
+    pageMenu: async () => menuPage,
     pageBrowseMap: () => import('./map/browse-map-page.ts'),
     pageMyTasks: () => import('./inbox/my-tasks-page.ts'),
     pageMyMessages: () => import('./inbox/my-messages-page.ts'),
@@ -51,9 +56,14 @@ export async function startShell(): Promise<void> {
   );
   void exec('DataStorage', 'whenCleared', []).then(() => nalert(STRINGS.DATA_CLEARED));
   try {
-    await Promise.all([restoreEndpoint(), applySettings(), restoreDrafts()]);
-    if (await logInAgain()) return;
-    await resetTo('pageLogin');
+    const [last] = await Promise.all([
+      lastLogin(),
+      restoreEndpoint(),
+      restoreDrafts(),
+      loadConfig().then(applySettings),
+    ]);
+    if (last) await enter(last, false);
+    else await resetTo('pageLogin');
   } catch (error) {
     void nalert(NOT_STARTED).then(() => location.reload());
     throw error;

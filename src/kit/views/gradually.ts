@@ -6,6 +6,7 @@
  */
 import { html, nothing } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
+import { painted } from '../painted.ts';
 import './gradually.css';
 
 /** As many rows as a screen shows, and some more. */
@@ -28,8 +29,7 @@ const behind = directive(
     #isShown = false;
 
     render(draw: () => unknown): unknown {
-      // After the frame that is drawn now.
-      if (!this.#draw) requestAnimationFrame(() => setTimeout(() => this.#show()));
+      if (!this.#draw) void painted().then(() => this.#show());
       this.#draw = draw;
       return this.#isShown ? draw() : nothing;
     }

@@ -20,11 +20,12 @@ import { flag } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
+import { painted } from '../../kit/painted.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
-import { smartLoadFromLogin } from '../../sync/login/decision.ts';
-import { openNetwork } from '../../sync/on-demand/mode.ts';
+import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
 import { keepSubscribed } from '../notifications/subscription.ts';
@@ -92,11 +93,18 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   });
 
   windows.postMessage(ownerOf(getPMO()));
-  await restoreSyncMode(signal);
+  const [load] = await Promise.all([
+    neededLoad(),
+    restoreSyncMode(signal),
+    letIn({ login: credentials.user, logIn }),
+  ]);
   if (signal.aborted) return;
-  await letIn({ login: credentials.user, logIn });
+  synchronize();
+  // Whoever has their work on this device is at the menu before anything else begins.
+  const isWaiting = isWatched(load);
+  if (!isWaiting) await openMenu();
   if (signal.aborted) return;
-  const isReady = smartLoadFromLogin();
+
   const askForAcceptance = async () => {
     const isIn = await logIn();
     if (isIn) allowSending();
@@ -109,14 +117,19 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
 
   findWayBack(askForAcceptance, signal);
   void keepTime(signal);
-  const mayEnter = await isReady;
+  const mayEnter = await smartLoadFromLogin(load);
   if (signal.aborted) return;
   if (!mayEnter) return leave();
+  if (isWaiting) await openMenu();
   // From now on there is something to lose.
   void exec('DataStorage', 'persist', []);
-  await resetTo('pageMenu');
   if (signal.aborted) return;
   for (const begin of COMPANIONS) void begin(signal, askForAcceptance);
+}
+
+async function openMenu(): Promise<void> {
+  await resetTo('pageMenu');
+  await painted();
 }
 
 /** What one user was asked, or has open above a page, is not for the next. */

@@ -18,12 +18,17 @@ import { homeOf } from './servers.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { admit, enter } from './coming-and-going.ts';
 
-/** Goes in with the last login, without waiting for the server; false when nobody is logged in here. */
-export async function logInAgain(): Promise<boolean> {
+/** Holds the session of the last login again; undefined when nobody is logged in here. */
+export async function lastLogin(): Promise<Credentials | undefined> {
   const kept = await storedCredentials();
-  if (!kept || !(await restoreSession(kept))) return false;
-  await enter(kept, false);
-  return true;
+  return kept && (await restoreSession(kept)) ? kept : undefined;
+}
+
+/** Goes in with it, without waiting for the server. */
+export async function logInAgain(): Promise<boolean> {
+  const last = await lastLogin();
+  if (last) await enter(last, false);
+  return last !== undefined;
 }
 
 /** What the user types needs the server's word. Fails with the reason when there is none, or a no. */

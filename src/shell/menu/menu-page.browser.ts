@@ -68,7 +68,7 @@ test('on demand the tiles say what waits on either side', async () => {
   await openMenu({ showWO: true, showIncidents: true, manualSyncEnabled: true });
   const indicator = document.getElementById('refreshIndicatorMenu')!;
   await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders', 'Incidents']));
-  expect(indicator.checkVisibility()).toBe(true);
+  await vi.waitFor(() => expect(indicator.checkVisibility()).toBe(true));
   const colorOf = () => getComputedStyle(indicator).color;
   const idle = colorOf();
 

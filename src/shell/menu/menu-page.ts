@@ -8,6 +8,7 @@ import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
+import { painted } from '../../kit/painted.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { modules, type Module } from '../../records/modules.ts';
 import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
@@ -28,34 +29,39 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** What the modules say of themselves. It stays, so that the tiles stand still when the user comes back. */
+/** What the tiles say. It stays, so that they stand still when the user comes back. */
 const summaries = new Map<Module, string>();
+let counters: Counters | undefined;
 
 export function pageMenuLoaded(): void {
+  summaries.clear();
+  counters = undefined;
   bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
 export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
-  refreshIndicator('refreshIndicatorMenu', 'all', signal);
   show('mainQRScanner', !getPMO().vendorEmployee);
   bindEvent('mainQRScanner', 'click', async () => {
     const { scanCode } = await import('../../equipment/scan.ts');
     await scanCode(signal);
   });
+  getDOM('loggedUserName').textContent = getPMO().username;
+  draw();
+  await painted();
+  if (signal.aborted) return;
+
+  refreshIndicator('refreshIndicatorMenu', 'all', signal);
   // Colleagues put codes on doors all the time.
   void quietly(renewList(locationCodes.key, (run) => locationCodes.load(run)));
-  getDOM('loggedUserName').textContent = getPMO().username;
-  let counters: Counters | undefined;
-  const redraw = () => counters && draw(counters);
   for (const module of modules()) {
     void module.tile.summary?.((words) => {
       summaries.set(module, words);
-      redraw();
+      draw();
     }, signal);
   }
   onCounters((now) => {
     counters = now;
-    redraw();
+    draw();
   }, signal);
   await drawPhoto();
   await tellWhatIsNew();
@@ -73,13 +79,13 @@ async function drawPhoto(): Promise<void> {
   );
 }
 
-function draw(counters: Counters): void {
+function draw(): void {
   const session = getPMO();
-  const isOnDemand = session.syncMode === 'ON-DEMAND';
+  const counted = session.syncMode === 'ON-DEMAND' ? counters : undefined;
   render(
     modules()
       .filter((module) => module.allowed(session))
-      .map((module) => tile(module, isOnDemand ? waiting(counters, module) : undefined)),
+      .map((module) => tile(module, counted && waiting(counted, module))),
     getDOM('menuTiles'),
   );
 }

@@ -12,7 +12,7 @@ import { startClient } from '../../testing/client.ts';
 import type { Run } from '../engine/run.ts';
 import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
-import { smartLoadFromLogin } from './decision.ts';
+import { neededLoad, smartLoadFromLogin } from './decision.ts';
 import { versionKey } from './load-everything.ts';
 import { ownFailures } from '../engine/failures.ts';
 
@@ -54,9 +54,9 @@ beforeEach(async () => {
   await resetTo('pageLogin');
 });
 
-const enter = () => {
+const enter = async () => {
   beginStay();
-  return smartLoadFromLogin();
+  return smartLoadFromLogin(await neededLoad());
 };
 const button = (name: string) =>
   vi.waitFor(() => {

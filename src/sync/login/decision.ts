@@ -7,7 +7,7 @@ import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { idsOf } from '../modules.ts';
-import { openNetwork, synchronize } from '../on-demand/mode.ts';
+import { openNetwork } from '../on-demand/mode.ts';
 import {
   loadInBackground,
   versionKey,
@@ -16,16 +16,19 @@ import {
 } from './load-everything.ts';
 
 /**
- * Answers whether the user may enter the main menu: at once when their data is on the device, which
- * then renews itself silently; otherwise once the loading page has loaded it and they went on.
- * False when they stay at the login page.
+ * Brings what the user needs to the device. Answers whether they may enter the main menu: at once when
+ * their data is there, which then renews itself silently; otherwise once the loading page has loaded it
+ * and they went on. False when they stay at the login page.
  */
-export async function smartLoadFromLogin(): Promise<boolean> {
-  synchronize();
-  const kind = await decide();
-  if (kind === 'first' || kind === 'resync') return openNetwork(() => watch(kind));
+export async function smartLoadFromLogin(kind: WatchedKind | SilentKind): Promise<boolean> {
+  if (isWatched(kind)) return openNetwork(() => watch(kind));
   void loadInBackground(kind);
   return true;
+}
+
+/** Whether the user has to wait for this load. */
+export function isWatched(kind: WatchedKind | SilentKind): kind is WatchedKind {
+  return kind === 'first' || kind === 'resync';
 }
 
 /** Loads on a page of its own; false when the user left it, or the load failed. */
@@ -39,7 +42,8 @@ async function watch(kind: WatchedKind): Promise<boolean> {
   });
 }
 
-async function decide(): Promise<WatchedKind | SilentKind> {
+/** What the user of the held session lacks. */
+export async function neededLoad(): Promise<WatchedKind | SilentKind> {
   const version = await getKV(versionKey(getPMO().id));
   // A new version comes by itself, perhaps before a day in a basement: it keeps nobody out.
   if (version) return version === VERSION ? 'background' : 'upgrade';
