@@ -97,6 +97,30 @@ test('The transaction that saves the record takes the draft with it', async () =
   expect(await getKV('record')).toBe('Sent');
 });
 
+test('What another window has saved is saved once more only if the user wants that', async () => {
+  let button = 1;
+  const { said } = await startClient({ press: () => button });
+  const typed = await openDraft();
+  typed.change({ comment: 'Sent' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  const other = await openDraft();
+  const saved: string[] = [];
+  const save = (window: typeof typed) =>
+    window.save(window.value, async (removal) => {
+      await commit([removal]);
+      saved.push(window.value.comment);
+    });
+  expect(await save(other)).toBe(true);
+  expect(await save(typed)).toBe(false);
+  expect([saved, said.length, typed.value.comment]).toEqual([['Sent'], 1, 'Sent']);
+  button = 2;
+  expect(await save(typed)).toBe(true);
+  expect([saved, typed.isUnsaved]).toEqual([['Sent', 'Sent'], false]);
+  typed.change({ comment: 'Next' });
+  expect(await save(typed)).toBe(true);
+  expect(said).toHaveLength(2);
+});
+
 test('A control shows its field and follows the user', async () => {
   const area = document.body.appendChild(document.createElement('textarea'));
   const tick = document.body.appendChild(document.createElement('input'));

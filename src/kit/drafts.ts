@@ -6,12 +6,18 @@ import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { commit, delKV, getKV, setKV, type Step, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
+import { confirm } from '../core/strings/alerts.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
 import { getDOM } from './controls/binding.ts';
 
 /** How long after the last change a draft is kept. */
 const PAUSE = 300;
+const YES = 2;
+
+/** Another window has saved the draft, or given it up. */
+class EndedElsewhere extends Error {}
 
 const open = new Set<Draft<object>>();
 /** By key, what is not in the store: it is on its way there, or there was no room for it. */
@@ -137,6 +143,28 @@ export class Draft<T extends object> {
   /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
   get removal(): Step {
     return [this.#key, () => undefined];
+  }
+
+  /**
+   * Saves what was `taken` of it, by work that removes the draft with the step it is given. What another
+   * window has saved already is saved once more only if the user wants that; false when they don't.
+   */
+  async save(taken: T, work: (removal: Step) => Promise<unknown>): Promise<boolean> {
+    const isKept = this.isUnsaved && this.#timer === undefined && !unkept.has(this.#key);
+    const removeOnce = (kept: string | undefined) => {
+      if (isKept && kept === undefined) throw new EndedElsewhere();
+      return undefined;
+    };
+    try {
+      await work([this.#key, removeOnce]);
+    } catch (error) {
+      if (!(error instanceof EndedElsewhere)) throw error;
+      const pressed = await confirm(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS);
+      if (pressed !== YES) return false;
+      await work(this.removal);
+    }
+    await this.discard(taken);
+    return true;
   }
 
   /**

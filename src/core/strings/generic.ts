@@ -136,6 +136,7 @@ export const GENERIC = {
   COMITTING_RECORDED_TIME: 'Commiting recorded time "',
   PENDING2: '" pending',
   TASK_REASSIGNED: 'Task reassigned to ',
+  SAVE_ONCE_MORE: 'This was saved or given up in another window. Do you want to save it once more?',
   PREV_DATA_LOST: 'Your form data has not been saved. Continue?',
   ENTER_QANTITY: 'Please enter a quantity',
   SELECT_MATERIAL: 'Please select a material',

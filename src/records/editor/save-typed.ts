@@ -37,10 +37,9 @@ export function savingTyped<T extends Editable>(
       return false;
     }
     const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
-    await save(writes, [...alongside, typed.removal]);
-    await typed.discard(taken);
+    const isSaved = await typed.save(taken, (removal) => save(writes, [...alongside, removal]));
     redraw();
-    say(done);
-    return true;
+    if (isSaved) say(done);
+    return isSaved;
   };
 }

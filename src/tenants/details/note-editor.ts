@@ -33,9 +33,11 @@ export function noteEditor(
   };
   async function save(): Promise<void> {
     const taken = typed.value;
-    await saveNote(tenant, buildingId, taken, [typed.removal]);
-    await typed.discard(taken);
+    const isSaved = await typed.save(taken, (removal) =>
+      saveNote(tenant, buildingId, taken, [removal]),
+    );
     redraw();
+    if (!isSaved) return;
     say('Note saved');
     await saved();
   }
