@@ -89,7 +89,7 @@ async function open(inspection: object = {}, session: object = {}): Promise<void
     [getBuildingTag('40'), JSON.stringify({ data: [building] })],
   ]);
   await transition('pageInspEdit', { id: '17' });
-  await vi.waitFor(() => expect(find('liInspDetails')).not.toBeNull());
+  await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
 }
 
 const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
@@ -157,7 +157,7 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   await vi.waitFor(() => expect(find('q_2')).not.toBeNull());
   enter('q_2', 'Dust');
   await press('btnInspSaveCommentAndComplete');
-  expect(currentPage()).toBe('pageMenu');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(await told()).toMatchObject([
     { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswersComplete' },
   ]);
