@@ -5,17 +5,17 @@
  */
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
+import { isResting } from './kit/rest.ts';
 import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
 
 const typed = new Set<HTMLInputElement>();
-let touched = 0;
 
 /** All that a fresh start would spoil. */
 function isUnderWay(): boolean {
   return (
-    Date.now() - touched < CHECK_EVERY ||
+    !isResting() ||
     isTyping() ||
     hasUnsavedInput() ||
     // The way back would be lost.
@@ -30,9 +30,6 @@ function isUnderWay(): boolean {
 
 export async function keepCurrent(): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
-  for (const touch of ['pointerdown', 'keydown']) {
-    addEventListener(touch, () => (touched = Date.now()), { capture: true, passive: true });
-  }
 
   const { controller } = navigator.serviceWorker;
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });

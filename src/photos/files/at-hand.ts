@@ -7,7 +7,9 @@ import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { filesOfAll } from '../../records/cache/record-cache.ts';
-import { unlessEnded } from '../../sync/engine/pause.ts';
+import { isResting } from '../../kit/rest.ts';
+import { quietly } from '../../sync/engine/failure.ts';
+import { pause, unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { filesOf } from '../../sync/modules.ts';
 import {
@@ -18,30 +20,38 @@ import {
   type Attachment,
 } from '../attachment.ts';
 import { tidyPendingPhotos } from '../pending-photos.ts';
-import { bring, FULL_SPEED, fetchOnce, hasRoom, missing } from './bring.ts';
-import { removeOthers } from './server-files.ts';
+import { bring, FULL_SPEED, fetchOnce, hasRoom, missing, networkThere } from './bring.ts';
+import { keptPaths, removeFile } from './server-files.ts';
 
-/** Until the signal ends: now, and a moment after records have brought other files or the user wants others. */
+/**
+ * Until the signal ends: once there is a network and the user rests, and again after records have
+ * brought other files, or the user wants others.
+ */
 export async function keepAtHand(signal: AbortSignal): Promise<void> {
   let walk = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const start = () => {
-    timer = undefined;
+  let isTidy = false;
+  const look = async () => {
     walk.abort();
     walk = new AbortController();
-    void bringAll(AbortSignal.any([signal, walk.signal]));
+    const over = AbortSignal.any([signal, walk.signal]);
+    // They have just come, or are at work, and have better things for the device to do.
+    do await pause(CONST.FIVE_SECONDS, over);
+    while (!isResting());
+    await tidyPendingPhotos();
+    await networkThere(over);
+    // Listed before the records are read: what comes meanwhile stays.
+    const kept = isTidy ? [] : await keptPaths();
+    const { files, isWhole } = await gather(filesOf(getPMO()), over);
+    // Where a list was never loaded, nobody knows what it names.
+    if (isWhole) await removeUnnamed(kept, files, over);
+    isTidy = true;
+    await bringUsual(files, over);
   };
   onChanged((keys) => {
     const isAboutFiles = keys.some((key) => NAMES_FILES.test(key) || isSetting(key));
-    if (isAboutFiles) timer ??= setTimeout(start, CONST.FIVE_SECONDS);
+    if (isAboutFiles) void quietly(look());
   }, signal);
-  signal.addEventListener('abort', () => clearTimeout(timer));
-  // The user has just come, and has better things for the device to do.
-  await new Promise((resolve) => setTimeout(resolve, CONST.FIVE_SECONDS));
-  if (signal.aborted) return;
-  await tidyPendingPhotos();
-  await removeUnnamed();
-  start();
+  await quietly(look());
 }
 
 /** Files are named under keys that say so. */
@@ -49,44 +59,44 @@ const NAMES_FILES = /documents(_|$)/i;
 
 const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key);
 
-async function bringAll(signal: AbortSignal): Promise<void> {
+/** In the sizes that the user wants. */
+async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
-  const usual = (file: Attachment) => usualPaths(file, chkHighRes === 'true');
-  await bring((await pathsIn(filesOf(getPMO()), usual)).paths, signal);
+  const paths = files.flatMap((file) => usualPaths(file, chkHighRes === 'true'));
+  await bring(paths, signal);
 }
 
-/** Where a list was never loaded, nobody knows what it names: all stay. */
-async function removeUnnamed(): Promise<void> {
-  const every = (file: Attachment) => [file.thumbPhoto, file.smallPhoto, fullSize(file)];
-  await removeOthers(async () => {
-    const { paths, isWhole } = await pathsIn(everyFile(), every);
-    return isWhole ? paths : undefined;
-  });
-}
-
-/** Also of records that no list names any more. */
-async function* everyFile(): Parts {
-  yield* filesOf(getPMO());
-  yield* filesOfAll();
-}
-
-type Parts = AsyncIterable<readonly unknown[] | undefined>;
-
-/** These paths of all files, and whether no part was missing. */
-async function pathsIn(
-  parts: Parts,
-  pathsOf: (file: Attachment) => readonly string[],
-): Promise<{ paths: Set<string>; isWhole: boolean }> {
-  const paths = new Set<string>();
-  let isWhole = true;
-  for await (const files of parts) {
-    isWhole &&= files !== undefined;
-    for (const file of files ?? []) {
-      for (const path of pathsOf(decodeAttachment(file))) paths.add(path);
+async function removeUnnamed(
+  kept: readonly string[],
+  named: readonly Attachment[],
+  signal: AbortSignal,
+): Promise<void> {
+  const unnamed = new Set(kept);
+  const keep = (files: readonly Attachment[]) => {
+    for (const file of files) {
+      for (const path of [file.thumbPhoto, file.smallPhoto, fullSize(file)]) unnamed.delete(path);
     }
+  };
+  keep(named);
+  // They may belong to records that no list names any more.
+  if (unnamed.size > 0) keep((await gather(filesOfAll(), signal)).files);
+  for (const path of unnamed) await removeFile(path);
+}
+
+/** All of these files, and whether no part was missing. */
+async function gather(
+  parts: AsyncIterable<readonly unknown[] | undefined>,
+  signal: AbortSignal,
+): Promise<{ files: readonly Attachment[]; isWhole: boolean }> {
+  const files: Attachment[] = [];
+  let isWhole = true;
+  for await (const part of parts) {
+    signal.throwIfAborted();
+    isWhole &&= part !== undefined;
+    files.push(...(part ?? []).map(decodeAttachment));
   }
-  return { paths, isWhole };
+  return { files, isWhole };
 }
 
 /**
@@ -96,8 +106,8 @@ async function pathsIn(
 export async function loadThumbs(run: Run): Promise<void> {
   const text = 'Loading document thumbnails';
   run.progress(text);
-  const { paths } = await pathsIn(filesOf(run.session), (file) => [thumbnail(file, false)]);
-  const lacking = await missing(paths);
+  const { files } = await gather(filesOf(run.session), run.signal);
+  const lacking = await missing(files.map((file) => thumbnail(file, false)));
   let done = 0;
   const tell = () => run.progress(text, (done += 1), lacking.length);
   const enough = AbortSignal.timeout(CONST.ONE_MINUTE);

@@ -94,7 +94,7 @@ async function keepTrying(
   for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {
     left = await fetchOnce(left, signal, mayGoOn);
     if (left.length === 0 || !(await mayGoOn())) return;
-    await (isOnline() ? pause(wait, signal) : networkBack(signal));
+    await (isOnline() ? pause(wait, signal) : networkThere(signal));
   }
 }
 
@@ -108,11 +108,12 @@ async function isHad(path: string, atOnce: number): Promise<boolean> {
   }
 }
 
-function networkBack(signal: AbortSignal): Promise<void> {
+export async function networkThere(signal: AbortSignal): Promise<void> {
+  if (isOnline()) return;
   const back = new Promise<void>((resolve) => {
     onOnline((online) => {
       if (online) resolve();
     }, signal);
   });
-  return unlessEnded(back, signal);
+  await unlessEnded(back, signal);
 }

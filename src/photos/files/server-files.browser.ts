@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { getPMO, setPMO } from '../../core/session/session.ts';
 import { beginStay } from '../../core/session/stay.ts';
 import { startClient } from '../../testing/client.ts';
-import { getFile, keptOf, removeOthers } from './server-files.ts';
+import { getFile, keptPaths, removeFile } from './server-files.ts';
 
 const picture = (content: string) => new Blob([content], { type: 'image/jpeg' });
 const read = async (path: string) => (await getFile(path)).text();
@@ -52,7 +52,7 @@ test.each([
   expect(await read('/1.jpg')).toBe('photo');
 });
 
-test('only the user’s own files go, and none while it is not sure what is named', async () => {
+test('each user has files of their own', async () => {
   await startClient({ session: { userId: 7 }, server: () => picture('photo') });
   await read('/1.jpg');
   const come = async (userId: number) => {
@@ -62,21 +62,15 @@ test('only the user’s own files go, and none while it is not sure what is name
   await come(8);
   await read('/1.jpg');
   await read('/2.jpg');
-  await removeOthers(async () => undefined);
-  expect((await keptOf(['/1.jpg'])).has('/1.jpg')).toBe(true);
-  await removeOthers(async () => new Set(['/2.jpg']));
-  const kept = await keptOf(['/1.jpg', '/2.jpg']);
-  expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([false, true]);
+  await removeFile('/1.jpg');
+  expect(await keptPaths()).toEqual(['/2.jpg']);
   await come(7);
-  expect((await keptOf(['/1.jpg'])).has('/1.jpg')).toBe(true);
+  expect(await keptPaths()).toEqual(['/1.jpg']);
 });
 
 test('the files stay on the device when the organization moves to another server', async () => {
   await startClient({ server: () => picture('photo') });
   await read('/1.jpg');
-  await read('/2.jpg');
   await setPMO({ userId: 7, endpoint: 'moved.example' }, getPMO().home);
-  await removeOthers(async () => new Set(['/1.jpg']));
-  const kept = await keptOf(['/1.jpg', '/2.jpg']);
-  expect([kept.has('/1.jpg'), kept.has('/2.jpg')]).toEqual([true, false]);
+  expect(await keptPaths()).toEqual(['/1.jpg']);
 });

@@ -63,18 +63,15 @@ export function onFiles(listener: (path: string) => void, signal: AbortSignal): 
   listeners.add(listener, signal);
 }
 
-/** Removes the user's files whose paths are not among those that `readNamed` answers, if it knows. */
-export async function removeOthers(
-  readNamed: () => Promise<ReadonlySet<string> | undefined>,
-): Promise<void> {
+/** The paths of all files that the device keeps for the user. */
+export async function keptPaths(): Promise<readonly string[]> {
   const beginning = ownFiles();
-  // Listed first: what comes while the names are read stays.
-  const kept = await exec('Files', 'addresses', [beginning]);
-  const named = await readNamed();
-  if (!named) return;
-  for (const address of kept) {
-    if (!named.has(address.slice(beginning.length))) await exec('Files', 'remove', [address]);
-  }
+  const addresses = await exec('Files', 'addresses', [beginning]);
+  return addresses.map((address) => address.slice(beginning.length));
+}
+
+export async function removeFile(path: string): Promise<void> {
+  await exec('Files', 'remove', [addressOf(path)]);
 }
 
 const isAtServer = (path: string) => path.startsWith('/');

@@ -100,8 +100,12 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   const encode = (one: T) =>
     JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [one] });
 
-  const encodeDocuments = (of: T) =>
-    JSON.stringify({ serviceRequestId: of.serviceRequestId, documents: kind.documentsOf(of) });
+  /** Undefined for a record without files: thousands have none. */
+  function encodeDocuments(of: T): string | undefined {
+    const documents = kind.documentsOf(of);
+    const { serviceRequestId } = of;
+    return documents.length > 0 ? JSON.stringify({ serviceRequestId, documents }) : undefined;
+  }
 
   /** Undefined when the device doesn't have the record. */
   async function read(id: string): Promise<T | undefined> {
@@ -150,7 +154,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     return [
       changedLocalIds.step((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
-      [documentsKey(kind.key(id)), encodeDocuments(created)],
+      [documentsKey(kind.key(id)), () => encodeDocuments(created)],
       ...lists.map((one) => one.follow(change)),
     ];
   }
@@ -199,7 +203,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const steps: Steps = [
       ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as Step] : []),
       [kind.key(id), take, code],
-      [documentsKey(kind.key(id)), encodeDocuments(fresh)],
+      [documentsKey(kind.key(id)), () => encodeDocuments(fresh)],
       ...lists.map((one) => one.follow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
     ];
