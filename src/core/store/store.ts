@@ -23,7 +23,20 @@ export async function getKV(key: string, fallback = ''): Promise<string> {
   return stored ?? fallback;
 }
 
-export function getKVs(keys: readonly string[]): Promise<(string | undefined)[]> {
+/** Whoever asks at the same moment shares a transaction: each costs more than many texts. */
+let asked: { readonly keys: string[]; readonly texts: ReturnType<typeof getKVs> } | undefined;
+
+export async function getKVs(keys: readonly string[]): Promise<(string | undefined)[]> {
+  asked ??= { keys: [], texts: Promise.resolve().then(readAsked) };
+  const { keys: all, texts } = asked;
+  const from = all.length;
+  all.push(...keys);
+  return (await texts).slice(from, from + keys.length);
+}
+
+function readAsked(): ReturnType<typeof getKVs> {
+  const { keys } = asked!;
+  asked = undefined;
   return transact(['values'], 'readonly', (transaction) =>
     getMany(transaction.objectStore('values'), keys),
   );

@@ -24,8 +24,10 @@ const AS_SAVED = { text: null as string | null };
 
 export async function detailsSection(editor: Editor) {
   const { draftKey, signal, saveTyped, redraw } = editor;
-  const typed = await draft(`${draftKey}_details`, AS_SAVED, signal);
-  const issueType = await issueTypeFields(editor);
+  const [typed, issueType] = await Promise.all([
+    draft(`${draftKey}_details`, AS_SAVED, signal),
+    issueTypeFields(editor),
+  ]);
   let showsAddress = false;
 
   async function take({ text: changed }: typeof AS_SAVED, scene: Scene) {

@@ -17,8 +17,10 @@ import type { Editor, Scene } from '../section.ts';
 const AS_SAVED = { category: null as string | null, issueType: null as string | null };
 
 export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
-  const chosen = await draft(`${draftKey}_issueType`, AS_SAVED, signal);
-  const entered = await draft<Answers>(`${draftKey}_newQuestions`, {}, signal);
+  const [chosen, entered] = await Promise.all([
+    draft(`${draftKey}_issueType`, AS_SAVED, signal),
+    draft<Answers>(`${draftKey}_newQuestions`, {}, signal),
+  ]);
   /** What the chosen type asks. */
   let template: Template | undefined;
 
