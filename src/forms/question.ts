@@ -81,8 +81,8 @@ export function answersTo(questions: readonly Question[], entered: Answers): Ans
 export function asInput(questions: readonly Question[], given: Answers): Answers {
   const all = questions.flatMap((question) => [question, ...openedBy(question)]);
   const taken = Object.entries(given).map(([id, answer]) => {
-    const saved = all.find((question) => question.id === id)?.answer;
-    return [id, saved?.join() === answer.join() ? undefined : answer];
+    const saved = all.find((question) => question.id === id)?.answer ?? [];
+    return [id, saved.join() === answer.join() ? undefined : answer];
   });
   return Object.fromEntries(taken) as Answers;
 }

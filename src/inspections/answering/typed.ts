@@ -61,8 +61,15 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
         .map((typed) => ({ typed, value: typed.value }));
       return {
         removal: taken.map(({ typed }) => typed.removal) as Steps,
-        discard: () => Promise.all(taken.map(({ typed, value }) => typed.discard(value))),
+        discard: () => Promise.all(taken.map(({ typed, value }) => letGo(typed, value))),
       };
     },
   };
+}
+
+/** What has been typed since it was taken stays, and nothing else: it would hide what others answer. */
+async function letGo(typed: Draft<Answers>, taken: Answers): Promise<void> {
+  const same = Object.keys(taken).filter((id) => typed.value[id] === taken[id]);
+  typed.change(Object.fromEntries(same.map((id) => [id, undefined])) as unknown as Answers);
+  if (!typed.isUnsaved) await typed.discard();
 }
