@@ -65,6 +65,7 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
   await expect(page.getByLabel('Remarks')).toHaveValue('Hinge squeaks');
   await screens.tap('Save Section');
   await expect(screens.section('Alarms & Extinguishers')).toContainText('6 of 6');
+  await expect(screens.section('Alarms & Extinguishers')).toBeFocused();
 
   await screens.openQuestions('Stairwells');
   await answers.choose('Doors close and latch', 'Fail');

@@ -46,8 +46,10 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   async function saveSection(section: AskedSection): Promise<void> {
     await answers.save(scene.record, [scene.asked[0]!, section], () => {
       open = undefined;
-      // It is about to close: the next one comes up below its heading.
-      document.getElementById(idOf(section))?.scrollIntoView();
+      // It is about to close: the next one comes up below its heading, for those who use the keyboard, too.
+      const closing = document.getElementById(idOf(section));
+      closing?.scrollIntoView();
+      closing?.querySelector('summary')?.focus({ preventScroll: true });
     });
   }
 
