@@ -30,8 +30,8 @@ export async function* readBroadcasting(
   for (let from = 0; from < buildingIds.length; from += PART) {
     const part = buildingIds.slice(from, from + PART);
     const records = await getKVs(part.map((id) => getBuildingTag(id)));
-    for (const [place, id] of part.entries()) {
-      yield [id, list(record(decodeJSON(records[place]))['data'], decodeBroadcasting)[0]];
+    for (const [index, id] of part.entries()) {
+      yield [id, list(record(decodeJSON(records[index]))['data'], decodeBroadcasting)[0]];
     }
   }
 }

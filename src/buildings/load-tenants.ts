@@ -70,11 +70,11 @@ export async function loadBuildingsTenants(run: Run): Promise<void> {
 async function joinNames(run: Run, buildings: readonly Row[]): Promise<void> {
   const ids = buildings.map(({ id }) => id);
   const [joined, ...codes] = await getCodes([allTenantsKey(), ...ids.map(tenantsKey)]);
-  const code = ids.map((id, place) => `${id} ${codes[place] ?? ''}`).join();
+  const code = ids.map((id, index) => `${id} ${codes[index] ?? ''}`).join();
   if (joined === code) return;
   run.progress('Caching tenants list');
   const texts = await getKVs(ids.map(namesKey));
   // Each is JSON already.
-  const all = ids.map((id, place) => `${JSON.stringify(id)}:${texts[place] ?? '[]'}`);
+  const all = ids.map((id, index) => `${JSON.stringify(id)}:${texts[index] ?? '[]'}`);
   await run.store([[allTenantsKey(), `{${all.join()}}`, code]]);
 }

@@ -111,8 +111,8 @@ export async function cacheLists(run: Run): Promise<void> {
   const ids = (await kept.read()).map((row) => row.id);
   const texts = await getKVs(ids.map(partsKey));
   // One that the server could not give comes with a later load.
-  const buildings = ids.flatMap((buildingId, place) => {
-    const parts = decodeJSON(texts[place]);
+  const buildings = ids.flatMap((buildingId, index) => {
+    const parts = decodeJSON(texts[index]);
     return parts ? { buildingId, ...record(parts) } : [];
   });
   for (const type of ORDER) {

@@ -81,9 +81,9 @@ async function missingRows(wanted: string | undefined): Promise<readonly Row[]> 
   if (wanted === undefined && (await BUILDINGS.code())) return [];
   const rows = await BUILDINGS.read();
   const parts = await getKVs(rows.map(({ id }) => partsKey(id)));
-  const lacking = rows.filter((_, place) => !parts[place]);
+  const lacking = rows.filter((_, index) => !parts[index]);
   const kept = await getKVs(lacking.map(({ id }) => getBuildingTag(id)));
-  const due = lacking.filter(({ id }, place) => !kept[place] || id === wanted);
+  const due = lacking.filter(({ id }, index) => !kept[index] || id === wanted);
   if (wanted === undefined || due.some(({ id }) => id === wanted)) return due;
   return [...due, { id: wanted, code: '' }];
 }

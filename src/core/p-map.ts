@@ -5,7 +5,7 @@
  */
 export async function pMap<T, R>(
   list: readonly T[],
-  work: (element: T, place: number) => Promise<R>,
+  work: (element: T, index: number) => Promise<R>,
   limit: number,
   signal?: AbortSignal,
 ): Promise<R[]> {
@@ -14,11 +14,11 @@ export async function pMap<T, R>(
   const failures: unknown[] = [];
 
   async function lane(): Promise<void> {
-    for (const [place, element] of rest) {
+    for (const [index, element] of rest) {
       if (failures.length > 0) return;
       try {
         signal?.throwIfAborted();
-        results[place] = await work(element, place);
+        results[index] = await work(element, index);
       } catch (error) {
         failures.push(error);
       }

@@ -72,7 +72,7 @@ export const allEquipment = {
 /** Those of the machines that are in another building now. */
 async function unlessIn(buildingId: string, ids: readonly string[]): Promise<readonly string[]> {
   const found = await Promise.all(ids.map((one) => allEquipment.read(one)));
-  return ids.filter((_, place) => found[place] && found[place].buildingId !== buildingId);
+  return ids.filter((_, index) => found[index] && found[index].buildingId !== buildingId);
 }
 
 /** Whatever is kept of a building's equipment. */

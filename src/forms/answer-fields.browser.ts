@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { answerFields } from './answer-fields.ts';
 import { answersTo, type Answers, type Kind, type Question } from './question.ts';
 
-const place = document.body.appendChild(document.createElement('div'));
-beforeEach(() => render(html``, place));
+const holder = document.body.appendChild(document.createElement('div'));
+beforeEach(() => render(html``, holder));
 
 function ask(id: string, kind: Kind, more: Partial<Question> = {}): Question {
   const label = `What of ${id}?`;
@@ -24,12 +24,12 @@ function show(questions: readonly Question[], beside?: (question: Question) => u
     },
     change,
   };
-  render(answerFields(questions, entered, beside), place);
+  render(answerFields(questions, entered, beside), holder);
   return { answers: () => answersTo(questions, value) };
 }
 
 const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-const box = (value: string) => place.querySelector<HTMLInputElement>(`[value="${value}"]`)!;
+const box = (value: string) => holder.querySelector<HTMLInputElement>(`[value="${value}"]`)!;
 function type(id: string, text: string): void {
   find(id)!.value = text;
   find(id)!.dispatchEvent(new Event('input'));
@@ -42,7 +42,7 @@ test('A choice opens a question, whose answer is one of its own', () => {
     { id: 'bad', name: 'Fail', opens: why },
   ];
   for (const kind of ['radio', 'list'] as const) {
-    render(html``, place);
+    render(html``, holder);
     const { answers } = show([ask('state', kind, { choices }), ask('note', 'line')]);
     const choose = (chosen: number) => {
       if (kind === 'radio') return box(choices[chosen]!.id).click();
@@ -76,7 +76,7 @@ test('A tick and a date are answers, too', () => {
 });
 
 test('Of many questions the first are there at once, and the last soon, as they were answered', async () => {
-  const questions = Array.from({ length: 500 }, (_, place) => ask(`q${place}`, 'line'));
+  const questions = Array.from({ length: 500 }, (_, index) => ask(`q${index}`, 'line'));
   const { answers } = show(questions, ({ id }) => html`<button id="photo_${id}">Photo</button>`);
   expect([find('photo_q5'), find('q499')]).toEqual([expect.anything(), null]);
   type('q5', 'Dust');

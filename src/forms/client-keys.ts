@@ -1,7 +1,7 @@
 /**
  * The questions of a record that was made here get other ids with its number, and so do their choices. By
  * their client keys what is typed or taken finds them again; where the server doesn't send those back, a
- * question is known by its place and text.
+ * question is known by its index and text.
  */
 import type { Fields } from '../core/text/decode.ts';
 import type { CustomQuestion, Option } from './custom-questions.ts';
@@ -11,11 +11,11 @@ const QUESTION_KEYS = ['externalKey', 'externalAnswerIdKey'];
 const CHOICE_KEYS = ['externalKey', 'promptExternalKey'];
 
 export function keepKeys<Q extends CustomQuestion>(questions: readonly Q[], before: readonly Q[]) {
-  return questions.map((question, place): Q => {
+  return questions.map((question, index): Q => {
     const { externalKey: key, text } = question;
     const known =
       before.find((one) => key && one.externalKey === key) ??
-      [before[place]].find((one) => one?.text === text);
+      [before[index]].find((one) => one?.text === text);
     if (!known) return question;
     return {
       ...question,
@@ -27,8 +27,8 @@ export function keepKeys<Q extends CustomQuestion>(questions: readonly Q[], befo
 }
 
 function choicesWithKeys(choices: readonly Option[], before: readonly Option[]): Option[] {
-  return choices.map((choice, place) => {
-    const known = before[place];
+  return choices.map((choice, index) => {
+    const known = before[index];
     if (known?.title !== choice.title) return choice;
     return { ...choice, ...keysFrom(known, choice, CHOICE_KEYS) };
   });

@@ -98,7 +98,7 @@ test('A form put on a record is answered by keys of the client’s until the ser
 
   const later = answerParameters(questions, answersTo(questionsOf(questions), {}));
   expect(Object.keys(later)).toEqual(['answerJSON']);
-  const keyOf = (place: number) => sent.questions[place]!.externalKey;
+  const keyOf = (index: number) => sent.questions[index]!.externalKey;
   expect(JSON.parse(String(later['answerJSON']))).toEqual([
     entry('singleLineResponse', keyOf(0), 'Roof'),
     entry('numericResponse', keyOf(1), '3.5'),

@@ -70,8 +70,8 @@ const kindOf = ({ inputType }: CustomQuestion) => KINDS[inputType] ?? 'caption';
 const optionsOf = ({ options, checkboxes }: CustomQuestion) => [...options, ...checkboxes];
 
 export function questionsOf(questions: readonly CustomQuestion[]): readonly Question[] {
-  return questions.map((question, place) =>
-    questionOf(question, `${place + 1}. ${question.text}`, STRINGS.QUESTION + (place + 1)),
+  return questions.map((question, index) =>
+    questionOf(question, `${index + 1}. ${question.text}`, STRINGS.QUESTION + (index + 1)),
   );
 }
 

@@ -84,9 +84,9 @@ export function attach(
 ): { readonly parameters: Parameters; readonly questions: CustomQuestion[] } {
   const keys = new Map<string, string>();
   function keyOf(...ids: readonly string[]): string {
-    const place = JSON.stringify(ids);
-    const key = keys.get(place) ?? `${marker}${Math.random()}${marker}`;
-    keys.set(place, key);
+    const path = JSON.stringify(ids);
+    const key = keys.get(path) ?? `${marker}${Math.random()}${marker}`;
+    keys.set(path, key);
     return key;
   }
   function giveKeys(question: CustomQuestion): CustomQuestion {

@@ -43,9 +43,9 @@ function decodeField(value: unknown) {
 }
 
 export function questionsOf({ questions }: WorkOrderForm): readonly Question[] {
-  return questions.map((field, place) => ({
+  return questions.map((field, index) => ({
     id: field.fieldName,
-    field: `frmEl_${place}`,
+    field: `frmEl_${index}`,
     kind: kindOf(field),
     label: field.label,
     isRequired: field.isRequired,

@@ -22,7 +22,7 @@ const [weather, doors] = [
 ];
 
 test.each([
-  ['by place and text', [{ ...doors, options: [{ id: 7, title: 'Fail' }] }]],
+  ['by index and text', [{ ...doors, options: [{ id: 7, title: 'Fail' }] }]],
   [
     'by its key',
     [weather, { ...doors, externalKey: 'SSS2SSS', options: [{ id: 7, title: 'Fail' }] }],
@@ -43,7 +43,7 @@ test.each([
   );
 });
 
-test('Another question in its place has nothing of it', () => {
+test('Another question at its index has nothing of it', () => {
   const fresh = decodeInspection({ bodyQuestions: [{ text: 'Lights', inputId: 'q_3' }] });
   expect(withKeys(fresh, made).bodyQuestions).toEqual(fresh.bodyQuestions);
 });

@@ -81,7 +81,7 @@ function sectionRows(inspectionId: string, sections: readonly Section[]): readon
 
 async function areStored(sections: readonly SectionRow[]): Promise<boolean> {
   const codes = await getCodes(sections.map(({ id }) => inspections.key(id)));
-  return sections.every(({ code }, place) => code === '' || code === codes[place]);
+  return sections.every(({ code }, index) => code === '' || code === codes[index]);
 }
 
 function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: number) {

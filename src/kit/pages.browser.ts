@@ -61,7 +61,7 @@ function onScreen(): string[] {
 
 /** Until the browser's history stands at this step. */
 async function standsAt(step: number): Promise<void> {
-  await vi.waitFor(() => expect(history.state?.place ?? 0).toBe(step));
+  await vi.waitFor(() => expect(history.state?.entry ?? 0).toBe(step));
   // The browser says so shortly before it tells the page.
   await new Promise((resolve) => setTimeout(resolve));
 }

@@ -5,9 +5,9 @@
  */
 
 /** The entry of the history that we are on, counted from the client's first. */
-let place = placeOf(history.state);
+let entry = entryOf(history.state);
 /** The entries up to here exist and can be gone to again. */
-let top = place;
+let top = entry;
 let below = 0;
 let isHeld = false;
 /** Where our own way through the history leads while it lasts. */
@@ -35,25 +35,25 @@ export function onPhoneBack(handler: () => void): void {
 
 function settle(): void {
   if (heading !== undefined) return;
-  while (offered() > place && place === top) {
-    place += 1;
-    top = place;
-    history.pushState({ place }, '');
+  while (offered() > entry && entry === top) {
+    entry += 1;
+    top = entry;
+    history.pushState({ entry }, '');
   }
-  if (offered() === place) return;
+  if (offered() === entry) return;
   heading = Math.min(offered(), top);
-  history.go(heading - place);
+  history.go(heading - entry);
 }
 
-function placeOf(state: unknown): number {
-  return (state as { place?: number } | null)?.place ?? 0;
+function entryOf(state: unknown): number {
+  return (state as { entry?: number } | null)?.entry ?? 0;
 }
 
 history.scrollRestoration = 'manual';
 addEventListener('popstate', ({ state }) => {
-  place = placeOf(state);
-  const byUser = place !== heading;
+  entry = entryOf(state);
+  const byUser = entry !== heading;
   heading = undefined;
-  if (byUser && place < offered()) pressed();
+  if (byUser && entry < offered()) pressed();
   settle();
 });

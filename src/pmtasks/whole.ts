@@ -3,11 +3,11 @@ import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { Whole } from '../records/save.ts';
 import type { PMTask } from './pm-task.ts';
 
-/** The server knows steps by their place, and those that nobody has ticked by their absence. */
+/** The server knows steps by their number, and those that nobody has ticked by their absence. */
 export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
-  const told = steps.flatMap(({ isStepDone, isStepNA }, place) =>
+  const told = steps.flatMap(({ isStepDone, isStepNA }, index) =>
     isStepDone || isStepNA
-      ? [[`steps_${place + 1}`, isStepDone ? 'qorrqstcheckbox' : 'qorrqstchecknappl'] as const]
+      ? [[`steps_${index + 1}`, isStepDone ? 'qorrqstcheckbox' : 'qorrqstchecknappl'] as const]
       : [],
   );
   return Object.fromEntries(told);

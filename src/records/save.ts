@@ -114,7 +114,7 @@ export async function create<T extends Editable>(
   const all = [writes].flat() as readonly Write<T>[];
   const created = changed(record, all, at);
   await makeCall(
-    all.map((write, place) => callOf(kind, record, write, at, place === 0)),
+    all.map((write, index) => callOf(kind, record, write, at, index === 0)),
     [...kind.add(created), ...(await alongside(created))],
   );
   return created;

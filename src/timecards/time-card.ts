@@ -39,8 +39,8 @@ export function dayOn(card: TimeCard, date: string): TimeCardDay | undefined {
 export function withDays(card: TimeCard, changed: readonly TimeCardDay[]): TimeCard {
   const all = [...card];
   for (const day of changed) {
-    const place = all.findIndex(({ date }) => date === day.date);
-    all.splice(place < 0 ? all.length : place, 1, day);
+    const index = all.findIndex(({ date }) => date === day.date);
+    all.splice(index < 0 ? all.length : index, 1, day);
   }
   return all;
 }

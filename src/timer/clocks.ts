@@ -67,7 +67,7 @@ export function turn({ id, module }: Whose, status: Clock['status'], at = Date.n
       return [
         { id, module, status, ticks, since: at },
         ...all.filter((one) => one !== clock),
-      ].filter((one, place) => place < REMEMBERED || one.status !== 'commited');
+      ].filter((one, index) => index < REMEMBERED || one.status !== 'commited');
     }),
   ];
 }

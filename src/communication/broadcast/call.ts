@@ -46,7 +46,7 @@ export function parametersOf(form: Form): Parameters {
     submitAttach: photo ? 'Attach' : '',
     numNewAttach: photo ? 1 : 0,
     ...Object.fromEntries(
-      Array.from({ length: MOST_PROMPTS }, (_, place) => [`r${place + 1}`, prompts[place] ?? '']),
+      Array.from({ length: MOST_PROMPTS }, (_, index) => [`r${index + 1}`, prompts[index] ?? '']),
     ),
     ...(photo && {
       dfileupload: '',

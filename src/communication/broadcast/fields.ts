@@ -150,16 +150,16 @@ function answers(form: Form, { enter, type }: Entering) {
   const { prompts, isRead, hasTelephone } = form;
   const isFull = prompts.length === MOST_PROMPTS || prompts.at(-1)?.trim() === '';
   const shown = isFull ? prompts : [...prompts, ''];
-  const field = (prompt: string, place: number) =>
+  const field = (prompt: string, index: number) =>
     textField({
-      id: `txtReqResponse${place}`,
-      label: `Answer ${place + 1}`,
+      id: `txtReqResponse${index}`,
+      label: `Answer ${index + 1}`,
       isPlain: true,
       placeholder: 'enter prompt',
       value: prompt,
       // Other answers are no longer those of the template.
       change: hasTelephone
-        ? (text) => type({ prompts: shown.with(place, text), template: '' })
+        ? (text) => type({ prompts: shown.with(index, text), template: '' })
         : undefined,
       left: () => enter(seekAnswers({ prompts: withWords(prompts) })),
     });

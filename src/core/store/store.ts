@@ -83,7 +83,7 @@ export async function* storedUnder(beginning: string): AsyncGenerator<ReadonlyMa
       const values = transaction.objectStore('values');
       return Promise.all([values.getAllKeys(rest, TEXTS), values.getAll(rest, TEXTS)]);
     });
-    yield new Map(keys.map((key, place) => [key, texts[place]!]));
+    yield new Map(keys.map((key, index) => [key, texts[index]!]));
     last = keys.at(-1);
   }
 }
@@ -121,7 +121,7 @@ export async function applySteps<N extends StoreNames<Tables>>(
   const codes = transaction.objectStore('codes');
   const keys = [...new Set(steps.map(([key]) => key))];
   const texts = await getMany(values, keys);
-  const stored = new Map(keys.map((key, place) => [key, texts[place]]));
+  const stored = new Map(keys.map((key, index) => [key, texts[index]]));
 
   const now = new Map(stored);
   const coded = new Map<string, string | undefined>();

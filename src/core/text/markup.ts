@@ -44,8 +44,8 @@ export function piecesOf(markup: string): readonly Piece[] {
       add(element);
       open.push(element);
     } else {
-      const place = open.findLastIndex((element) => element.tag === tag);
-      if (place >= 0) open.splice(place);
+      const opening = open.findLastIndex((element) => element.tag === tag);
+      if (opening >= 0) open.splice(opening);
     }
   }
   addText(markup.slice(end));

@@ -18,7 +18,7 @@ test.each([
   ],
   ['</b>plain < text', 'plain &lt; text'],
 ])('%s', (notes, shown) => {
-  const place = document.createElement('div');
-  place.append(formatted(notes));
-  expect(place.innerHTML).toBe(shown);
+  const holder = document.createElement('div');
+  holder.append(formatted(notes));
+  expect(holder.innerHTML).toBe(shown);
 });

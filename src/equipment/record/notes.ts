@@ -13,8 +13,8 @@ export function formatted(notes: string): DocumentFragment {
     end = index + tag.length;
     if (WITHOUT_MEANING.includes(name.toLowerCase())) continue;
     if (closes) {
-      const place = open.findLastIndex(({ localName }) => localName === name.toLowerCase());
-      if (place >= 0) open.length = place;
+      const opening = open.findLastIndex(({ localName }) => localName === name.toLowerCase());
+      if (opening >= 0) open.length = opening;
       continue;
     }
     const element = document.createElement(name);

@@ -7,10 +7,10 @@ import { statusBadge } from '../badges.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { impairments } from '../repository.ts';
 
-export function listRow(impairment: ImpairmentRow, place: number, { unsentBadges }: RowScene) {
+export function listRow(impairment: ImpairmentRow, index: number, { unsentBadges }: RowScene) {
   const { serviceRequestId: id, siteName, impairmentTypeName } = impairment;
   return row({
-    id: `impli_${place}`,
+    id: `impli_${index}`,
     title: siteName,
     lines: [
       `Start on: ${formatDt(impairment.startDate)}`,

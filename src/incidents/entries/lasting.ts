@@ -23,10 +23,10 @@ export function withPlaceholders(
 
   /** Until it has its number, one is known by all that was entered; two may be alike. */
   function numbered(entry: Entry): Entry | undefined {
-    const place = waiting.findIndex((one) =>
+    const index = waiting.findIndex((one) =>
       Object.keys(one).every((name) => name === idName || one[name] === (entry[name] ?? '')),
     );
-    return place < 0 ? undefined : waiting.splice(place, 1)[0];
+    return index < 0 ? undefined : waiting.splice(index, 1)[0];
   }
 
   return fresh?.map((entry) => {

@@ -65,7 +65,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
       canGrow: () => true,
       arrange: (all) => all,
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (incident, place, scene) => listRow(incident, place, scene, () => open(incident)),
+      row: (incident, index, scene) => listRow(incident, index, scene, () => open(incident)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

@@ -8,13 +8,13 @@ import { incidents } from '../repository.ts';
 
 export function listRow(
   incident: IncidentRow,
-  place: number,
+  index: number,
   { unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   const { serviceRequestId: id, incidentType, buildingName, dateOccurred } = incident;
   return row({
-    id: `incli_${place}`,
+    id: `incli_${index}`,
     title: incidentType,
     lines: [placeOf(incident), buildingName],
     when: [formatDtOnly(dateOccurred)],

@@ -69,10 +69,10 @@ test('A photo is told once as the answer that it is', () => {
 });
 
 const NEW = { inputId: 'SSS5SSS', externalKey: 'SSS5SSS' };
-const KEYED = CHOICES.map((choice, place) => ({
+const KEYED = CHOICES.map((choice, index) => ({
   ...choice,
-  ...(choice.allowNA ? {} : { id: `SSS5.${place}SSS` }),
-  externalKey: `SSS5.${place}SSS`,
+  ...(choice.allowNA ? {} : { id: `SSS5.${index}SSS` }),
+  externalKey: `SSS5.${index}SSS`,
   ...(choice.hasPrompt && { promptId: 'SSSpSSS', promptExternalKey: 'SSSpSSS' }),
 }));
 

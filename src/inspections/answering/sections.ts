@@ -64,7 +64,7 @@ export async function allSections(inspection: Inspection) {
       ...(await sectionsOf(inspection)),
       ...read.filter((section) => section !== undefined),
     ],
-    missing: beside.filter((_, place) => !read[place]),
+    missing: beside.filter((_, index) => !read[index]),
   };
 }
 
@@ -90,10 +90,10 @@ function askAll(
   questions: readonly InspectionQuestion[],
 ): Promise<readonly Asked[]> {
   return Promise.all(
-    questions.map(async (question, place) => {
+    questions.map(async (question, index) => {
       // Only those about a machine come with steps.
       const asked = isEquipmentInspection ? question : { ...question, subText: '' };
-      return askedOf(asked, place + 1, await filesOfRecord(filesOf(question)));
+      return askedOf(asked, index + 1, await filesOfRecord(filesOf(question)));
     }),
   );
 }

@@ -80,7 +80,7 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
       },
       arrange: (stored) => [...stored, ...rows.keys.flatMap(arrivingIn)],
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (inspection, place, scene) => listRow(inspection, place, scene, () => open(inspection)),
+      row: (inspection, index, scene) => listRow(inspection, index, scene, () => open(inspection)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

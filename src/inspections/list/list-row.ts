@@ -13,7 +13,7 @@ export type ShownRow = (InspectionRow & { readonly clock?: Status }) | ArrivingR
 
 export function listRow(
   inspection: ShownRow,
-  place: number,
+  index: number,
   { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
@@ -21,7 +21,7 @@ export function listRow(
   const when = [formatDtOnly(dueDate)];
   if ('arrived' in inspection) return row({ title, lines: [progressOf(inspection)], when });
   return row({
-    id: `inspli_${place}`,
+    id: `inspli_${index}`,
     title,
     lines: [buildingName, isTenantInspection ? inspection.referToAs : ''],
     when,

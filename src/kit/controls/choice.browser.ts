@@ -15,18 +15,18 @@ const ISSUES: readonly Issue[] = [
   { name: 'Flicker', category: 'Lighting' },
 ];
 
-const place = document.body.appendChild(document.createElement('div'));
+const holder = document.body.appendChild(document.createElement('div'));
 const choose = vi.fn<(row: Issue) => void>();
 beforeEach(() => choose.mockClear());
 
 function draw(rows: readonly Issue[], more: Partial<Choice<Issue>> = {}): void {
   const groupOf = ({ category }: Issue) => category;
-  render(choice({ id: 'ddIssue', label: 'ISSUE TYPE', rows, choose, groupOf, ...more }), place);
+  render(choice({ id: 'ddIssue', label: 'ISSUE TYPE', rows, choose, groupOf, ...more }), holder);
 }
 
 test('A short list stands under its headings and gives back the row itself', () => {
   draw(ISSUES, { chosen: ISSUES[2] });
-  const select = place.querySelector('select')!;
+  const select = holder.querySelector('select')!;
   expect(select.selectedOptions[0]!.text).toBe('Leak');
   expect([...select.querySelectorAll('optgroup')].map(({ label }) => label)).toEqual([
     'Lighting',
@@ -43,7 +43,7 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
     category: number % 2 ? 'North Tower' : 'South Tower',
   }));
   draw(tenants, { chosen: tenants[5] });
-  const button = place.querySelector('button')!;
+  const button = holder.querySelector('button')!;
   expect(button.textContent.trim()).toBe('Café 5');
   button.click();
   const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
@@ -69,7 +69,7 @@ test('Among places what is known comes first, and what is none of them can be en
   const toRow = (name: string) => ({ name, category: '' });
   draw(places, { own: { longest: 30, toRow } });
   const enter = async (typed: string) => {
-    place.querySelector('button')!.click();
+    holder.querySelector('button')!.click();
     const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
     input.value = typed;
     input.dispatchEvent(new Event('input'));
@@ -89,7 +89,7 @@ test('Among places what is known comes first, and what is none of them can be en
 test('A search ends when the user is led to another page', async () => {
   registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
   draw(Array.from({ length: 40 }, () => ISSUES[1]!));
-  place.querySelector('button')!.click();
+  holder.querySelector('button')!.click();
   await vi.waitFor(() => expect(document.querySelector('dialog:modal')).not.toBeNull());
   await resetTo('pageMenu');
   await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());

@@ -29,7 +29,7 @@ export function duration(span: Duration): TemplateResult {
       step,
     );
     if (type === 'input') change?.(entered);
-    else split(entered).forEach((text, place) => (fields[place]!.value = text));
+    else split(entered).forEach((text, index) => (fields[index]!.value = text));
   }
 
   return html`<fieldset class="duration" id=${id} @input=${take} @change=${take}>
@@ -55,7 +55,7 @@ function number(name: string, text: string, isReadOnly: boolean) {
 }
 
 function wheel(name: string, text: string, step: number) {
-  const steps = Array.from({ length: Math.ceil(60 / step) }, (_, place) => place * step);
+  const steps = Array.from({ length: Math.ceil(60 / step) }, (_, index) => index * step);
   const texts = steps.map((minutes) => (minutes ? String(minutes) : ''));
   // A time from elsewhere may lie between the steps.
   const offered = texts.includes(text) ? texts : [text, ...texts];
@@ -66,8 +66,8 @@ function wheel(name: string, text: string, step: number) {
   </select>`;
 }
 
-function fieldsIn(place: HTMLElement | null) {
-  return [...(place?.querySelectorAll<HTMLInputElement>('input, select') ?? [])];
+function fieldsIn(holder: HTMLElement | null) {
+  return [...(holder?.querySelectorAll<HTMLInputElement>('input, select') ?? [])];
 }
 
 /** 90 minutes are as good as an hour and 30. */

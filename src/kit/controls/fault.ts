@@ -10,8 +10,8 @@ export interface Fault {
 /** Leads the user there once they have read it. */
 export async function tell({ text, field }: Fault): Promise<void> {
   await nalert(text);
-  const place = field ? document.getElementById(field) : null;
-  const first = place?.matches('fieldset') ? place.querySelector<HTMLElement>('input') : place;
+  const named = field ? document.getElementById(field) : null;
+  const first = named?.matches('fieldset') ? named.querySelector<HTMLElement>('input') : named;
   for (let section = first?.closest('details'); section;) {
     section.open = true;
     section = section.parentElement?.closest('details');

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { dateField, momentField, textField, timeField, type TextField } from './fields.ts';
 
-const place = document.body.appendChild(document.createElement('div'));
+const holder = document.body.appendChild(document.createElement('div'));
 
 function show(more: Partial<TextField>) {
   const entered: string[] = [];
@@ -12,10 +12,10 @@ function show(more: Partial<TextField>) {
       entered.push(typed);
       draw(typed);
     };
-    render(textField({ id: 'txtHours', label: 'HOURS', value, change, ...more }), place);
+    render(textField({ id: 'txtHours', label: 'HOURS', value, change, ...more }), holder);
   };
   draw('1');
-  return { entered, field: place.querySelector('input')! };
+  return { entered, field: holder.querySelector('input')! };
 }
 
 test('Whoever taps a number and types means another one; a second tap sets the cursor', async () => {
@@ -28,7 +28,7 @@ test('Whoever taps a number and types means another one; a second tap sets the c
   expect(field.value).toBe('25');
 
   field.blur();
-  await userEvent.click(place.querySelector('span')!);
+  await userEvent.click(holder.querySelector('span')!);
   await userEvent.keyboard('3');
   expect(field.value).toBe('3');
 });
@@ -44,10 +44,10 @@ test('A date that can’t be read stands beside its field until another is chose
   const entered: string[] = [];
   const change = (value: string) => entered.push(value);
   const draw = (value: string) =>
-    render(dateField({ id: 'txtBought', label: 'BOUGHT', value, change }), place);
+    render(dateField({ id: 'txtBought', label: 'BOUGHT', value, change }), holder);
   draw('spring 2016');
-  const field = place.querySelector('input')!;
-  expect([field.value, place.textContent]).toEqual(['', expect.stringContaining('spring 2016')]);
+  const field = holder.querySelector('input')!;
+  expect([field.value, holder.textContent]).toEqual(['', expect.stringContaining('spring 2016')]);
   field.value = '2016-08-15';
   field.dispatchEvent(new Event('change'));
   expect(entered).toEqual(['08/15/2016']);
@@ -68,8 +68,8 @@ test.each([
 ])('A time is written as people write it', (draw, value, held, entered, told) => {
   const heard: string[] = [];
   const change = (text: string) => heard.push(text);
-  render(draw({ id: 'txtArrival', label: 'ARRIVAL', value, change }), place);
-  const field = place.querySelector('input')!;
+  render(draw({ id: 'txtArrival', label: 'ARRIVAL', value, change }), holder);
+  const field = holder.querySelector('input')!;
   expect(field.value).toBe(held);
   field.value = entered;
   field.dispatchEvent(new Event('change'));

@@ -14,12 +14,12 @@ const BATCH = 10;
 
 export function gradually<Row>(rows: readonly Row[], draw: (row: Row) => unknown): unknown {
   if (rows.length <= BATCH) return rows.map(draw);
-  const batches = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, place) =>
-    rows.slice(place * BATCH, (place + 1) * BATCH),
+  const batches = Array.from({ length: Math.ceil(rows.length / BATCH) }, (_, index) =>
+    rows.slice(index * BATCH, (index + 1) * BATCH),
   );
-  return batches.map((batch, place) => {
+  return batches.map((batch, index) => {
     const drawBatch = () => batch.map(draw);
-    return html`<div class="batch">${place === 0 ? drawBatch() : behind(drawBatch)}</div>`;
+    return html`<div class="batch">${index === 0 ? drawBatch() : behind(drawBatch)}</div>`;
   });
 }
 

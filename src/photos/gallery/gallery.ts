@@ -35,8 +35,8 @@ export function gallery(
   return html`<ul class="rows files" id="tblPhotos${suffix}">
     ${repeat(
       files,
-      (file, place) => file.uniqueDocumentId || file.link || place,
-      (file, place) => html`<li>${row(file, `${place}_${suffix}`, shelf)}</li>`,
+      (file, index) => file.uniqueDocumentId || file.link || index,
+      (file, index) => html`<li>${row(file, `${index}_${suffix}`, shelf)}</li>`,
     )}
   </ul>`;
 }

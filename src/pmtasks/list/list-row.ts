@@ -10,12 +10,12 @@ import { pmTasks } from '../repository.ts';
 
 export function listRow(
   task: PMTaskRow & { readonly clock?: Status },
-  place: number,
+  index: number,
   { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   return row({
-    id: `pmli_${place}`,
+    id: `pmli_${index}`,
     title: task.taskName,
     lines: [task.equipment, task.buildingName, task.equipmentLocation],
     when: momentOf(task.dueDate),

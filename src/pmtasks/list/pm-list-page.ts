@@ -108,7 +108,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
         </div>`,
       arrange: (tasks) => (isMine ? sortTasks(tasks, view) : tasks),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (task, place, scene) => listRow(task, place, scene, () => openTask(task)),
+      row: (task, index, scene) => listRow(task, index, scene, () => openTask(task)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

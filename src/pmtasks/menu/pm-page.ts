@@ -34,7 +34,7 @@ const ENTRIES = [
 export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
   refreshIndicator('refreshIndicatorPMQuickLists', 'pms', signal);
   const session = getPMO();
-  const place = getDOM('pmQuickLists');
+  const holder = getDOM('pmQuickLists');
   const spinner = getDOM('loadingPM');
   let count: number | undefined;
 
@@ -69,7 +69,7 @@ export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
 
   function draw(): void {
     if (signal.aborted) return;
-    render([ENTRIES.filter(({ list }) => list !== hidden).map(entry), search()], place);
+    render([ENTRIES.filter(({ list }) => list !== hidden).map(entry), search()], holder);
   }
 
   onOnline(draw, signal);

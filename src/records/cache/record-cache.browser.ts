@@ -20,7 +20,7 @@ test('the files of a record are known although no list names it, among many othe
     subTT: 'UpdateOne',
     bucket: () => 'global',
   });
-  await commit(Array.from({ length: 250 }, (_, place) => [`other_${place}`, '{}']));
+  await commit(Array.from({ length: 250 }, (_, index) => [`other_${index}`, '{}']));
   await commit(add(one));
   const found: unknown[] = [];
   for await (const files of filesOfAll()) found.push(...files);

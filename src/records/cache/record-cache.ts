@@ -140,7 +140,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
 
   async function foundWith(id: string): Promise<readonly FoundRows<T, R>[]> {
     const ids = await Promise.all(found.map((one) => one.ids()));
-    return found.filter((_, place) => ids[place]!.includes(id));
+    return found.filter((_, index) => ids[index]!.includes(id));
   }
 
   /** The steps that keep a record that is created here. They fail when it has been created before. */
@@ -263,7 +263,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const staying = new Set(await kind.staying?.(unnamed));
     const gone = unnamed.filter((id) => !staying.has(id));
     const beside = await keysBeside(gone);
-    return gone.map((id, place) => remove([kind.key(id), ...beside[place]!]));
+    return gone.map((id, index) => remove([kind.key(id), ...beside[index]!]));
   }
 
   /** From now on the record created here is found under the server's id. */

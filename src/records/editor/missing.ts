@@ -22,7 +22,7 @@ interface Missing {
 export function missing(
   { name, noun, reload }: Missing,
   isGone: boolean,
-  place: HTMLElement,
+  holder: HTMLElement,
   signal: AbortSignal,
   goOn: () => Promise<void>,
 ): void {
@@ -59,7 +59,7 @@ export function missing(
         </button>
         <button class="plain" @click=${tap(generateErrorLogAndSendbyEmail)}>Send Log</button>
       </div>`,
-      place,
+      holder,
     );
   }
   draw(nothing);

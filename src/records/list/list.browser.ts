@@ -8,7 +8,7 @@ test('of two choices in a row the last one holds, however long the first takes',
   const { promise: late, resolve: arrive } = Promise.withResolvers<string[]>();
   const answers = [Promise.resolve(['all']), late, Promise.resolve(['second'])];
   let choose = async () => {};
-  const place = document.createElement('div');
+  const holder = document.createElement('div');
   const signal = new AbortController().signal;
   const list = {
     id: 'list',
@@ -20,10 +20,10 @@ test('of two choices in a row the last one holds, however long the first takes',
     idOf: (row: string) => row,
     row: (row: string) => html`<li>${row}</li>`,
   };
-  await showList(list, place, () => {}, signal);
+  await showList(list, holder, () => {}, signal);
   const first = choose();
   await choose();
   arrive(['first']);
   await first;
-  expect(place.querySelector('#list')!.textContent.trim()).toBe('second');
+  expect(holder.querySelector('#list')!.textContent.trim()).toBe('second');
 });

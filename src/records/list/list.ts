@@ -43,7 +43,7 @@ export interface RecordList<Row> extends Fetched {
   readonly none?: string;
   readonly hint?: string;
   readonly idOf: (row: Row) => string;
-  readonly row: (row: Row, place: number, scene: RowScene) => TemplateResult;
+  readonly row: (row: Row, index: number, scene: RowScene) => TemplateResult;
 }
 
 const STEP = 50;
@@ -51,7 +51,7 @@ const STEP = 50;
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
   { none = STRINGS.NONE_FOUND, hint = '', step = STEP, ...list }: RecordList<Row>,
-  place: HTMLElement,
+  holder: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
 ): Promise<void> {
@@ -88,7 +88,7 @@ export async function showList<Row>(
           ])}
         </ul>
         ${below(rows.length)}`,
-      place,
+      holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
   }

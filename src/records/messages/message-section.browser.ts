@@ -105,9 +105,9 @@ test.each([
 });
 
 test('hundreds of people are drawn in parts, from the letter that is asked for', async () => {
-  const many = Array.from({ length: 260 }, (_, place) => ({
-    id: place + 1,
-    name: `${String.fromCharCode(65 + (place % 26))} ${place}`,
+  const many = Array.from({ length: 260 }, (_, index) => ({
+    id: index + 1,
+    name: `${String.fromCharCode(65 + (index % 26))} ${index}`,
     isMessageable: true,
   }));
   await open(many, { isContactMessageable: false });

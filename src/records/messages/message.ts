@@ -19,10 +19,10 @@ export function canBeSent({ text, people, addresses, byEmail, bySMS }: Message):
 export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message) {
   const comment = text.trim();
   const reached = byEmail || bySMS ? people : [];
-  const each = reached.flatMap((id, place) => [
-    [`pid_${place}`, id],
-    [`email_${place}`, byEmail ? '1' : ''],
-    [`text_${place}`, bySMS ? '1' : ''],
+  const each = reached.flatMap((id, index) => [
+    [`pid_${index}`, id],
+    [`email_${index}`, byEmail ? '1' : ''],
+    [`text_${index}`, bySMS ? '1' : ''],
   ]);
   return {
     parameters: {

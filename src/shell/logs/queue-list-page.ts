@@ -38,7 +38,7 @@ export function pageQueueListLoaded(): void {
 }
 
 export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Promise<void> {
-  const place = getDOM('qList');
+  const holder = getDOM('qList');
   const draw = async () => {
     const [refused, waiting] = await Promise.all([getRefusedCalls(), getCalls()]);
     render(
@@ -46,7 +46,7 @@ export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Pr
         refused.length > 0 ? refusedList(refused, draw) : nothing,
         waiting.length > 0 ? waitingList(waiting, draw) : empty({ title: 'Queue is empty' }),
       ],
-      place,
+      holder,
     );
   };
   await keepDrawing(draw, CONST.THREE_SECONDS, signal);

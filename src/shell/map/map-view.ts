@@ -17,7 +17,7 @@ const MARGIN = 80;
 const STEP = 1.5;
 
 /** `tiles` is the address of a tile with {z}, {x} and {y} in it. */
-export function mapView(place: HTMLElement, tiles: string) {
+export function mapView(holder: HTMLElement, tiles: string) {
   let markers: readonly Marker[] = [];
   let center: Coordinates = { latitude: 0, longitude: 0 };
   let zoom = 1;
@@ -25,7 +25,7 @@ export function mapView(place: HTMLElement, tiles: string) {
   let spread = 0;
 
   function draw(): void {
-    const { width, height } = place.getBoundingClientRect();
+    const { width, height } = holder.getBoundingClientRect();
     const middle = project(center, zoom);
     const corner = { x: middle.x - width / 2, y: middle.y - height / 2 };
     // Set as a property: the security policy allows no style in markup.
@@ -48,7 +48,7 @@ export function mapView(place: HTMLElement, tiles: string) {
           <button aria-label="Zoom in" @click=${() => step(1)}>${icon('add')}</button>
           <button aria-label="Zoom out" @click=${() => step(-1)}>${icon('less')}</button>
         </span>`,
-      place,
+      holder,
     );
   }
 
@@ -97,10 +97,10 @@ export function mapView(place: HTMLElement, tiles: string) {
   }
 
   const lift = ({ pointerId }: PointerEvent) => void fingers.delete(pointerId);
-  Object.assign(place, {
+  Object.assign(holder, {
     onpointerdown(event: PointerEvent) {
       if ((event.target as Element).closest('button')) return;
-      place.setPointerCapture(event.pointerId);
+      holder.setPointerCapture(event.pointerId);
       fingers.set(event.pointerId, { x: event.clientX, y: event.clientY });
       spread = distance();
     },
@@ -119,7 +119,7 @@ export function mapView(place: HTMLElement, tiles: string) {
     /** Brings all markers into sight. */
     fit(): void {
       if (markers.length === 0) return;
-      const { width, height } = place.getBoundingClientRect();
+      const { width, height } = holder.getBoundingClientRect();
       zoom = zoomFor(
         markers.map(({ at }) => at),
         width - 2 * MARGIN,

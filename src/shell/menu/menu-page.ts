@@ -68,14 +68,14 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
 }
 
 async function drawPhoto(): Promise<void> {
-  const place = getDOM('loggedUserIcon');
+  const holder = getDOM('loggedUserIcon');
   const photo = await readUserPhoto();
   const address = photo && URL.createObjectURL(photo);
   render(
     address
       ? html`<img src=${address} alt="" @load=${() => URL.revokeObjectURL(address)} />`
       : icon('person'),
-    place,
+    holder,
   );
 }
 

@@ -130,7 +130,7 @@ export async function loadRecords<R extends Row>(
 ): Promise<number> {
   const notStored = async (some: readonly R[]) => {
     const codes = await getCodes(some.map(({ id }) => recordKey(id)));
-    return some.filter(({ code }, place) => code === '' || code !== codes[place]);
+    return some.filter(({ code }, index) => code === '' || code !== codes[index]);
   };
   const due = run.anew ? rows : await notStored(rows);
   await prepare?.(due, run);

@@ -115,7 +115,7 @@ export interface Run {
   each<T>(
     doing: string,
     elements: readonly T[],
-    work: (element: T, place: number) => Promise<unknown>,
+    work: (element: T, index: number) => Promise<unknown>,
   ): Promise<void>;
   /**
    * Stores what was read, each group of values whole or not at all: what the user has changed since
@@ -202,8 +202,8 @@ export async function startRun<T>(
       let done = 0;
       await pMap(
         elements,
-        async (element, place) => {
-          await run.passOver(one(element, place));
+        async (element, index) => {
+          await run.passOver(one(element, index));
           done += 1;
           run.progress(doing, done, elements.length);
         },

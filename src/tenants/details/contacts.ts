@@ -27,7 +27,7 @@ export function contacts(scene: Scene): TemplateResult {
         id: 'tenantContactsList',
         rows: known.contacts,
         idOf: ({ id }) => id,
-        row: (contact, place) => contactRow(contact, place, building.name),
+        row: (contact, index) => contactRow(contact, index, building.name),
       },
       scene,
     )}`;
@@ -40,7 +40,7 @@ function addressOf({ name, street1, street2, suite, city, state, zip }: Tenant):
     .join('\n');
 }
 
-function contactRow(contact: Contact, place: number, buildingName: string): TemplateResult {
+function contactRow(contact: Contact, index: number, buildingName: string): TemplateResult {
   const { nameFirst, nameLast, title, phoneOffice, phoneMobile, altPhone, email } = contact;
   const name = `${nameFirst} ${nameLast}`.trim();
   const first = [phoneOffice, phoneMobile, altPhone].find(dialled);
@@ -48,7 +48,7 @@ function contactRow(contact: Contact, place: number, buildingName: string): Temp
   return html`<li>
     <details class="contact">
       <summary>
-        <span class="person">${icon('person')}${portrait(contact, `cont${place}`)}</span>
+        <span class="person">${icon('person')}${portrait(contact, `cont${index}`)}</span>
         <span class="row-what">
           <span class="row-title">${name}</span>
           <span>${title}</span>

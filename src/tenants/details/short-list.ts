@@ -11,7 +11,7 @@ interface Shown<T> {
   readonly rows: readonly T[];
   /** What a row keeps when others come before it, as far as the server names it. */
   readonly idOf: (row: T) => string;
-  readonly row: (row: T, place: number) => TemplateResult;
+  readonly row: (row: T, index: number) => TemplateResult;
 }
 
 export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): TemplateResult {
@@ -25,7 +25,7 @@ export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): T
 export function wholeList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {
   const keys = distinct(rows.map(idOf));
   return html`<ul class="rows" id=${id} ?hidden=${rows.length === 0}>
-    ${repeat(rows, (_, place) => keys[place], row)}
+    ${repeat(rows, (_, index) => keys[index], row)}
   </ul>`;
 }
 

@@ -16,10 +16,10 @@ declare module '../../kit/pages.ts' {
 const IDS = { field: 'txtQuickSaveNote', meeting: 'chkMeetingNote1', save: 'btnQuickTdSaveNote' };
 
 export function pageTakeNoteLoaded({ args, leave }: Place<'pageTakeNote'>): void {
-  const place = getDOM('takeQuickNote');
+  const holder = getDOM('takeQuickNote');
   getDOM('quickNoteTenant').textContent = args.tenant.name;
   function draw(): void {
-    render(noteEditor(args, IDS, 'Save new note', draw, leave), place);
+    render(noteEditor(args, IDS, 'Save new note', draw, leave), holder);
   }
   draw();
 }

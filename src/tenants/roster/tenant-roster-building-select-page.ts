@@ -21,7 +21,7 @@ const NONE = { buildingId: '0', buildingName: 'Select a Building...' };
 export async function pageTenantRosterBuildingSelectLoaded({
   signal,
 }: Place<'pageTenantRosterBuildingSelect'>): Promise<void> {
-  const place = getDOM('tenantRosterBuildings');
+  const holder = getDOM('tenantRosterBuildings');
   const buildings = await getPartialBuildingList('names');
 
   async function choose(building: typeof NONE): Promise<void> {
@@ -38,6 +38,6 @@ export async function pageTenantRosterBuildingSelectLoaded({
       textOf: ({ buildingName }) => buildingName,
       choose,
     }),
-    place,
+    holder,
   );
 }

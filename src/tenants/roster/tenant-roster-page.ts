@@ -117,8 +117,8 @@ export async function pageTenantRosterLoaded({
       none: STRINGS.NO_TENANT_FOUND,
       hint: STRINGS.USE_CORRECT_SPELLING,
       idOf: ({ id }) => id,
-      row: (tenant, place) =>
-        tenantRow(tenant, place, () =>
+      row: (tenant, index) =>
+        tenantRow(tenant, index, () =>
           transition('pageTenantDetails', { tenant, building: tenant.building }),
         ),
     },

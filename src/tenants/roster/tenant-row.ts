@@ -5,10 +5,10 @@ import { hint } from '../guide.ts';
 import { mood } from '../mood.ts';
 import type { Tenant } from '../tenant.ts';
 
-export function tenantRow(tenant: Tenant, place: number, open: () => unknown): TemplateResult {
+export function tenantRow(tenant: Tenant, index: number, open: () => unknown): TemplateResult {
   const alerts = alertsOf(tenant);
   return html`${
-    place === 0
+    index === 0
       ? html`<li class="guide">
           ${hint(
             'Tenant Satisfaction Rating',
@@ -19,7 +19,7 @@ export function tenantRow(tenant: Tenant, place: number, open: () => unknown): T
       : nothing
   }
   ${row({
-    id: `tenant_${place}`,
+    id: `tenant_${index}`,
     sign: mood(tenant),
     title: tenant.name,
     lines: [count(tenant.workOrders, 'work order')],

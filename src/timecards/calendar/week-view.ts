@@ -12,13 +12,13 @@ import type { Calendar } from './calendar.ts';
 /** `isUnsent` when some of its hours wait to be sent. */
 export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult {
   const { weeks, week, session } = calendar;
-  const place = weeks.indexOf(week);
+  const index = weeks.indexOf(week);
   const verdict = calendar.verdictOn(week);
   const minutes = week.days.map((day) => (day ? calendar.minutesOn(day) : 0));
   const total = minutes.reduce((sum, one) => sum + one);
   return html`<section class="week" aria-labelledby="weekLabel">
     <div class="weeks">
-      ${arrow('prevWeekTCrd', 'back', 'Previous week', () => calendar.switchWeek(weeks[place - 1]))}
+      ${arrow('prevWeekTCrd', 'back', 'Previous week', () => calendar.switchWeek(weeks[index - 1]))}
       ${choice({
         id: 'ddWeekTCrd',
         label: 'Week',
@@ -29,7 +29,7 @@ export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult 
         groupOf: (one) => String(firstDay(one).getFullYear()),
         choose: (one) => calendar.switchWeek(one),
       })}
-      ${arrow('nextWeekTCrd', 'next', 'Next week', () => calendar.switchWeek(weeks[place + 1]))}
+      ${arrow('nextWeekTCrd', 'next', 'Next week', () => calendar.switchWeek(weeks[index + 1]))}
     </div>
     <p>
       <span class="unseen" id="weekLabel">${week.label}</span>

@@ -37,20 +37,20 @@ export function costsSection(
     ${repeat(
       codings,
       ({ id }) => id,
-      (coding, place) => {
-        const heading = `${STRINGS.JOB_COST} ${place + 1}`;
+      (coding, index) => {
+        const heading = `${STRINGS.JOB_COST} ${index + 1}`;
         const ids = {
-          amount: `jobcostCoding_amount_${place}`,
-          propertyId: `jobcostCoding_propertyid_${place}`,
-          accountNum: `jobcostCoding_acctnum_${place}`,
-          jobNumber: `jobcostCoding_jobnum_${place}`,
-          costCode: `jobcostCoding_costcode_${place}`,
+          amount: `jobcostCoding_amount_${index}`,
+          propertyId: `jobcostCoding_propertyid_${index}`,
+          accountNum: `jobcostCoding_acctnum_${index}`,
+          jobNumber: `jobcostCoding_jobnum_${index}`,
+          costCode: `jobcostCoding_costcode_${index}`,
         };
         const remove = () => enter({ codings: codings.filter((one) => one !== coding) });
-        return html`<section class="card fields coding" id="newCodingSection_${place}">
+        return html`<section class="card fields coding" id="newCodingSection_${index}">
           <header>
             <h2>${heading}</h2>
-            <button class="plain" id="btnRemoveCoding_${place}" @click=${tap(remove)}>
+            <button class="plain" id="btnRemoveCoding_${index}" @click=${tap(remove)}>
               ${icon('trash', `Remove ${heading}`)}
             </button>
           </header>

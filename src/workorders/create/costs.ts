@@ -37,17 +37,17 @@ export const taken = (costs: JobCost): JobCost => ({
 });
 
 export function faultInJobCost(costs: JobCost): string | undefined {
-  const faults = costs.codings.map((coding, place) => faultInCoding(coding, place + 1));
+  const faults = costs.codings.map((coding, index) => faultInCoding(coding, index + 1));
   return faultInCosts(taken(costs)) ?? faults.find(Boolean);
 }
 
 export function costParameters(costs: JobCost) {
-  const codings = costs.codings.map((coding, place) => ({
-    [`jobcostCoding_amount_${place}`]: coding.amount,
-    [`jobcostCoding_propertyid_${place}`]: coding.propertyId,
-    [`jobcostCoding_acctnum_${place}`]: coding.accountNum,
-    [`jobcostCoding_jobnum_${place}`]: coding.jobNumber,
-    [`jobcostCoding_costcode_${place}`]: coding.costCode,
+  const codings = costs.codings.map((coding, index) => ({
+    [`jobcostCoding_amount_${index}`]: coding.amount,
+    [`jobcostCoding_propertyid_${index}`]: coding.propertyId,
+    [`jobcostCoding_acctnum_${index}`]: coding.accountNum,
+    [`jobcostCoding_jobnum_${index}`]: coding.jobNumber,
+    [`jobcostCoding_costcode_${index}`]: coding.costCode,
   }));
   return {
     jc_cost: taken(costs).cost,

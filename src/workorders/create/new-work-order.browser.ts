@@ -67,8 +67,8 @@ async function start(): Promise<void> {
     press: () => 2,
   }));
   const names = [40, 41].map((id) => ({ buildingId: id, buildingName: `Tower ${id}` }));
-  const building = (place: number) => ({
-    ...names[place],
+  const building = (index: number) => ({
+    ...names[index],
     issueTypes: types,
     showSuites: true,
     showSelfReportedWO: true,

@@ -11,14 +11,14 @@ import type { WorkOrderRow } from '../work-order.ts';
 
 export function listRow(
   order: WorkOrderRow & { readonly clock?: Status },
-  place: number,
+  index: number,
   { now, unsentBadges }: RowScene,
   open: () => unknown,
 ) {
   const { mustAcknowledge } = getPMO();
   const created = parseQorDate(order.dateCreated);
   return row({
-    id: `woli_${place}`,
+    id: `woli_${index}`,
     title: order.categoryIssue,
     lines: [order.buildingName, placeOf(order), order.contactOrg],
     when: created ? [formatDate(created), formatTime(created)] : [],

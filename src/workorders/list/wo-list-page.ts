@@ -99,7 +99,7 @@ export async function pageWOListShown({
         </div>`,
       arrange: (orders, now) => sortRows(orders, sort, { mustAcknowledge, now }),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (order, place, scene) => listRow(order, place, scene, () => openOrder(order)),
+      row: (order, index, scene) => listRow(order, index, scene, () => openOrder(order)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

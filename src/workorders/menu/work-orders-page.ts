@@ -64,13 +64,13 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   const { vendorEmployee, syncMode } = session;
   const sizes: { mine?: number; unassigned?: number } = vendorEmployee ? { unassigned: 0 } : {};
   let counters: Counters | undefined;
-  const place = getDOM('woQuickLists');
+  const holder = getDOM('woQuickLists');
   const hasOneBuilding = await isOneBuildingUser();
   if (signal.aborted) return;
   const lookedUp = LOOKED_UP.filter(({ list }) => list !== 'byLocation' || !hasOneBuilding);
 
   function draw(): void {
-    render([ENTRIES.map(entry), lookedUp.map(lookedUpEntry)], place);
+    render([ENTRIES.map(entry), lookedUp.map(lookedUpEntry)], holder);
   }
 
   function lookedUpEntry({ list, id, by }: (typeof LOOKED_UP)[number]) {

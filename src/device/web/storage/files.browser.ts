@@ -21,9 +21,9 @@ test('files are found under their address after a restart, also two of the same 
 
 test('what is kept is told among hundreds of files, however far apart it lies', async () => {
   const { Files } = start();
-  const address = (place: number) => `many/${1000 + place}`;
+  const address = (index: number) => `many/${1000 + index}`;
   const file = new File(['one'], 'one.txt');
-  await Promise.all(Array.from({ length: 600 }, (_, place) => Files.write(file, address(place))));
+  await Promise.all(Array.from({ length: 600 }, (_, index) => Files.write(file, address(index))));
   await Files.remove(address(400));
   const asked = [599, 400, 0, 401, 700].map(address);
   expect(await Files.have(asked)).toEqual([true, false, true, true, false]);

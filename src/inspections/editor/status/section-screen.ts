@@ -76,8 +76,8 @@ async function questionsOf(sectionId: string, { show, ended }: Ways, editor: Edi
 
   async function turn(step: number): Promise<void> {
     const { sections } = scene.record;
-    const place = sections.findIndex((one) => one.sectionId === sectionId);
-    const next = sections[place + step];
+    const index = sections.findIndex((one) => one.sectionId === sectionId);
+    const next = sections[index + step];
     if (next && (await settle())) show(next.sectionId);
   }
 

@@ -29,7 +29,7 @@ export function pageSectionStatusLoaded({
   signal,
 }: Place<'pageSectionStatus'>): void {
   const { id } = args;
-  const place = getDOM('inspSectionStatus');
+  const holder = getDOM('inspSectionStatus');
   const source = { keys: [inspections.key(id)], read: () => inspections.read(id) };
 
   const row = ({ sectionId, section, sectionComplete, savedQuestions, allQuestions }: Section) => {
@@ -63,7 +63,7 @@ export function pageSectionStatusLoaded({
     render(
       html`<div>${progress('Completed', complete.length, groups.length)}</div>
         ${repeat(groups, (one) => one.id, group)}`,
-      place,
+      holder,
     );
   }
   void watch(source, draw, signal);

@@ -41,13 +41,13 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
     typed.change({ entries: { ...entries, [id]: { ...entries[id], ...entry } } });
   }
 
-  function field(reading: MeterReading, place: number) {
+  function field(reading: MeterReading, index: number) {
     const { id, text, units, value, minValue = -1, maxValue, isLocation } = reading;
     const isPlain = maxValue !== undefined && minValue >= 0;
     return html`<div class="reading">
       ${textField({
         id: escapeValue(id).replaceAll('%', '_'),
-        label: `${place + 1}. ${text}`,
+        label: `${index + 1}. ${text}`,
         value,
         change: (entry) => enter(id, { value: entry }),
         left: redraw,

@@ -7,7 +7,7 @@ export function partsAndTools({ record: { partsAndTools: lines } }: Scene) {
   return html`<details id="liPMPartsAndTools" open>
     <summary><h2>Parts and Tools</h2></summary>
     <ol id="dlPartsAndTools">
-      ${lines.map((line, place) => html`<li>${place + 1}. ${line}</li>`)}
+      ${lines.map((line, index) => html`<li>${index + 1}. ${line}</li>`)}
     </ol>
   </details>`;
 }

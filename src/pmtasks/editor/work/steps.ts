@@ -14,9 +14,9 @@ export interface TickDraft {
 }
 
 export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
-  function tick(steps: readonly Step[], places: Iterable<number>, isDone: boolean): void {
+  function tick(steps: readonly Step[], indexes: Iterable<number>, isDone: boolean): void {
     const keys = tickKeys(steps);
-    const now = Array.from(places, (place) => [keys[place]!, isDone] as const);
+    const now = Array.from(indexes, (index) => [keys[index]!, isDone] as const);
     typed.change({ ticks: { ...typed.value.ticks, ...Object.fromEntries(now) } });
     redraw();
   }
@@ -24,16 +24,16 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
   const saveTicks = (task: PMTask) =>
     saveTyped(typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
 
-  function choice(steps: readonly Step[], place: number, isDone: boolean) {
-    const { isStepDone, isStepNA } = steps[place]!;
+  function choice(steps: readonly Step[], index: number, isDone: boolean) {
+    const { isStepDone, isStepNA } = steps[index]!;
     return html`<label>
       <input
         type="radio"
-        name="steps_${place + 1}"
-        id="steps_${isDone ? 'd' : 'n'}${place}"
+        name="steps_${index + 1}"
+        id="steps_${isDone ? 'd' : 'n'}${index}"
         aria-label=${isDone ? 'Done' : 'N/A'}
         .checked=${live(isDone ? isStepDone : isStepNA)}
-        @change=${() => tick(steps, [place], isDone)}
+        @change=${() => tick(steps, [index], isDone)}
       />
     </label>`;
   }
@@ -48,10 +48,10 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
     return html`<div id="tblStepsPM" class="checklist">
         <div>${all(true)}${all(false)}</div>
         ${steps.map(
-          ({ text }, place) =>
+          ({ text }, index) =>
             html`<fieldset>
-              <legend>${place + 1}. ${text}</legend>
-              ${choice(steps, place, true)}${choice(steps, place, false)}
+              <legend>${index + 1}. ${text}</legend>
+              ${choice(steps, index, true)}${choice(steps, index, false)}
             </fieldset>`,
         )}
       </div>
@@ -74,7 +74,7 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
           task.stepsEditable
             ? checklist(task)
             : html`<ol id="tblStepsPM">
-                ${task.steps.map(({ text }, place) => html`<li>${place + 1}. ${text}</li>`)}
+                ${task.steps.map(({ text }, index) => html`<li>${index + 1}. ${text}</li>`)}
               </ol>`
         }
       </div>

@@ -20,8 +20,8 @@ export function tickKeys(steps: readonly Step[]): string[] {
 /** What was ticked last goes before what is saved. */
 export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
   const keys = tickKeys(steps);
-  return steps.map((step, place) => {
-    const isDone = ticks[keys[place]!];
+  return steps.map((step, index) => {
+    const isDone = ticks[keys[index]!];
     return isDone === undefined ? step : { ...step, isStepDone: isDone, isStepNA: !isDone };
   });
 }
@@ -29,7 +29,7 @@ export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
 /** Whether there is anything to be saved. */
 export function changesSteps(steps: readonly Step[], ticks: Ticks): boolean {
   return ticked(steps, ticks).some(
-    ({ isStepDone, isStepNA }, place) =>
-      isStepDone !== steps[place]!.isStepDone || isStepNA !== steps[place]!.isStepNA,
+    ({ isStepDone, isStepNA }, index) =>
+      isStepDone !== steps[index]!.isStepDone || isStepNA !== steps[index]!.isStepNA,
   );
 }

@@ -28,8 +28,8 @@ async function open(keep: (signature: Signature) => Promise<void> = async () => 
 function touch(type: 'down' | 'move' | 'up', at: number, pointerId = 1): void {
   vi.spyOn(canvas(), 'setPointerCapture').mockImplementation(() => {});
   const { left, top } = canvas().getBoundingClientRect();
-  const place = { clientX: left + at, clientY: top + at };
-  canvas().dispatchEvent(new PointerEvent(`pointer${type}`, { ...place, pointerId }));
+  const point = { clientX: left + at, clientY: top + at };
+  canvas().dispatchEvent(new PointerEvent(`pointer${type}`, { ...point, pointerId }));
 }
 
 function stroke(): void {
@@ -42,7 +42,7 @@ function stroke(): void {
 function ink(): number {
   const { width, height } = canvas();
   const { data } = canvas().getContext('2d')!.getImageData(0, 0, width, height);
-  return data.filter((value, place) => place % 4 === 0 && value < 128).length;
+  return data.filter((value, index) => index % 4 === 0 && value < 128).length;
 }
 
 test('What is missing is said, one after the other, and nothing entered is lost', async () => {
