@@ -35,6 +35,13 @@ const stored = async () => {
   return keys;
 };
 
+test('one that only the server can make is in no list until it has', async () => {
+  const id = 'VANTROIDENTISID1VANTROIDENTISID';
+  await commit([[myInspections.key, '{"data":[]}']]);
+  await commit(inspections.add({ ...dynamic, serviceRequestId: id, externalMapping: id }));
+  expect(await myInspections.ids()).not.toContain(id);
+});
+
 test("the photos of a section's questions are files of the inspection", async () => {
   await commit([[myInspections.key, JSON.stringify({ data: [dynamic] })]]);
   const found: unknown[] = [];

@@ -34,7 +34,8 @@ export const myInspections = storedList({
   key: () => `inspections${getPMO().id}_mine`,
   decodeRow,
   toRow,
-  holds: (inspection: Inspection) => isOpen(inspection) && inspection.assignedTo === getPMO().lprty,
+  holds: (inspection: Inspection) =>
+    isListed(inspection) && inspection.assignedTo === getPMO().lprty,
 });
 
 /** Their own among them. */
