@@ -3,6 +3,7 @@
  * already, and how far they are.
  */
 import { Listeners } from '../core/listeners.ts';
+import { lastingId } from '../records/reference.ts';
 import type { InspectionRow } from './inspection.ts';
 
 interface Arriving extends InspectionRow {
@@ -25,11 +26,17 @@ const arrived = new Map<string, number>();
 const moved = new Listeners();
 let next: ReturnType<typeof setTimeout> | undefined;
 
-export function arrivingIn(listKey: string): readonly ArrivingRow[] {
-  return (rows.get(listKey) ?? []).map((row) => ({
-    ...row,
-    arrived: arrived.get(row.serviceRequestId) ?? 0,
-  }));
+/** The rows of a list as it is stored, and those that it lacks: some may be here for another reason. */
+export function withArriving<R extends InspectionRow>(
+  stored: readonly R[],
+  listKeys: readonly string[],
+): readonly (R | ArrivingRow)[] {
+  const here = new Set(stored.map(lastingId));
+  const arriving = listKeys
+    .flatMap((key) => rows.get(key) ?? [])
+    .filter((row) => !here.has(lastingId(row)))
+    .map((row) => ({ ...row, arrived: arrived.get(row.serviceRequestId) ?? 0 }));
+  return [...stored, ...arriving];
 }
 
 export function onArriving(listener: () => void, signal: AbortSignal): void {

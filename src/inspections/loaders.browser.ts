@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { arrivingIn } from './arriving.ts';
+import { withArriving } from './arriving.ts';
 import {
   findInspection,
   loadInspections,
@@ -24,7 +24,7 @@ const ME = 70;
 let sent: Sent[];
 /** What can't be had: "3", or "2 b" for a section. */
 let broken: Set<string>;
-/** In the place of the next section. */
+/** Until then no section comes, nor inspection 5. */
 let held: Promise<void> | undefined;
 let asked: string[];
 
@@ -51,9 +51,9 @@ async function answer(call: Asked): Promise<object | undefined> {
   if (subTT === 'WOList') return { data: [] };
   const name = [sr, qsid].filter(Boolean).join(' ');
   if (name) asked.push(name);
+  if (qsid || sr === '5') await held;
   if (broken.has(name)) return { success: false };
   if (qsid) {
-    await held;
     const documents = [{ link: `${name}.jpg` }];
     return { sectionQuestions: [{ inputId: 'q_1' }, { inputId: 'q_2', documents }] };
   }
@@ -121,7 +121,9 @@ test('new ones are seen while they arrive, and an answer given meanwhile stays',
   held = new Promise((resolve) => (arrive = resolve));
   const loading = load();
   await vi.waitFor(() => expect(asked).toContain('5 a'));
-  expect(arrivingIn(myInspections.key)).toMatchObject([{ serviceRequestId: '5', sections: 2 }]);
+  expect(withArriving([], myInspections.keys)).toMatchObject([
+    { serviceRequestId: '5', sections: 2 },
+  ]);
   await save(
     inspections,
     (await inspections.read('2'))!,
@@ -130,9 +132,24 @@ test('new ones are seen while they arrive, and an answer given meanwhile stays',
   );
   arrive();
   await loading;
-  expect(arrivingIn(myInspections.key)).toEqual([]);
+  expect(withArriving([], myInspections.keys)).toEqual([]);
   expect(await sectionQuestions.read('2', 'a')).toMatchObject({ isAnswered: true });
   expect(await sectionQuestions.read('5', 'b')).toBeDefined();
+});
+
+test('one that passes from a colleague to the user is listed once while it arrives', async () => {
+  await load();
+  await renewAllInspections();
+  sent[3] = { ...sent[3]!, isMine: true, fcode: 2 };
+  sent.push({ serviceRequestId: 5, fcode: 1, isMine: true });
+  let arrive!: () => void;
+  held = new Promise((resolve) => (arrive = resolve));
+  const loading = load();
+  await vi.waitFor(async () => expect(await myInspections.ids()).toContain('4'));
+  const shown = withArriving((await myInspections.read())!, myInspections.keys);
+  expect(shown.map((row) => row.serviceRequestId).toSorted()).toEqual(['1', '2', '3', '4', '5']);
+  arrive();
+  await loading;
 });
 
 test('one that no list names is read by itself, with its sections', async () => {

@@ -10,7 +10,7 @@ import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
 import { offerNew } from '../create/offer-new.ts';
-import { arrivingIn, onArriving } from '../arriving.ts';
+import { onArriving, withArriving } from '../arriving.ts';
 import type { InspectionRow } from '../inspection.ts';
 import { renewAllInspections, renewMyInspections } from '../loaders.ts';
 import { allInspections, myInspections } from '../repository.ts';
@@ -78,7 +78,7 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
         redrawList = redraw;
         return html`<div class="filters" id="inspFilterList">${fields(redraw, again)}</div>`;
       },
-      arrange: (stored) => [...stored, ...rows.keys.flatMap(arrivingIn)],
+      arrange: (stored) => withArriving(stored, rows.keys),
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: (inspection, index, scene) => listRow(inspection, index, scene, () => open(inspection)),
     },
