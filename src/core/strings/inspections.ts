@@ -5,6 +5,8 @@ export const INSPECTIONS = {
   SECTION_NOT_LOADED:
     'Sorry! Section questions are not loaded yet. Please go back to Inspections List and download all data first.',
 
+  UNCATEGORIZED: 'Uncategorized',
+
   // Answers, and what is missing of them.
   UPD_ANSW_PENDING: 'Updated answers pending',
   PASS_ALL_PENDING: 'Pass All pending',

@@ -5,6 +5,7 @@
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { createAccordian, type Accordion } from '../../../kit/controls/sections.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -81,7 +82,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     return html`<details id=${idOf(section)} data-section=${id} .open=${isShown}>
       <summary>
         ${sectionComplete ? icon('check', 'Complete') : nothing}
-        <h3>${name || 'Uncategorized'}</h3>
+        <h3>${name || STRINGS.UNCATEGORIZED}</h3>
         <span>${savedQuestions} of ${allQuestions}</span>
       </summary>
       ${
@@ -113,7 +114,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       return html`<details id="liInspParentQuestionsSection_${parentId}" open>
         <summary>
           ${complete === inside.length ? icon('check', 'Complete') : nothing}
-          <h2>${inside[0]!.parentName || 'Uncategorized'}</h2>
+          <h2>${inside[0]!.parentName || STRINGS.UNCATEGORIZED}</h2>
           <span>${complete} of ${inside.length}</span>
         </summary>
         <div class="sections">${drawn}</div>

@@ -54,8 +54,9 @@ export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspe
     ],
     title(inspection) {
       const { section = '', parentSection = '' } = find(inspection) ?? {};
-      return html`${section}<small
-          >${sayFloor(parentSection)} · ${inspection.inspectionTitle}</small
+      const above = [parentSection && sayFloor(parentSection), inspection.inspectionTitle];
+      return html`${section || STRINGS.UNCATEGORIZED}<small
+          >${above.filter(Boolean).join(' · ')}</small
         >`;
     },
     sections: [(editor) => questionsOf(sectionId, ways, editor)],

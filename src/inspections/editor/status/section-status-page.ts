@@ -1,6 +1,7 @@
 /** How far each section of a dynamic inspection is, and the way to its questions. */
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { getDOM, tap } from '../../../kit/controls/binding.ts';
 import { ask, type Place } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -39,7 +40,9 @@ export function pageSectionStatusLoaded({
     return html`<li>
       <button class="row more" @click=${tap(open)}>
         ${mark(sectionComplete)}
-        <span class="row-what"><span class="row-title">${section}</span></span>
+        <span class="row-what"
+          ><span class="row-title">${section || STRINGS.UNCATEGORIZED}</span></span
+        >
         <span>${savedQuestions} of ${allQuestions}</span>
       </button>
     </li>`;
