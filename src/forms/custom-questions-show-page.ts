@@ -1,5 +1,5 @@
 /** The organization's questions that a record's type asks before it is closed or completed. */
-import type { Place } from '../kit/pages.ts';
+import type { OpenPage } from '../kit/pages.ts';
 import markup from './custom-questions-show-page.html?raw';
 import { askQuestions } from './form-page.ts';
 
@@ -12,5 +12,5 @@ const IDS = {
   save: 'btnCQSave',
 };
 
-export const pageCustomQuestionsShowLoaded = (place: Place<'pageCustomQuestionsShow'>) =>
-  void askQuestions(IDS, place);
+export const pageCustomQuestionsShowLoaded = (opened: OpenPage<'pageCustomQuestionsShow'>) =>
+  void askQuestions(IDS, opened);

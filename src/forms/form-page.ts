@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
-import { goBackOne, type Place } from '../kit/pages.ts';
+import { goBackOne, type OpenPage } from '../kit/pages.ts';
 import { draftFields, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
 
@@ -32,7 +32,7 @@ interface Ids {
   readonly save: string;
 }
 
-type FormPage = Place<'pageFormShow'> | Place<'pageCustomQuestionsShow'>;
+type FormPage = OpenPage<'pageFormShow'> | OpenPage<'pageCustomQuestionsShow'>;
 
 export async function askQuestions(ids: Ids, { args, answer, signal }: FormPage): Promise<void> {
   const { title, draftKey, questions } = args;

@@ -1,5 +1,5 @@
 /** The form of a work order that has to be filled in before it is closed or completed. */
-import type { Place } from '../kit/pages.ts';
+import type { OpenPage } from '../kit/pages.ts';
 import { askQuestions } from './form-page.ts';
 import markup from './form-show-page.html?raw';
 
@@ -12,4 +12,5 @@ const IDS = {
   save: 'btnSaveFormGlobal',
 };
 
-export const pageFormShowLoaded = (place: Place<'pageFormShow'>) => void askQuestions(IDS, place);
+export const pageFormShowLoaded = (opened: OpenPage<'pageFormShow'>) =>
+  void askQuestions(IDS, opened);

@@ -39,7 +39,7 @@ function hold(direction: Direction, question: Question, signal: AbortSignal): vo
 /** Whether there is something to ask before Back, or the user is being asked. */
 export const isHeld = () => asking || questions.back.length > 0;
 
-/** Asks all questions in turn; `visit` ends when the page on screen does, and with it the user's way. */
+/** Asks all questions in turn; `visit` ends when the user turns to another page. */
 export async function mayLeave(direction: Direction, visit: AbortSignal): Promise<boolean> {
   if (asking) return false;
   asking = true;

@@ -1,10 +1,10 @@
 /**
- * The pages and the way back. One page is on screen at a time, and it is always the one that the
- * client is on: a change happens in one step once the new page is there, or not at all. Forward,
- * Back, the tabs, the phone's own Back and the jumps to a record all walk the same way.
+ * The pages and the trail that Back follows. One page is on screen at a time, and it is always the one
+ * that the client is on: a change happens in one step once the new page is there, or not at all.
+ * Forward, Back, the tabs, the phone's own Back and the jumps to a record all walk the same trail.
  *
- * Each stop on the way is a page of its own, with what it was opened with: order A, its equipment,
- * order B and twice Back lead to order A as it was left. Once it lies on the way no more, nothing
+ * Each stop on the trail is a page of its own, with what it was opened with: order A, its equipment,
+ * order B and twice Back lead to order A as it was left. Once it lies on the trail no more, nothing
  * is left of it. A page's module says what the page is opened with, and what it answers when asked:
  *
  *     declare module '../../kit/pages.ts' {
@@ -34,8 +34,8 @@ export type PageId = keyof Pages;
 type Answer<Id extends PageId> = Id extends keyof Answers ? Answers[Id] : never;
 type Arguments<Id extends PageId> = Pages[Id] extends void ? [] : [args: Pages[Id]];
 
-/** A page on the way back, from the step there until Back, a tab or a jump drops it. */
-export interface Place<Id extends PageId = PageId> {
+/** A page on the trail, from the step there until Back, a tab or a jump drops it. */
+export interface OpenPage<Id extends PageId = PageId> {
   /** Its ids are found with `getDOM` while it is on screen: before anything is awaited. */
   readonly page: HTMLElement;
   readonly args: Pages[Id];
@@ -44,7 +44,7 @@ export interface Place<Id extends PageId = PageId> {
   /** Leaves the page, and tells who has asked what the user has entered here. */
   readonly answer: (answer: Answer<Id>) => Promise<void>;
   /**
-   * For a page that is done: it leaves the way back wherever it lies by now, and nobody comes upon it
+   * For a page that is done: it leaves the trail wherever it lies by now, and nobody comes upon it
    * again. Who has gone elsewhere meanwhile stays there.
    */
   readonly leave: (how?: Leaving) => Promise<void>;
@@ -58,7 +58,7 @@ interface Leaving {
 }
 
 /** One stay on a page. */
-export interface Visit<Id extends PageId = PageId> extends Place<Id> {
+export interface Visit<Id extends PageId = PageId> extends OpenPage<Id> {
   /** Whether the user came here by going back. */
   readonly backwards: boolean;
   /** Ends when another page comes on screen. */
@@ -69,8 +69,8 @@ export interface Visit<Id extends PageId = PageId> extends Place<Id> {
 export type PageModule<Id extends PageId, Exports = unknown> = {
   readonly markup: string;
 } & {
-  /** Builds what stays the same as long as the page lies on the way. */
-  readonly [Name in `${Id}Loaded`]?: (place: Place<Id>) => void;
+  /** Builds what stays the same as long as the page lies on the trail. */
+  readonly [Name in `${Id}Loaded`]?: (opened: OpenPage<Id>) => void;
 } & {
   readonly [Name in `${Id}Shown`]?: (visit: Visit<Id>) => void | Promise<void>;
 } & {
@@ -87,7 +87,7 @@ export type Stop = {
   [Id in PageId]: Pages[Id] extends void ? Id : readonly [Id, Pages[Id]];
 }[PageId];
 
-interface OnTheWay {
+interface OnTrail {
   readonly id: PageId;
   readonly args: unknown;
   /** Told what the user has entered there, or nothing, once they have left. */
@@ -98,7 +98,7 @@ interface OnTheWay {
 }
 
 interface Built {
-  readonly place: Place;
+  readonly opened: OpenPage;
   readonly shown: ((visit: Visit) => void | Promise<void>) | undefined;
   readonly drop: () => void;
   /** Where the user left it, and by which control. */
@@ -107,10 +107,10 @@ interface Built {
 }
 
 type AnyModule = { readonly markup: string } & Readonly<
-  Record<string, ((place: object) => void | Promise<void>) | string | undefined>
+  Record<string, ((opened: object) => void | Promise<void>) | string | undefined>
 >;
-/** Worked out when the step is made: pages may have left the way since the user has set out. */
-type Change = (way: readonly OnTheWay[]) => readonly OnTheWay[];
+/** Worked out when the step is made: pages may have left the trail since the user has set out. */
+type Change = (trail: readonly OnTrail[]) => readonly OnTrail[];
 
 const known = new Map<PageId, () => Promise<AnyModule>>();
 const fetched = new Map<PageId, AnyModule>();
@@ -118,7 +118,7 @@ const moves = new Listeners<PageId>();
 const turns = new Listeners();
 
 /** The page on screen is the last one. */
-let way: readonly OnTheWay[] = [];
+let trail: readonly OnTrail[] = [];
 let visit = new AbortController();
 let latestStep = 0;
 
@@ -133,12 +133,12 @@ export function registerPages<Modules extends Partial<Record<PageId, object>>>(p
 
 /** The page on screen. */
 export function currentPage(): PageId | undefined {
-  return way.at(-1)?.id;
+  return trail.at(-1)?.id;
 }
 
 /** The pages that Back leads to, the nearest last. */
 export function pagesBelow(): readonly PageId[] {
-  return way.slice(0, -1).map(({ id }) => id);
+  return trail.slice(0, -1).map(({ id }) => id);
 }
 
 /** Told of each page as it comes on screen, before the page itself. */
@@ -170,13 +170,13 @@ export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>):
 
 /** The same for a page that was chosen elsewhere. */
 export function stepTo(stop: Stop): Promise<boolean> {
-  const next = toPlace(stop);
+  const next = onTrail(stop);
   return step((now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
 }
 
 /** The same in the place of the page on screen, which is dropped. */
 export function turnTo<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
-  const left = way.at(-1);
+  const left = trail.at(-1);
   const next = { id, args };
   return step((now) => [...now.filter((stop) => stop !== left), next]);
 }
@@ -194,16 +194,16 @@ export function ask<Id extends PageId & keyof Answers>(
   });
 }
 
-/** Goes back to a page and drops what lay above it; false when it doesn't lie on the way. */
+/** Goes back to a page and drops what lay above it; false when it doesn't lie on the trail. */
 export async function backTo(id: PageId): Promise<boolean> {
-  const place = way.findLastIndex((stop) => stop.id === id);
-  const above = way.slice(place + 1);
-  return place >= 0 && step((now) => now.filter((stop) => !above.includes(stop)), true);
+  const index = trail.findLastIndex((stop) => stop.id === id);
+  const above = trail.slice(index + 1);
+  return index >= 0 && step((now) => now.filter((stop) => !above.includes(stop)), true);
 }
 
-/** Sets the whole way at once and shows its last page, anew even when that is on screen. */
+/** Sets the whole trail at once and shows its last page, anew even when that is on screen. */
 export function jumpTo(...stops: readonly [...Stop[], Stop]): Promise<boolean> {
-  const next = stops.map(toPlace);
+  const next = stops.map(onTrail);
   const below = next.slice(0, -1);
   return step((now) => [
     ...below.map((stop) => now.find((one) => isSame(one, stop)) ?? stop),
@@ -228,8 +228,8 @@ export async function goBackOne(): Promise<boolean> {
     return true;
   }
   if (isHeld() && !(await mayLeave('back', visit.signal))) return true;
-  const left = way.at(-1);
-  return way.length > 1 && step((now) => now.filter((stop) => stop !== left), true);
+  const left = trail.at(-1);
+  return trail.length > 1 && step((now) => now.filter((stop) => stop !== left), true);
 }
 
 /** To be asked by whoever leads the user elsewhere than back; with false they stay. */
@@ -237,12 +237,12 @@ export function mayGoElsewhere(): Promise<boolean> {
   return mayLeave('elsewhere', visit.signal);
 }
 
-function toPlace(stop: Stop): OnTheWay {
+function onTrail(stop: Stop): OnTrail {
   const [id, args] = typeof stop === 'string' ? [stop, undefined] : stop;
   return { id, args };
 }
 
-function isSame(one: OnTheWay, other: OnTheWay): boolean {
+function isSame(one: OnTrail, other: OnTrail): boolean {
   return one.id === other.id && JSON.stringify(one.args) === JSON.stringify(other.args);
 }
 
@@ -259,7 +259,7 @@ async function move(
   backwards: boolean,
   isStillMeant: () => boolean = () => true,
 ): Promise<boolean> {
-  const next = change(way);
+  const next = change(trail);
   const to = next.at(-1)!;
   const module = fetched.get(to.id);
   if (!module) {
@@ -267,8 +267,8 @@ async function move(
     return isStillMeant() && move(change, backwards, isStillMeant);
   }
 
-  const from = way.at(-1);
-  const dropped = way.filter((stop) => !next.includes(stop));
+  const from = trail.at(-1);
+  const dropped = trail.filter((stop) => !next.includes(stop));
   if (to !== from) {
     // Two pages of a kind have the same ids: only the one on screen is in the document.
     if (from?.built) takeAway(from.built);
@@ -282,8 +282,8 @@ async function move(
       throw error;
     }
   }
-  way = next;
-  offerBack(way.length - 1);
+  trail = next;
+  offerBack(trail.length - 1);
   if (to !== from) {
     visit.abort();
     visit = new AbortController();
@@ -311,7 +311,7 @@ async function fetchModule(id: PageId): Promise<AnyModule> {
   return module;
 }
 
-function build(stop: OnTheWay, module: AnyModule): Built {
+function build(stop: OnTrail, module: AnyModule): Built {
   const { id, args } = stop;
   const page = document.createElement('section');
   page.id = id;
@@ -324,7 +324,7 @@ function build(stop: OnTheWay, module: AnyModule): Built {
     bindEvent(button, 'click', goBackOne);
   }
   const over = new AbortController();
-  const place: Place = {
+  const opened: OpenPage = {
     page,
     args: args as Pages[PageId],
     signal: over.signal,
@@ -336,13 +336,13 @@ function build(stop: OnTheWay, module: AnyModule): Built {
     },
   };
   try {
-    void hook(module, `${id}Loaded`)?.(place);
+    void hook(module, `${id}Loaded`)?.(opened);
   } catch (error) {
     page.remove();
     throw error;
   }
   return {
-    place,
+    opened,
     shown: hook(module, `${id}Shown`),
     drop: () => over.abort(),
     scrolled: 0,
@@ -351,11 +351,11 @@ function build(stop: OnTheWay, module: AnyModule): Built {
 }
 
 function hook(module: AnyModule, name: string) {
-  return module[name] as ((place: object) => void | Promise<void>) | undefined;
+  return module[name] as ((opened: object) => void | Promise<void>) | undefined;
 }
 
-async function leave(stop: OnTheWay, { withOpener = false, to }: Leaving = {}): Promise<void> {
-  const instead = to ? [toPlace(to)] : [];
+async function leave(stop: OnTrail, { withOpener = false, to }: Leaving = {}): Promise<void> {
+  const instead = to ? [onTrail(to)] : [];
   const without: Change = (now) => {
     const opener = withOpener ? now[now.indexOf(stop) - 1] : undefined;
     const next = now.flatMap((one) => (one === stop ? instead : one === opener ? [] : one));
@@ -366,28 +366,28 @@ async function leave(stop: OnTheWay, { withOpener = false, to }: Leaving = {}): 
 }
 
 function takeAway(left: Built): void {
-  const { page } = left.place;
+  const { page } = left.opened;
   left.scrolled = page.scrollTop;
   left.leftBy = document.activeElement?.closest<HTMLElement>('button, a') ?? null;
   page.remove();
 }
 
-function putBack({ place: { page } }: Built, backwards: boolean): void {
+function putBack({ opened: { page } }: Built, backwards: boolean): void {
   page.dataset.came = backwards ? 'back' : 'on';
   pageRoom.append(page);
   callWindowBy(page);
 }
 
 /** Goes on where the user left it, or begins at its top. */
-function lookAt({ place: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
+function lookAt({ opened: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
   if (backwards) page.scrollTop = scrolled;
   const start = backwards && page.contains(leftBy) ? leftBy : page.querySelector('h1');
   start?.focus({ preventScroll: true });
 }
 
 /** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
-async function show({ place, shown }: Built, backwards: boolean): Promise<void> {
-  await shown?.({ ...place, backwards, signal: visit.signal });
+async function show({ opened, shown }: Built, backwards: boolean): Promise<void> {
+  await shown?.({ ...opened, backwards, signal: visit.signal });
 }
 
 onPhoneBack(() => void attempt(goBackOne));

@@ -10,7 +10,7 @@ let entry = entryOf(history.state);
 let top = entry;
 let below = 0;
 let isHeld = false;
-/** Where our own way through the history leads while it lasts. */
+/** Where our own steps through the history lead while they last. */
 let heading: number | undefined;
 let pressed = (): void => {};
 

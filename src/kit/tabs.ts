@@ -58,8 +58,8 @@ export function setCount(countId: string, count: number): void {
 }
 
 /**
- * A tab is put on the way back, in the place of the tab on screen; one that lies there already is
- * gone back to. So Home, which lies below all others, forgets the whole way.
+ * A tab is put on the trail, in the place of the tab on screen; one that lies there already is
+ * gone back to. So Home, which lies below all others, forgets the whole trail.
  */
 async function open({ page }: Tab): Promise<boolean> {
   if (!(await mayGoElsewhere())) return false;

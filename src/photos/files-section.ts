@@ -30,7 +30,7 @@ export interface RecordPhotos<T extends Editable, Known> {
   /** Ends the ids: `WO`. */
   readonly suffix: string;
   readonly mayAdd: (scene: Scene<T, Known>) => boolean;
-  /** What else the place of a photo tells of the record. */
+  /** What else a photo’s position tells of the record. */
   readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
   /** Where the server takes photos of such records in another way. */
   readonly toWrite?: (upload: Write<T>) => Write<T>;

@@ -33,7 +33,7 @@ interface Entered {
   readonly photos: readonly EnteredPhoto[];
 }
 
-interface Place {
+interface Setup {
   /** Ends the ids: `WOCreate`. */
   readonly suffix: string;
   /** Begins the names of drafts on the record's own screen: `wo`. */
@@ -51,7 +51,7 @@ interface Entry<T extends Editable> extends NewEntry<Entered> {
 
 export async function newPhotos<Created extends Editable & RecordWithFiles>(
   { draftKey, typed, onGivenUp, addToCreated }: Entry<Created>,
-  { suffix, screen, given = [], asksForTenants = true }: Place,
+  { suffix, screen, given = [], asksForTenants = true }: Setup,
   redraw: () => void,
 ) {
   const photoKey = `${draftKey}_photo`;

@@ -52,8 +52,8 @@ export async function showSection<T extends Editable, Known>(
     saveTyped: savingTyped(save, redraw),
   });
   function redraw(): void {
-    const places = typeof section === 'function' ? { content: section } : section;
-    render([places.content?.(scene) ?? nothing, places.next?.(scene) ?? nothing], holder);
+    const parts = typeof section === 'function' ? { content: section } : section;
+    render([parts.content?.(scene) ?? nothing, parts.next?.(scene) ?? nothing], holder);
   }
   redraw();
   return { saved };

@@ -10,7 +10,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
 import { say } from '../kit/news.ts';
-import type { Editor, Places, Scene } from '../records/editor/section.ts';
+import type { Editor, SectionParts, Scene } from '../records/editor/section.ts';
 import { commitTime } from '../records/labor/labor.ts';
 import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
@@ -54,7 +54,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
     return viewOf({ status, hasOther, isHeld: timed.isHeld(scene.record) }, words);
   }
 
-  return async ({ draftKey, signal, save, redraw }: Editor<T>): Promise<Places<T, K>> => {
+  return async ({ draftKey, signal, save, redraw }: Editor<T>): Promise<SectionParts<T, K>> => {
     const chosen = await draft(`${draftKey}_time`, AS_COUNTED, signal);
     let isGuided = false;
     /** Who has just stopped the clock sees next what is made of its time. */

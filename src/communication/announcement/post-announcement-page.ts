@@ -5,7 +5,7 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField, textField, tick, timeField } from '../../kit/controls/fields.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { newMessage } from '../new-message.ts';
 import {
   changeType,
@@ -28,7 +28,7 @@ declare module '../../kit/pages.ts' {
 export async function pagePostAnnouncementLoaded({
   signal,
   leave,
-}: Place<'pagePostAnnouncement'>): Promise<void> {
+}: OpenPage<'pagePostAnnouncement'>): Promise<void> {
   const [content, post] = [getDOM('postAnnouncement'), getDOM('btnPostAnnouncementSubmit')];
   const [buildings, announcement] = await Promise.all([
     getPartialBuildingList('names'),

@@ -6,7 +6,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { holdBack } from '../../kit/leaving.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { addressesIn } from '../../records/messages/recipients.ts';
 import markup from './add-email-addres-page.html?raw';
 import type { Writing } from './broadcast.ts';
@@ -29,7 +29,7 @@ export function pageAddEmailAddresLoaded({
   answer,
   leave,
   signal,
-}: Place<'pageAddEmailAddres'>): void {
+}: OpenPage<'pageAddEmailAddres'>): void {
   const content = getDOM('broadcastAddresses');
   const text = () => typed.value.typedAddresses ?? typed.value.addresses.join('\n');
 

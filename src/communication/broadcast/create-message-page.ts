@@ -4,7 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import type { Broadcast, Writing } from './broadcast.ts';
 import markup from './create-message-page.html?raw';
 
@@ -24,7 +24,7 @@ export function pageCreateMessageLoaded({
   answer,
   leave,
   signal,
-}: Place<'pageCreateMessage'>): void {
+}: OpenPage<'pageCreateMessage'>): void {
   const content = getDOM('broadcastMessage');
 
   /** Other words are no longer those of the template. */

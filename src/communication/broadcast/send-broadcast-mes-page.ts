@@ -6,7 +6,7 @@ import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { setLi } from '../../kit/controls/sections.ts';
-import { ask, type Place, type Visit } from '../../kit/pages.ts';
+import { ask, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { newMessage } from '../new-message.ts';
 import { onePhoto } from '../one-photo.ts';
 import { ALL, formOf, UNTOUCHED, type Broadcast } from './broadcast.ts';
@@ -28,7 +28,7 @@ const CONTINUE = 1;
 export async function pageSendBroadcastMesLoaded({
   signal,
   leave,
-}: Place<'pageSendBroadcastMes'>): Promise<void> {
+}: OpenPage<'pageSendBroadcastMes'>): Promise<void> {
   const [content, send] = [getDOM('broadcast'), getDOM('btnSendBroadCastMessage')];
   const [buildings, everywhere, broadcast] = await Promise.all([
     getPartialBuildingList('names'),

@@ -4,7 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { watch } from '../../records/watch.ts';
 import { newMessage } from '../new-message.ts';
 import { onePhoto } from '../one-photo.ts';
@@ -27,7 +27,7 @@ const NO_GALLERY = { id: '0', name: '-- Select a Photo Gallery --' };
 export async function pagePostPhotoToGalleryLoaded({
   signal,
   leave,
-}: Place<'pagePostPhotoToGallery'>): Promise<void> {
+}: OpenPage<'pagePostPhotoToGallery'>): Promise<void> {
   const [content, upload] = [getDOM('postPhotoToGallery'), getDOM('btnGalUploadPhoto')];
   const post = await newMessage(
     { kind: 'galleryPhoto', untouched: UNTOUCHED, content, leave },

@@ -11,7 +11,7 @@ import type { Named } from '../../core/text/decode.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { attempt } from '../../kit/failures.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { searchedBuilding, type Chosen } from '../building-choice.ts';
@@ -35,17 +35,17 @@ const LEVELS: readonly { readonly level: Level | undefined; readonly name: strin
   { level: 'place', name: 'In-Office Location' },
 ];
 
-export function pageAddQRtoLocationLoaded(place: Place<'pageAddQRtoLocation'>): void {
-  const places = {
+export function pageAddQRtoLocationLoaded(opened: OpenPage<'pageAddQRtoLocation'>): void {
+  const holders = {
     content: getDOM('qrLocationSearchAccordion'),
     actions: getDOM('qrLocationActions'),
   };
-  void attempt(() => offerPlaces(places, place));
+  void attempt(() => offerPlaces(holders, opened));
 }
 
 async function offerPlaces(
   { content, actions }: Readonly<Record<'content' | 'actions', HTMLElement>>,
-  { args: { code }, leave, signal }: Place<'pageAddQRtoLocation'>,
+  { args: { code }, leave, signal }: OpenPage<'pageAddQRtoLocation'>,
 ): Promise<void> {
   const buildings = await searchedBuilding('ddBuildingQRLocation');
   let chosen = buildings.first;

@@ -1,7 +1,7 @@
 /** One piece of equipment: its record, or the form that makes or changes one. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
+import type { OpenPage, Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { showForm } from '../form/form.ts';
@@ -24,7 +24,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageEqRecordLoaded({ args, leave, signal }: Place<'pageEqRecord'>): void {
+export function pageEqRecordLoaded({ args, leave, signal }: OpenPage<'pageEqRecord'>): void {
   const host = {
     title: getDOM('EqRecordTitle'),
     signs: getDOM('eqSigns'),

@@ -5,7 +5,7 @@
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
+import type { OpenPage, Visit } from '../../kit/pages.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { searchedBuilding } from '../building-choice.ts';
@@ -24,9 +24,9 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageEqSearchLoaded({ args, signal }: Place<'pageEqSearch'>): void {
-  const places = { content: getDOM('eqSearchAccordion'), actions: getDOM('eqSearchActions') };
-  void attempt(() => showSearch(places, args.code, signal));
+export function pageEqSearchLoaded({ args, signal }: OpenPage<'pageEqSearch'>): void {
+  const holders = { content: getDOM('eqSearchAccordion'), actions: getDOM('eqSearchActions') };
+  void attempt(() => showSearch(holders, args.code, signal));
 }
 
 export function pageEqSearchShown({ signal }: Visit<'pageEqSearch'>): void {

@@ -5,7 +5,7 @@ import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { watch } from '../../records/watch.ts';
 import { lookAt } from '../list/view.ts';
@@ -36,7 +36,7 @@ declare module '../../kit/pages.ts' {
 export async function pageImpairmentCreateLoaded({
   signal,
   leave,
-}: Place<'pageImpairmentCreate'>): Promise<void> {
+}: OpenPage<'pageImpairmentCreate'>): Promise<void> {
   const [content, create] = [getDOM('impCreateContent'), getDOM('btnCreateNewImp')];
   const session = getPMO();
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);

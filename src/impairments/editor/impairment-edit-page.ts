@@ -1,6 +1,6 @@
 /** One impairment on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { bringTypes } from '../loaders.ts';
 import { impairments, setLastImpairmentType } from '../repository.ts';
@@ -20,7 +20,7 @@ export function pageImpairmentEditLoaded({
   args,
   signal,
   leave,
-}: Place<'pageImpairmentEdit'>): void {
+}: OpenPage<'pageImpairmentEdit'>): void {
   const host = {
     title: getDOM('impEditTitle'),
     signs: getDOM('impSigns'),

@@ -9,7 +9,7 @@ import { answerFields, takeAnswers } from '../../forms/answer-fields.ts';
 import { templateOf } from '../../forms/templates.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { loading } from '../../kit/views/states.ts';
@@ -30,7 +30,7 @@ declare module '../../kit/pages.ts' {
 
 const NO_TYPE = { id: '', name: '-- Select --' };
 
-export async function pageNewIncLoaded({ leave, signal }: Place<'pageNewInc'>): Promise<void> {
+export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>): Promise<void> {
   const [content, create] = [getDOM('newIncPane'), getDOM('btnNewInc2')];
   render(loading(), content);
   const [incident, buildings] = await Promise.all([

@@ -1,6 +1,6 @@
 /** One incident on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { INCIDENT } from './editor.ts';
 import markup from './inc-edit-page.html?raw';
@@ -14,7 +14,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageIncEditLoaded({ args, signal, leave }: Place<'pageIncEdit'>): void {
+export function pageIncEditLoaded({ args, signal, leave }: OpenPage<'pageIncEdit'>): void {
   const host = {
     title: getDOM('incEditTitle'),
     signs: getDOM('incSigns'),

@@ -4,7 +4,7 @@ import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
-import type { Place, Stop } from '../../kit/pages.ts';
+import type { OpenPage, Stop } from '../../kit/pages.ts';
 import { savingTyped } from '../../records/editor/save-typed.ts';
 import { newPlaceholder } from '../../records/reference.ts';
 import { save } from '../../records/save.ts';
@@ -33,7 +33,7 @@ declare module '../../kit/pages.ts' {
 
 export async function entryForm(
   kind: EntryKind,
-  { args, signal, leave }: Pick<Place<'pagePersons'>, 'args' | 'signal' | 'leave'>,
+  { args, signal, leave }: Pick<OpenPage<'pagePersons'>, 'args' | 'signal' | 'leave'>,
 ): Promise<void> {
   const { incident, entry, draftKey } = args;
   const { list, name, idName } = kind;

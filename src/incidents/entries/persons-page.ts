@@ -1,9 +1,10 @@
 /** Where a person of an incident is entered. */
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { entryForm } from './entry-form.ts';
 import { PERSONS } from './kinds.ts';
 import markup from './persons-page.html?raw';
 
 export { markup };
 
-export const pagePersonsLoaded = (place: Place<'pagePersons'>) => void entryForm(PERSONS, place);
+export const pagePersonsLoaded = (opened: OpenPage<'pagePersons'>) =>
+  void entryForm(PERSONS, opened);

@@ -10,7 +10,7 @@ import {
   registerPages,
   resetTo,
   transition,
-  type Place,
+  type OpenPage,
 } from '../../kit/pages.ts';
 import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
@@ -47,7 +47,7 @@ registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
   pageWOCreate: async () => ({
     markup: '<h1>New Work Order</h1>',
-    pageWOCreateLoaded({ args }: Place<'pageWOCreate'>): void {
+    pageWOCreateLoaded({ args }: OpenPage<'pageWOCreate'>): void {
       seed = args;
     },
   }),

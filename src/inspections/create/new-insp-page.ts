@@ -10,7 +10,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { isOnlyQueued } from '../inspection.ts';
@@ -31,7 +31,7 @@ declare module '../../kit/pages.ts' {
 const LONGEST_NAME = 50;
 const NO_TEMPLATE = { id: '', name: '--Select template--', isDynamic: false };
 
-export async function pageNewInspLoaded({ leave, signal }: Place<'pageNewInsp'>): Promise<void> {
+export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp'>): Promise<void> {
   const [content, button] = [getDOM('newInspContent'), getDOM('btnNewInsp2')];
   render(loading(), content);
   const [inspection, offered, buildings] = await Promise.all([

@@ -1,6 +1,6 @@
 /** One inspection on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place, Visit } from '../../kit/pages.ts';
+import type { OpenPage, Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { followPosition } from '../../records/position/position.ts';
 import { INSPECTION } from './editor.ts';
@@ -15,7 +15,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageInspEditLoaded({ args, leave, signal }: Place<'pageInspEdit'>): void {
+export function pageInspEditLoaded({ args, leave, signal }: OpenPage<'pageInspEdit'>): void {
   const host = {
     title: getDOM('inspTypeTitle'),
     signs: getDOM('inspSigns'),

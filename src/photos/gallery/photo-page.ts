@@ -3,7 +3,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { getFile } from '../files/server-files.ts';
 import markup from './photo-page.html?raw';
 import { makeZoomable } from './zoom.ts';
@@ -22,7 +22,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pagePhotoLoaded({ args, signal }: Place<'pagePhoto'>): void {
+export function pagePhotoLoaded({ args, signal }: OpenPage<'pagePhoto'>): void {
   getDOM('photoTitle').textContent = args.title;
   const image = getDOM('photoShown', HTMLImageElement);
   const show = (picture: File) => {

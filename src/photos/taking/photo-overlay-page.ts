@@ -15,7 +15,7 @@ import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
-import { ask, goBackOne, type Place, type Visit } from '../../kit/pages.ts';
+import { ask, goBackOne, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { followPosition } from '../../records/position/position.ts';
 import markup from './photo-overlay-page.html?raw';
@@ -58,7 +58,7 @@ export function pagePhotoOverlayLoaded({
   args: { draftKey, keep, asksForTenants = true, isPlain = false },
   answer,
   signal,
-}: Place<'pagePhotoOverlay'>): void {
+}: OpenPage<'pagePhotoOverlay'>): void {
   const sources = getDOM('photoSources');
   let working: Promise<unknown> = Promise.resolve();
   const closed = new Promise((close) => signal.addEventListener('abort', close));
@@ -144,7 +144,7 @@ export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'
 }
 
 /**
- * Whoever adds photos at a place has a draft of their own until it is `over`: others, in this window or
+ * Whoever adds photos has a draft of their own until it is `over`: others, in this window or
  * another one, would put their photo in the place of theirs. What was left comes first.
  */
 async function openDraft(
@@ -154,7 +154,7 @@ async function openDraft(
 ): Promise<Draft<TakenPhoto>> {
   const keys = [key, `${key}_2`, `${key}_3`];
   const kept = await getKVs(keys.map(storeKeyOf));
-  const left = keys.filter((_, place) => kept[place]);
+  const left = keys.filter((_, index) => kept[index]);
   for (const one of new Set([...left, ...keys])) {
     if (await isFree(one, over)) return draft(one, NO_PHOTO, signal);
   }

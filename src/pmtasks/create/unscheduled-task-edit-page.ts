@@ -5,7 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
@@ -30,7 +30,7 @@ export async function pageUnscheduledTaskEditLoaded({
   args: seed,
   answer,
   signal,
-}: Place<'pageUnscheduledTaskEdit'>): Promise<void> {
+}: OpenPage<'pageUnscheduledTaskEdit'>): Promise<void> {
   const { opener, answerId, name, notes } = seed;
   const { serviceRequestId: id, buildingId } = opener;
   const [content, button] = [

@@ -1,6 +1,6 @@
 /** One PM task on a page of its own. */
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { pmTasks } from '../repository.ts';
@@ -23,7 +23,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pagePMEditLoaded({ args, answer, leave, signal }: Place<'pagePMEdit'>): void {
+export function pagePMEditLoaded({ args, answer, leave, signal }: OpenPage<'pagePMEdit'>): void {
   const { id, isPicked = false } = args;
   show('divLinkTaskPM', isPicked);
   bindEvent('btnLinkTaskPM', 'click', async () => {

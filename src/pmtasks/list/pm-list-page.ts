@@ -4,7 +4,7 @@ import { isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { ask, transition, type Place, type Visit } from '../../kit/pages.ts';
+import { ask, transition, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { filtered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
@@ -41,11 +41,11 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pagePMListLoaded(place: Place<'pagePMList'>): void {
-  const { list, equipment } = place.args;
+export function pagePMListLoaded(opened: OpenPage<'pagePMList'>): void {
+  const { list, equipment } = opened.args;
   getDOM('PMListTitle').textContent = LISTS[list].title(getPMO());
   show('eqAccordian2', equipment !== undefined);
-  if (equipment) void offerUnscheduled(getDOM('eqAccordian2'), equipment, place);
+  if (equipment) void offerUnscheduled(getDOM('eqAccordian2'), equipment, opened);
 }
 
 export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void> {

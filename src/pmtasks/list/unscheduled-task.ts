@@ -10,7 +10,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 
@@ -20,7 +20,7 @@ type Field = keyof typeof NOTHING;
 export async function offerUnscheduled(
   content: HTMLElement,
   { id, buildingId }: MachineOfBuilding,
-  { leave, signal }: Place<'pagePMList'>,
+  { leave, signal }: OpenPage<'pagePMList'>,
 ): Promise<void> {
   const typed = await draft(`unscheduled_${id}`, NOTHING, signal);
   const startsOpen = typed.isUnsaved;

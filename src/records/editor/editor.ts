@@ -11,7 +11,7 @@ import { logError } from '../../core/errors.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
@@ -20,7 +20,7 @@ import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import { notice } from './notice.ts';
 import { savingTyped } from './save-typed.ts';
-import type { Editor, MakeSection, Places } from './section.ts';
+import type { Editor, MakeSection, SectionParts } from './section.ts';
 import './editor.css';
 
 /** Where a record is shown. What is drawn there goes with the elements. */
@@ -34,7 +34,7 @@ export interface RecordHost {
   /** Takes what is to be done next, within reach of the thumb. */
   readonly actions: HTMLElement;
   /** For a record that is over: nobody comes upon it by going back. */
-  readonly leave: Place['leave'];
+  readonly leave: OpenPage['leave'];
 }
 
 export interface RecordScreen<T extends Editable, Known> {
@@ -63,14 +63,14 @@ export async function editRecord<T extends Editable, Known>(
   const { name, noun, kind } = screen;
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;
-  let making: Promise<readonly Places<T, Known>[]> | undefined;
-  let sections: readonly Places<T, Known>[] = [];
+  let making: Promise<readonly SectionParts<T, Known>[]> | undefined;
+  let sections: readonly SectionParts<T, Known>[] = [];
   let unsent: ReadonlySet<string> = new Set();
   let refused: readonly QueuedWrite[] = [];
   /** The server has no such record for this user. */
   let isGone = false;
 
-  function make(record: T): Promise<readonly Places<T, Known>[]> {
+  function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
     const saveShown: Editor<T>['save'] = (writes, alongside) =>
       save(kind, shown!.record, writes, alongside);
     const editor: Editor<T> = {
@@ -125,10 +125,10 @@ export async function editRecord<T extends Editable, Known>(
       isUnsent: unsent.has(keys[0]!),
       refused: refused.filter(({ about = '' }) => keys.includes(about)),
     };
-    const draw = (place: keyof Places<T, Known>) =>
+    const draw = (part: keyof SectionParts<T, Known>) =>
       sections.map((section) => {
         try {
-          return section[place]?.(scene) ?? nothing;
+          return section[part]?.(scene) ?? nothing;
         } catch (error) {
           logError(error);
           return nothing;

@@ -24,8 +24,8 @@ export type Scene<T, Known> = Known & {
 /** What it shows of the scene, or nothing. */
 type Draw<T, Known> = (scene: Scene<T, Known>) => unknown;
 
-/** Where a section can show something. */
-export interface Places<T, Known> {
+/** What a section shows, by where on the screen. */
+export interface SectionParts<T, Known> {
   /** A sign in the screen's header. */
   readonly sign?: Draw<T, Known>;
   readonly content?: Draw<T, Known>;
@@ -36,7 +36,7 @@ export interface Places<T, Known> {
 }
 
 /** Most have content alone. */
-export type Section<T, Known> = Draw<T, Known> | Places<T, Known>;
+export type Section<T, Known> = Draw<T, Known> | SectionParts<T, Known>;
 
 export interface Editor<T extends Editable> {
   /** Ends when the record is closed, not yet when a page of its own covers it. */

@@ -10,7 +10,7 @@ import type { Step } from '../../core/store/store.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { goBackOne, type Place } from '../../kit/pages.ts';
+import { goBackOne, type OpenPage } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Action } from '../../kit/views/states.ts';
 import { watch, type Watched } from '../watch.ts';
@@ -64,7 +64,7 @@ const offersBill = (building: Building | undefined) => !building?.isBillableNote
 export async function summarize<T extends Known>(
   ids: Ids,
   { title, draftKey, saved, source, faultsIn, remedies = {}, end }: Ending<T>,
-  { leave, signal }: Pick<Place, 'leave' | 'signal'>,
+  { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
   getDOM(ids.actionLabel).textContent = title;

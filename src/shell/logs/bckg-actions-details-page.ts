@@ -2,7 +2,7 @@
 import { html, render } from 'lit-html';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import './logs.css';
 import markup from './bckg-actions-details-page.html?raw';
@@ -15,7 +15,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageBckgActionsDetailsLoaded({ args }: Place<'pageBckgActionsDetails'>): void {
+export function pageBckgActionsDetailsLoaded({ args }: OpenPage<'pageBckgActionsDetails'>): void {
   const { url, response } = args.request;
   render(
     html`<dl class="facts">${fact('Request: ', url)} ${fact('Server response: ', response)}</dl>`,

@@ -2,7 +2,7 @@
 import { html, render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import type { Failure } from '../../sync/engine/failures.ts';
 import './logs.css';
@@ -18,7 +18,7 @@ declare module '../../kit/pages.ts' {
 
 export function pageInitSyncFailuresDetailsLoaded({
   args,
-}: Place<'pageInitSyncFailuresDetails'>): void {
+}: OpenPage<'pageInitSyncFailuresDetails'>): void {
   const { userID, userName, reason, message, data } = args.failure;
   render(
     html`<dl class="facts">

@@ -1,7 +1,7 @@
 /** A quick note about a tenant: saved, it leads back to where the user was. */
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { noteEditor, type NoteEditor } from './note-editor.ts';
 import markup from './take-note-page.html?raw';
 
@@ -15,7 +15,7 @@ declare module '../../kit/pages.ts' {
 
 const IDS = { field: 'txtQuickSaveNote', meeting: 'chkMeetingNote1', save: 'btnQuickTdSaveNote' };
 
-export function pageTakeNoteLoaded({ args, leave }: Place<'pageTakeNote'>): void {
+export function pageTakeNoteLoaded({ args, leave }: OpenPage<'pageTakeNote'>): void {
   const holder = getDOM('takeQuickNote');
   getDOM('quickNoteTenant').textContent = args.tenant.name;
   function draw(): void {

@@ -7,7 +7,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { say } from '../../kit/news.ts';
-import { ask, onTransition, transition, turn, type Place, type Visit } from '../../kit/pages.ts';
+import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { followPosition, lastPosition } from '../../records/position/position.ts';
@@ -46,7 +46,7 @@ export async function pageTenantDetailsLoaded({
   page,
   args: { tenant, building },
   signal,
-}: Place<'pageTenantDetails'>): Promise<void> {
+}: OpenPage<'pageTenantDetails'>): Promise<void> {
   getDOM('dashboardHeader').textContent = tenant.name;
   getDOM('tenantBuilding').textContent = building.name;
   const [help, spinner] = [getDOM('dashboardHelpIcon'), getDOM('tdLoading')];

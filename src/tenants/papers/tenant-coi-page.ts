@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
 import type { Certificate, Tenant } from '../tenant.ts';
@@ -25,7 +25,7 @@ declare module '../../kit/pages.ts' {
 
 export function pageTenantCoiLoaded({
   args: { tenant, building, certificate },
-}: Place<'pageTenantCoi'>): void {
+}: OpenPage<'pageTenantCoi'>): void {
   const { title, status, coverages } = certificate;
   const now = Date.now();
   const isPast = (day: string) => (daysUntil(day, now) ?? 0) < 0;

@@ -1,7 +1,7 @@
 /** A lease in a few words, and the way to the paper itself. */
 import { html, render } from 'lit-html';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { openFile } from '../../photos/gallery/open-file.ts';
@@ -19,7 +19,9 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageTenantLeaseLoaded({ args: { tenant, lease } }: Place<'pageTenantLease'>): void {
+export function pageTenantLeaseLoaded({
+  args: { tenant, lease },
+}: OpenPage<'pageTenantLease'>): void {
   const { title, status, dateStart, dateEnd, annualRent, documents } = lease;
   render(
     html`<section class="card paper">

@@ -4,7 +4,7 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { turnTo, type Place } from '../../kit/pages.ts';
+import { turnTo, type OpenPage } from '../../kit/pages.ts';
 import { chooseBuilding } from './look.ts';
 import markup from './tenant-roster-building-select-page.html?raw';
 
@@ -20,7 +20,7 @@ const NONE = { buildingId: '0', buildingName: 'Select a Building...' };
 
 export async function pageTenantRosterBuildingSelectLoaded({
   signal,
-}: Place<'pageTenantRosterBuildingSelect'>): Promise<void> {
+}: OpenPage<'pageTenantRosterBuildingSelect'>): Promise<void> {
   const holder = getDOM('tenantRosterBuildings');
   const buildings = await getPartialBuildingList('names');
 

@@ -6,7 +6,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { onTransition, transition, type Place } from '../../kit/pages.ts';
+import { onTransition, transition, type OpenPage } from '../../kit/pages.ts';
 import { showList } from '../../records/list/list.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { guideTitle, hint, offerGuide } from '../guide.ts';
@@ -31,7 +31,7 @@ const ROWS = 10;
 export async function pageTenantRosterLoaded({
   page,
   signal,
-}: Place<'pageTenantRoster'>): Promise<void> {
+}: OpenPage<'pageTenantRoster'>): Promise<void> {
   offerGuide(page, getDOM('tenantRosterHelpIcon'));
   const [content, spinner] = [getDOM('tenantRosterContent'), getDOM('trLoading')];
   const [buildings, chosen] = await Promise.all([

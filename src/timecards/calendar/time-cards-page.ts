@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { holdBack, holdElsewhere } from '../../kit/leaving.ts';
-import { currentPage, type Place } from '../../kit/pages.ts';
+import { currentPage, type OpenPage } from '../../kit/pages.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { onUnsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
@@ -30,7 +30,7 @@ interface Host {
   readonly spinner: HTMLElement;
 }
 
-export function pageTimeCardsLoaded({ signal }: Place<'pageTimeCards'>): void {
+export function pageTimeCardsLoaded({ signal }: OpenPage<'pageTimeCards'>): void {
   const host = {
     content: getDOM('calendarTCrd'),
     actions: getDOM('timeDetailsSection2'),

@@ -59,8 +59,8 @@ export async function newWorkOrderForm(
 
   let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
   let learning: Promise<void> | undefined;
-  const place = { suffix: 'WOCreate', screen: 'wo', given: typed.value.seed.documents ?? [] };
-  const [photos] = await Promise.all([newPhotos(order, place, draw), learn()]);
+  const setup = { suffix: 'WOCreate', screen: 'wo', given: typed.value.seed.documents ?? [] };
+  const [photos] = await Promise.all([newPhotos(order, setup, draw), learn()]);
   const position = positionSection(() => typed.value, enter, draw, signal);
   draw();
 

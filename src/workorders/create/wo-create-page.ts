@@ -1,6 +1,6 @@
 /** The form of a new work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import '../../records/new-work-order.ts';
 import { newWorkOrderForm } from './new-work-order-form.ts';
 import markup from './wo-create-page.html?raw';
@@ -11,7 +11,7 @@ export async function pageWOCreateLoaded({
   args: seed,
   answer,
   signal,
-}: Place<'pageWOCreate'>): Promise<void> {
+}: OpenPage<'pageWOCreate'>): Promise<void> {
   const host = { content: getDOM('pageWOCreateContent'), create: getDOM('btnCreateNewWO') };
   await newWorkOrderForm(host, seed, answer, signal);
 }

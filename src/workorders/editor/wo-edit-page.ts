@@ -1,6 +1,6 @@
 /** One work order on a page of its own. */
 import { getDOM } from '../../kit/controls/binding.ts';
-import type { Place } from '../../kit/pages.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
 import { WORK_ORDER } from './editor.ts';
 import markup from './wo-edit-page.html?raw';
@@ -14,7 +14,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageWOEditLoaded({ args, leave, signal }: Place<'pageWOEdit'>): void {
+export function pageWOEditLoaded({ args, leave, signal }: OpenPage<'pageWOEdit'>): void {
   const host = {
     title: getDOM('WOEditTitle'),
     signs: getDOM('woSigns'),

@@ -11,15 +11,15 @@ export const SORTS = [
 ] as const;
 export type Sort = (typeof SORTS)[number];
 
-/** What decides over a row's place, read once for each. The server's dates sort as the texts they are. */
-interface Place {
+/** What decides over the order, read once for each. The server's dates sort as the texts they are. */
+interface Ranked {
   readonly row: WorkOrderRow;
   readonly awaiting: boolean;
   /** When its first broken promise was due, '' while none is. */
   readonly missed: string;
 }
 
-type Order = (a: Place, b: Place) => number;
+type Order = (a: Ranked, b: Ranked) => number;
 
 const yesFirst = (a: boolean, b: boolean) => Number(b) - Number(a);
 const earlier = (a: string, b: string) => Number(a > b) - Number(a < b);
@@ -47,7 +47,7 @@ export function sortRows(
   { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
 ): WorkOrderRow[] {
   const today = dateToQor(new Date(now));
-  const places = rows.map((row) => ({
+  const ranked = rows.map((row) => ({
     row,
     awaiting: mustAcknowledge && !row.hasAcknowledged,
     missed:
@@ -55,5 +55,5 @@ export function sortRows(
         ({ hasBeenMet, dueDate }) => !hasBeenMet && dueDate !== '' && dueDate < today,
       )?.dueDate ?? '',
   }));
-  return places.sort(ORDERS[sort]).map(({ row }) => row);
+  return ranked.sort(ORDERS[sort]).map(({ row }) => row);
 }

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { transition, type Place, type Visit } from '../../kit/pages.ts';
+import { transition, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { filtered, type Ids } from '../../records/list/filters.ts';
@@ -32,7 +32,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-export function pageWOListLoaded({ args: { list, chosen } }: Place<'pageWOList'>): void {
+export function pageWOListLoaded({ args: { list, chosen } }: OpenPage<'pageWOList'>): void {
   getDOM('WOListTitle').textContent = LISTS[list].title(getPMO());
   bindCreateButton('btnNewWO2');
   render(icon('add', 'Create New Request'), getDOM('btnNewWO2'));

@@ -1,6 +1,6 @@
 /** The sections of a dynamic inspection, one after the other on the same page. */
 import { getDOM } from '../../../kit/controls/binding.ts';
-import type { Place, Visit } from '../../../kit/pages.ts';
+import type { OpenPage, Visit } from '../../../kit/pages.ts';
 import { editRecord } from '../../../records/editor/editor.ts';
 import { followPosition } from '../../../records/position/position.ts';
 import { sectionScreen } from './section-screen.ts';
@@ -25,7 +25,7 @@ export function pageSectionEditLoaded({
   answer,
   leave,
   signal,
-}: Place<'pageSectionEdit'>): void {
+}: OpenPage<'pageSectionEdit'>): void {
   const host = {
     title: getDOM('sectionTypeTitle'),
     signs: getDOM('inspSectionSigns'),

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { getDOM, tap } from '../../../kit/controls/binding.ts';
-import { ask, type Place } from '../../../kit/pages.ts';
+import { ask, type OpenPage } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
@@ -28,7 +28,7 @@ export function pageSectionStatusLoaded({
   args,
   answer,
   signal,
-}: Place<'pageSectionStatus'>): void {
+}: OpenPage<'pageSectionStatus'>): void {
   const { id } = args;
   const holder = getDOM('inspSectionStatus');
   const source = { keys: [inspections.key(id)], read: () => inspections.read(id) };

@@ -1,5 +1,5 @@
 /** Where a PM task is completed or closed, as its building calls it. */
-import type { Place } from '../../../kit/pages.ts';
+import type { OpenPage } from '../../../kit/pages.ts';
 import { summarize } from '../../../records/summary/work-summary.ts';
 import { endingOf, type ToEnd } from './end-pm-task.ts';
 import markup from './save-complete-pm-summary-page.html?raw';
@@ -23,6 +23,8 @@ const IDS = {
   actionLabel: 'lblSaveCompletePMSummary',
 };
 
-export function pageSaveCompletePMSummaryLoaded(place: Place<'pageSaveCompletePMSummary'>): void {
-  void summarize(IDS, endingOf(place.args), place);
+export function pageSaveCompletePMSummaryLoaded(
+  opened: OpenPage<'pageSaveCompletePMSummary'>,
+): void {
+  void summarize(IDS, endingOf(opened.args), opened);
 }

@@ -1,5 +1,5 @@
 /** Where a work order is closed from its status, with a summary of what was done. */
-import type { Place } from '../../../kit/pages.ts';
+import type { OpenPage } from '../../../kit/pages.ts';
 import { summarize } from '../../../records/summary/work-summary.ts';
 import markup from './close-task-summary-page.html?raw';
 import { endingOf, type ToEnd } from './end-work-order.ts';
@@ -24,6 +24,6 @@ const IDS = {
   actionLabel: 'lblAddSummaryForCloseTaskAction',
 };
 
-export function pageCloseTaskSummaryLoaded(place: Place<'pageCloseTaskSummary'>): void {
-  void summarize(IDS, endingOf(place.args, 'closeTask'), place);
+export function pageCloseTaskSummaryLoaded(opened: OpenPage<'pageCloseTaskSummary'>): void {
+  void summarize(IDS, endingOf(opened.args, 'closeTask'), opened);
 }

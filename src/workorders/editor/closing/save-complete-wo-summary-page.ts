@@ -1,6 +1,6 @@
 /** Where a work order is completed or closed together with its hours. */
 import { getPMO } from '../../../core/session/session.ts';
-import type { Place } from '../../../kit/pages.ts';
+import type { OpenPage } from '../../../kit/pages.ts';
 import { summarize } from '../../../records/summary/work-summary.ts';
 import { endingOf, type ToEnd } from './end-work-order.ts';
 import markup from './save-complete-wo-summary-page.html?raw';
@@ -28,7 +28,9 @@ const IDS = {
   actionLabel: 'lblSaveCompleteWOSummary',
 };
 
-export function pageSaveCompleteWOSummaryLoaded(place: Place<'pageSaveCompleteWOSummary'>): void {
+export function pageSaveCompleteWOSummaryLoaded(
+  opened: OpenPage<'pageSaveCompleteWOSummary'>,
+): void {
   const way = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
-  void summarize(IDS, endingOf(place.args, way, place.args.hours), place);
+  void summarize(IDS, endingOf(opened.args, way, opened.args.hours), opened);
 }

@@ -4,7 +4,7 @@ import { confirm, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
-import { currentPage, type Place } from '../../../kit/pages.ts';
+import { currentPage, type OpenPage } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
 import { signaturePad } from './signature-pad.ts';
 import './add-signature-page.css';
@@ -40,7 +40,7 @@ export function pageAddSignatureLoaded({
   args: { title, place, keep },
   answer,
   signal,
-}: Place<'pageAddSignature'>): void {
+}: OpenPage<'pageAddSignature'>): void {
   render(html`${title}<small>${place}</small>`, getDOM('addSigTitle'));
   const [clear, first, last] = [
     getDOM('btnClearSignature', HTMLButtonElement),
