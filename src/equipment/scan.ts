@@ -73,8 +73,8 @@ async function tie(code: string): Promise<void> {
   const toDoor = () => transition('pageAddQRtoLocation', { code });
   const toMachine = () => transition('pageEqSearch', { code });
   const { canAssignQRcodesToSpaces } = getPMO();
-  const [buttons, ways] = canAssignQRcodesToSpaces
+  const [buttons, actions] = canAssignQRcodesToSpaces
     ? [STRINGS.CANCEL_ADD_CODE_LOC_EQ_BUTTONS, [toDoor, undefined, toMachine]]
     : [STRINGS.CANCEL_ADD_CODE_EQ_BUTTONS_ONLY, [undefined, toMachine]];
-  await ways[(await confirm(text, buttons)) - 1]?.();
+  await actions[(await confirm(text, buttons)) - 1]?.();
 }

@@ -67,8 +67,8 @@ async function standsAt(step: number): Promise<void> {
 }
 
 /** The phone's own Back, or its forward swipe, as the browser reports it. */
-async function phone(way: 'back' | 'forward'): Promise<void> {
-  history[way]();
+async function phone(direction: 'back' | 'forward'): Promise<void> {
+  history[direction]();
   await new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
 }
 
@@ -78,7 +78,7 @@ beforeEach(async () => {
   visits.length = 0;
 });
 
-test('Forward and Back walk the same way, and a page that could not be fetched changes nothing', async () => {
+test('Forward and Back walk the same trail, and a page that could not be fetched changes nothing', async () => {
   await transition('pageMenu');
   await transition('pageList');
   await expect(transition('pageGone')).rejects.toThrow('not there');
@@ -245,7 +245,7 @@ test.each<[string, (leave: Visit['leave']) => unknown, PageId[]]>([
     },
     ['pageMenu', 'pageList'],
   ],
-])('A page that is done leaves the way back %s', async (_case, leave, expected) => {
+])('A page that is done leaves the trail %s', async (_case, leave, expected) => {
   await jumpTo('pageMenu', 'pageList', ['pageEdit', { id: 1 }]);
   const { visit } = visits.at(-1)!;
   await leave(visit.leave);

@@ -24,9 +24,9 @@ registerTabs(
   { id: 'tabSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
 );
 
-type Way = Parameters<typeof jumpTo>;
+type Jump = Parameters<typeof jumpTo>;
 
-test.each<[string, Way, string, PageId[]]>([
+test.each<[string, Jump, string, PageId[]]>([
   [
     'A tab is put on the way back',
     ['pageMenu', 'pageActivities'],
@@ -41,8 +41,8 @@ test.each<[string, Way, string, PageId[]]>([
     ['pageMenu'],
   ],
   ['Home forgets the way back', ['pageMenu', 'pageMyTasks', 'pageActivities'], 'tabMain', []],
-])('%s', async (_case, way, id, below) => {
-  await jumpTo(...way);
+])('%s', async (_case, jump, id, below) => {
+  await jumpTo(...jump);
   const tab = document.getElementById(id)!;
   tab.click();
   await vi.waitFor(() => expect(tab.ariaCurrent).toBe('page'));

@@ -120,8 +120,8 @@ test('what an earlier version has found is there without a network', async () =>
 const give = async (id: string, to: number) => {
   const task = (await pmTasks.read(id))!;
   const assignee = { id: String(to), name: 'Ann' };
-  const ways = { email: false, text: false, fax: false };
-  await save(pmTasks, task, reassign({ assignee, ways, comment: '', isInternal: false }));
+  const channels = { email: false, text: false, fax: false };
+  await save(pmTasks, task, reassign({ assignee, channels, comment: '', isInternal: false }));
 };
 
 test('a task that is handed over is in the lists of who has it now, once, and no longer where it was found', async () => {

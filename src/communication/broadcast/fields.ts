@@ -89,25 +89,25 @@ function recipients(form: Form, { enter, addAddresses }: Entering) {
     } <button id="btnAddEmails" @click=${tap(addAddresses)}>${icon('add')}Add More Emails</button>`;
 }
 
-const WAYS = [
-  { id: 'chkDeliveryEmail', label: 'Email', way: 'byEmail' },
-  { id: 'chkDeliveryPhone', label: 'Phone', way: 'byPhone' },
-  { id: 'chkDeliverySMS', label: 'SMS', way: 'bySMS' },
-  { id: 'chkDeliveryFax', label: 'Fax', way: 'byFax' },
-  { id: 'chkDeliveryAnnounce', label: 'Announce on Kelmira', way: 'isAnnounced' },
+const CHANNELS = [
+  { id: 'chkDeliveryEmail', label: 'Email', channel: 'byEmail' },
+  { id: 'chkDeliveryPhone', label: 'Phone', channel: 'byPhone' },
+  { id: 'chkDeliverySMS', label: 'SMS', channel: 'bySMS' },
+  { id: 'chkDeliveryFax', label: 'Fax', channel: 'byFax' },
+  { id: 'chkDeliveryAnnounce', label: 'Announce on Kelmira', channel: 'isAnnounced' },
 ] as const;
 
 function deliveries(form: Form, entering: Entering) {
   return html`<div class="choices">
-    ${WAYS.map(({ id, label, way }) =>
+    ${CHANNELS.map(({ id, label, channel }) =>
       tick({
         id,
         label,
-        isTicked: form[way],
+        isTicked: form[channel],
         change:
-          way === 'byPhone'
-            ? withTelephone(form, entering, way)
-            : (isTicked) => entering.enter({ [way]: isTicked }),
+          channel === 'byPhone'
+            ? withTelephone(form, entering, channel)
+            : (isTicked) => entering.enter({ [channel]: isTicked }),
       }),
     )}
   </div>`;

@@ -87,10 +87,10 @@ export async function answering(editor: Editor) {
     here?: string,
   ): Promise<boolean> {
     const { record } = scene;
-    const { end: way } = offersOf(scene);
-    if (way !== 'open') {
+    const { end } = offersOf(scene);
+    if (end !== 'open') {
       await nalert(
-        way === 'unknown' ? STRINGS.INSP_AWAITS_BUILDING : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
+        end === 'unknown' ? STRINGS.INSP_AWAITS_BUILDING : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
       );
       return false;
     }

@@ -27,7 +27,7 @@ export function beside(
   const { question, shown } = asked;
   const { inputId: id } = question;
   const isLacking = lacksPhoto(asked, answer);
-  const ways = [
+  const buttons = [
     isScan(question)
       ? html`<button id=${scanButtonOf(question)} @click=${tap(scan)}>
           ${icon('scan')}Scan Location Code
@@ -74,5 +74,5 @@ export function beside(
         ? html`<p class="fault" id="warnM_${id}">${STRINGS.UPL_IMG_FOR_QUESTION}</p>`
         : nothing
     }
-    <div class="answer-ways">${ways}</div>`;
+    <div class="answer-buttons">${buttons}</div>`;
 }

@@ -4,7 +4,7 @@ import type { Named } from '../../core/text/decode.ts';
 import { NO_COMMENT, type Comment } from '../comments/comment-fields.ts';
 
 /** How the new assignee hears of it. */
-export interface Ways {
+export interface Channels {
   readonly email: boolean;
   readonly text: boolean;
   readonly fax: boolean;
@@ -12,29 +12,30 @@ export interface Ways {
 
 export interface Assignment extends Comment {
   readonly assignee: Named;
-  readonly ways: Ways;
+  readonly channels: Channels;
 }
 
-export const SILENTLY: Ways = { email: false, text: false, fax: false };
+export const SILENTLY: Channels = { email: false, text: false, fax: false };
 
 /** What the user has chosen; null for what is as proposed. */
 export const NOT_CHOSEN = {
   ...NO_COMMENT,
   assignee: null as string | null,
-  ways: null as Ways | null,
+  /** The channels, by the name that stored drafts have for them. */
+  ways: null as Channels | null,
 };
 
 /** An e-mail goes to those who have an address; the rest is the user's choice. */
-export function waysTo({ canEmail }: Pick<Assignee, 'canEmail'>): Ways {
+export function channelsTo({ canEmail }: Pick<Assignee, 'canEmail'>): Channels {
   return { ...SILENTLY, email: canEmail };
 }
 
-export function assignmentParameters({ assignee, comment, isInternal, ways }: Assignment) {
+export function assignmentParameters({ assignee, comment, isInternal, channels }: Assignment) {
   return {
     fsbmt: 'submitReassignTask',
     prm_assign_to: assignee.id,
     comment,
     commentPMO: isInternal,
-    ...Object.fromEntries(Object.entries(ways).filter(([, isChosen]) => isChosen)),
+    ...Object.fromEntries(Object.entries(channels).filter(([, isChosen]) => isChosen)),
   } as const;
 }

@@ -10,12 +10,12 @@ import { keepInternalOf } from '../comments/comment-rules.ts';
 import type { Kept } from '../editor/save-typed.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
-import { NOT_CHOSEN, SILENTLY, waysTo, type Assignment, type Ways } from './assignment.ts';
+import { NOT_CHOSEN, SILENTLY, channelsTo, type Assignment, type Channels } from './assignment.ts';
 
 interface Ids extends TextIds {
   readonly section: string;
   readonly assignee: string;
-  readonly ways: Readonly<Record<keyof Ways, string>>;
+  readonly channels: Readonly<Record<keyof Channels, string>>;
   readonly assign: string;
 }
 
@@ -37,7 +37,7 @@ interface Reassigning<T extends Editable, K> {
 }
 
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
-const WAYS = Object.keys(LABELS) as (keyof Ways)[];
+const CHANNELS = Object.keys(LABELS) as (keyof Channels)[];
 
 const NOBODY = 'This building has nobody to choose from.';
 const NOT_HERE = 'The people of this building are not on this device yet.';
@@ -59,19 +59,27 @@ export function reassignSection<T extends Assignable, K extends Known>(
       const assignees = building?.assignees ?? [];
       const id = typed.value.assignee ?? session.lprty;
       const assignee = assignees.find((one) => one.id === id) ?? assignees[0];
-      return { assignees, assignee, ways: typed.value.ways ?? (assignee && waysTo(assignee)) };
+      return {
+        assignees,
+        assignee,
+        channels: typed.value.ways ?? (assignee && channelsTo(assignee)),
+      };
     }
 
-    async function assign(scene: Scene<T, K>, assignee: Assignee, ways: Ways): Promise<void> {
+    async function assign(
+      scene: Scene<T, K>,
+      assignee: Assignee,
+      channels: Channels,
+    ): Promise<void> {
       const take = async (taken: typeof NOT_CHOSEN) => {
         const comment = await takeComment(taken, rulesOf(scene.building));
-        return comment && changes({ ...comment, assignee, ways }, scene);
+        return comment && changes({ ...comment, assignee, channels }, scene);
       };
       if (await saveTyped(typed, take, `Assigned to ${assignee.name}`)) await leave();
     }
 
     function fields(scene: Scene<T, K>, title: string) {
-      const { assignees, assignee, ways = SILENTLY } = shown(scene);
+      const { assignees, assignee, channels = SILENTLY } = shown(scene);
       if (!assignee) return html`<p>${scene.building ? NOBODY : NOT_HERE}</p>`;
       return html`${choice({
           id: ids.assignee,
@@ -86,19 +94,19 @@ export function reassignSection<T extends Assignable, K extends Known>(
         ${textFields(ids, typed, rulesOf(scene.building))}
         <fieldset class="choices">
           <legend>NOTIFY BY</legend>
-          ${WAYS.map((way) =>
+          ${CHANNELS.map((channel) =>
             tick({
-              id: ids.ways[way],
-              label: LABELS[way],
-              isTicked: ways[way],
+              id: ids.channels[channel],
+              label: LABELS[channel],
+              isTicked: channels[channel],
               change(isChosen) {
-                typed.change({ ways: { ...ways, [way]: isChosen } });
+                typed.change({ ways: { ...channels, [channel]: isChosen } });
                 redraw();
               },
             }),
           )}
         </fieldset>
-        <button id=${ids.assign} @click=${tap(() => assign(scene, assignee, ways))}>
+        <button id=${ids.assign} @click=${tap(() => assign(scene, assignee, channels))}>
           ${title}
         </button>`;
     }

@@ -43,7 +43,7 @@ import {
 } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { keepHome, useHome } from './servers.ts';
-import { findWayBack } from './way-back.ts';
+import { regainServer } from './regain-server.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
 const windows = new BroadcastChannel('user');
@@ -115,7 +115,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
     void greet(signal);
   } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
-  findWayBack(askForAcceptance, signal);
+  regainServer(askForAcceptance, signal);
   void keepTime(signal);
   const mayEnter = await smartLoadFromLogin(load);
   if (signal.aborted) return;

@@ -22,7 +22,7 @@ import { answerParameters, questionsWithAnswers } from '../../forms/custom-quest
 import type { Answers } from '../../forms/question.ts';
 import { attach, type Template } from '../../forms/templates.ts';
 import { formParameters, formWithAnswers, NO_FORM } from '../../forms/work-order-form.ts';
-import { endOf, type Way } from './closing/rules.ts';
+import { endOf, type Closing } from './closing/rules.ts';
 import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
@@ -284,12 +284,12 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
-export const endWork = (way: Way, { text, isBillable }: WorkSummary): Write => {
-  const status = endOf(way);
+export const endWork = (closing: Closing, { text, isBillable }: WorkSummary): Write => {
+  const status = endOf(closing);
   const workSummary = text.trim();
   return {
     parameters: {
-      fsbmt: way,
+      fsbmt: closing,
       md: 'e',
       qorsrstatus: status,
       form_pending: true,

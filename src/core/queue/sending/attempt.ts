@@ -7,7 +7,7 @@ import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
 import type { Kept } from '../table.ts';
 import { withRest } from './rest.ts';
-import { checkWay, untilInVain } from './way.ts';
+import { checkGate, untilInVain } from './gate.ts';
 import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 /** For whom it is sent, and until when. */
@@ -38,7 +38,7 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
   }
-  checkWay();
+  checkGate();
   if (!holds({ owner })) throw new RequestFailure('login');
   const started = Date.now();
   const wait = untilInVain(signal);

@@ -12,7 +12,7 @@ import { exclusively } from './lock.ts';
 import { tellQueue } from '../news.ts';
 import { whenEnough } from './patience.ts';
 import { first, isWaiting } from '../table.ts';
-import { checkWay } from './way.ts';
+import { checkGate } from './gate.ts';
 
 const TURN = 2 * CONST.SECOND;
 
@@ -77,7 +77,7 @@ async function sendAll(): Promise<void> {
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
 async function sendSome(past: Set<number>): Promise<boolean> {
-  checkWay();
+  checkGate();
   const { owner, signal: over } = await authorize();
   return exclusively(async (signal) => {
     const end = Date.now() + TURN;

@@ -18,14 +18,17 @@ import type { Editor, Known, Scene } from '../section.ts';
 import { sayFloor } from './groups.ts';
 import './section-edit-page.css';
 
-interface Ways {
+interface Leading {
   /** To another section. */
   readonly show: (sectionId: string) => void;
   /** Once the inspection is over. */
   readonly ended: () => Promise<void>;
 }
 
-export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspection, Known> {
+export function sectionScreen(
+  sectionId: string,
+  leading: Leading,
+): RecordScreen<Inspection, Known> {
   const find = ({ sections }: Inspection) => sections.find((one) => one.sectionId === sectionId);
   let isFresh = false;
 
@@ -59,11 +62,11 @@ export function sectionScreen(sectionId: string, ways: Ways): RecordScreen<Inspe
           >${above.filter(Boolean).join(' · ')}</small
         >`;
     },
-    sections: [(editor) => questionsOf(sectionId, ways, editor)],
+    sections: [(editor) => questionsOf(sectionId, leading, editor)],
   };
 }
 
-async function questionsOf(sectionId: string, { show, ended }: Ways, editor: Editor) {
+async function questionsOf(sectionId: string, { show, ended }: Leading, editor: Editor) {
   const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
   const pane = createRef();
   let scene: Scene;
@@ -113,7 +116,7 @@ async function questionsOf(sectionId: string, { show, ended }: Ways, editor: Edi
         button('btnInspSectionSaveCommentAndComplete', 'Complete', complete),
       ];
       return html`${section && isOpen(record) ? done : nothing}
-        <div class="section-ways">
+        <div class="section-steps">
           ${button('prevInspSection', 'PREV', () => turn(-1), 'plain', isFirst)}
           ${button('otherInspSection', 'LIST', goBackOne, 'plain')}
           ${button('nextInspSection', 'NEXT', () => turn(1), 'plain', isLast)}

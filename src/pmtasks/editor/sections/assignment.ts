@@ -13,7 +13,7 @@ export const assignment: MakeSection = reassignSection(
     text: 'txtAssignCommentPM',
     isInternal: 'chkInternalOnlyCommentPM',
     isInternalHolder: 'keepInternalWrapCommentPM',
-    ways: { email: 'chkNotifyEmailPM', text: 'chkNotifySMSPM', fax: 'chkNotifyFaxPM' },
+    channels: { email: 'chkNotifyEmailPM', text: 'chkNotifySMSPM', fax: 'chkNotifyFaxPM' },
     assign: 'btnAssignPM',
   },
   {

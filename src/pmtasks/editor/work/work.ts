@@ -50,9 +50,9 @@ export async function work(editor: Editor) {
       offersOf(scene).hours ? field(scene.record) : nothing,
     ],
     next(scene: Scene) {
-      const { end: way } = offersOf(scene);
-      if (!way) return nothing;
-      if (way === 'unknown') {
+      const { end: offered } = offersOf(scene);
+      if (!offered) return nothing;
+      if (offered === 'unknown') {
         return html`<p id="pmEnd">
           ${icon('wait')}
           <span>${AWAITS_BUILDING}</span>
@@ -61,8 +61,8 @@ export async function work(editor: Editor) {
       return html`<div id="pmEnd" tabindex="-1">
         <button
           id="btnPMSaveCommentAndClose"
-          class=${way === 'open' ? 'main' : ''}
-          ?disabled=${way === 'closed'}
+          class=${offered === 'open' ? 'main' : ''}
+          ?disabled=${offered === 'closed'}
           @click=${tap(() => end(scene))}
         >
           Save & ${endOf(scene.building).verb}

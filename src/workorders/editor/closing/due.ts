@@ -7,19 +7,22 @@ import { ask } from '../../../kit/pages.ts';
 import type { Write } from '../../../records/save.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { answerForm, putQuestions } from '../changes.ts';
-import { isCompletion, type Way } from './rules.ts';
+import { isCompletion, type Closing } from './rules.ts';
 
 /** Asks for it on pages of their own; undefined when the user leaves one without an answer. */
 export async function askDue(
   order: WorkOrder,
-  way: Way,
+  closing: Closing,
   drafts: { readonly form: string; readonly questions: string },
 ): Promise<readonly Write<WorkOrder>[] | undefined> {
-  const title = isCompletion(way) ? STRINGS.INFO_BEFORE_COMPLETE : STRINGS.INFO_BEFORE_CLOSING;
+  const title = isCompletion(closing) ? STRINGS.INFO_BEFORE_COMPLETE : STRINGS.INFO_BEFORE_CLOSING;
   const writes: Write<WorkOrder>[] = [];
 
   const { formData: form } = order;
-  if (form.questions.length > 0 && form.onStatus === (isCompletion(way) ? 'complete' : 'close')) {
+  if (
+    form.questions.length > 0 &&
+    form.onStatus === (isCompletion(closing) ? 'complete' : 'close')
+  ) {
     const questions = fieldsOf(form);
     const answers = await ask('pageFormShow', { title, draftKey: drafts.form, questions });
     if (!answers) return undefined;
@@ -27,7 +30,7 @@ export async function askDue(
   }
 
   const template = order.questions.length > 0 ? undefined : await templateOf(order.categoryIssueId);
-  const moments = isCompletion(way) ? ['Completed'] : ['Closed', 'Completed'];
+  const moments = isCompletion(closing) ? ['Completed'] : ['Closed', 'Completed'];
   if (template && moments.includes(template.onStatus ?? '')) {
     const questions = questionsOf(propose(template));
     // One without questions is sent all the same: the server wants to have it on the order.

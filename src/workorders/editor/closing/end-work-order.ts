@@ -19,7 +19,7 @@ import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
 import { askDue } from './due.ts';
-import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Way } from './rules.ts';
+import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Closing } from './rules.ts';
 
 export interface ToEnd {
   /** As it is on screen. */
@@ -28,13 +28,17 @@ export interface ToEnd {
 }
 
 /** `hours` are those typed beside the button; undefined where none are. */
-export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): Ending<Case> {
+export function endingOf(
+  { order, draftKey }: ToEnd,
+  closing: Closing,
+  hours?: string,
+): Ending<Case> {
   const { serviceRequestId: id, buildingId } = order;
   const drafts = endDrafts(draftKey);
   const sent = [drafts.summary, ...(hours === undefined ? [] : [drafts.hours])];
 
   return {
-    title: isCompletion(way) ? 'Complete Task' : 'Close Task',
+    title: isCompletion(closing) ? 'Complete Task' : 'Close Task',
     draftKey: drafts.summary,
     saved: order.workSummary,
     source: {
@@ -53,21 +57,21 @@ export function endingOf({ order, draftKey }: ToEnd, way: Way, hours?: string): 
         run: () => sign(record.order),
       }),
     },
-    faultsIn: (record, text) => faultsIn(way, record, text),
+    faultsIn: (record, text) => faultsIn(closing, record, text),
     async end({ order: now }, summary, removal) {
-      if (hasEnded(way, now)) {
+      if (hasEnded(closing, now)) {
         await nalert(`This work order is ${now.status.toLowerCase()} already.`);
         return false;
       }
       if (!(await mayEnd(draftKey, sent))) return false;
-      const due = await askDue(now, way, drafts);
+      const due = await askDue(now, closing, drafts);
       if (!due) return false;
-      const writes = [...due, endWork(way, summary)];
-      if (hours !== undefined) writes.push(addHours(hours, endOf(way)));
+      const writes = [...due, endWork(closing, summary)];
+      if (hours !== undefined) writes.push(addHours(hours, endOf(closing)));
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (hours !== undefined) await discardDraft(drafts.hours);
-      say(isCompletion(way) ? 'Work order completed' : 'Work order closed');
+      say(isCompletion(closing) ? 'Work order completed' : 'Work order closed');
       return true;
     },
   };

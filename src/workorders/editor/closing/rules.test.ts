@@ -3,7 +3,7 @@ import { decodeBuilding } from '../../../buildings/building.ts';
 import { decodeSession } from '../../../core/session/session-decode.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { decodeWorkOrder } from '../../work-order.ts';
-import { faultsIn, type Way } from './rules.ts';
+import { faultsIn, type Closing } from './rules.ts';
 
 const { SUMMARY_REQUIRED, COMMENT_REQUIRED, LABOR_BEFORE_CLOSING, SIGNATURE_REQUIRED } = STRINGS;
 
@@ -17,7 +17,12 @@ const BUILDING = {
 };
 const ORDER = { categoryIssueId: 5 };
 
-function faults(way: Way, text: string, order: object = {}, building: object = {}): string[] {
+function faults(
+  closing: Closing,
+  text: string,
+  order: object = {},
+  building: object = {},
+): string[] {
   const session = { onCloseRequireTimeWO: 'true' };
   const server = { protocol: 'https', endpoint: 'example.com' } as const;
   const scene = {
@@ -25,7 +30,7 @@ function faults(way: Way, text: string, order: object = {}, building: object = {
     building: decodeBuilding({ ...BUILDING, ...building }),
     session: decodeSession(session, server, ''),
   };
-  return faultsIn(way, scene, text);
+  return faultsIn(closing, scene, text);
 }
 
 test('Each way to the end has its own order, and completing needs no labor', () => {

@@ -10,16 +10,16 @@ import { hasLabor } from '../../../records/labor/labor.ts';
 import { summaryFault } from '../../../records/summary/summary-rules.ts';
 import { isOpen, type WorkOrder } from '../../work-order.ts';
 
-/** Three ways lead to the end, each with the server's name for it. */
-export type Way = 'closeTask' | 'submitCommentandClose' | 'submitCommentandComplete';
+/** What ends a work order, by the server's names. */
+export type Closing = 'closeTask' | 'submitCommentandClose' | 'submitCommentandComplete';
 
-export const isCompletion = (way: Way) => way === 'submitCommentandComplete';
+export const isCompletion = (closing: Closing) => closing === 'submitCommentandComplete';
 /** What the work order is then. */
-export const endOf = (way: Way) => (isCompletion(way) ? 'Completed' : 'Closed');
+export const endOf = (closing: Closing) => (isCompletion(closing) ? 'Completed' : 'Closed');
 
 /** Whether somebody else was faster. One that is completed can still be closed from its status. */
-export function hasEnded(way: Way, order: WorkOrder): boolean {
-  return !isOpen(order) && (way !== 'closeTask' || order.status !== 'Completed');
+export function hasEnded(closing: Closing, order: WorkOrder): boolean {
+  return !isOpen(order) && (closing !== 'closeTask' || order.status !== 'Completed');
 }
 
 export interface Case {
@@ -29,14 +29,19 @@ export interface Case {
 }
 
 /** Why it can't end with this summary, in the order in which the user is told. */
-export function faultsIn(way: Way, { order, building, session }: Case, text: string): string[] {
-  const needsLabor = !isCompletion(way) && session.onCloseRequireTimeWO && !hasLabor(order.history);
+export function faultsIn(
+  closing: Closing,
+  { order, building, session }: Case,
+  text: string,
+): string[] {
+  const needsLabor =
+    !isCompletion(closing) && session.onCloseRequireTimeWO && !hasLabor(order.history);
   const labor = needsLabor ? STRINGS.LABOR_BEFORE_CLOSING : undefined;
   const summary = summaryFault(building, text);
   const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
   const needsSignature =
     issueType?.mobileRequireSignature && !order.documents.some((one) => flag(one['isSignature']));
   const signature = needsSignature ? STRINGS.SIGNATURE_REQUIRED : undefined;
-  const all = way === 'closeTask' ? [summary, labor, signature] : [labor, summary, signature];
+  const all = closing === 'closeTask' ? [summary, labor, signature] : [labor, summary, signature];
   return all.filter((fault) => fault !== undefined);
 }

@@ -31,6 +31,6 @@ const IDS = {
 export function pageSaveCompleteWOSummaryLoaded(
   opened: OpenPage<'pageSaveCompleteWOSummary'>,
 ): void {
-  const way = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
-  void summarize(IDS, endingOf(opened.args, way, opened.args.hours), opened);
+  const closing = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
+  void summarize(IDS, endingOf(opened.args, closing, opened.args.hours), opened);
 }

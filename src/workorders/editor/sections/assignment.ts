@@ -16,7 +16,7 @@ const IDS = {
   text: 'txtAssignComment',
   isInternal: 'chkInternalOnlyComment',
   isInternalHolder: 'keepInternalWrapComment',
-  ways: { email: 'chkNotifyEmail', text: 'chkNotifySMS', fax: 'chkNotifyFax' },
+  channels: { email: 'chkNotifyEmail', text: 'chkNotifySMS', fax: 'chkNotifyFax' },
   assign: 'btnAssign',
 };
 
@@ -51,7 +51,7 @@ const byChoice = reassignSection<Scene['record'], Known>(IDS, {
 export async function assignment(editor: Editor) {
   async function take(scene: Scene): Promise<void> {
     const { lprty: id, username: name, syncMode } = scene.session;
-    const mine = { assignee: { id, name }, ways: SILENTLY, comment: '', isInternal: false };
+    const mine = { assignee: { id, name }, channels: SILENTLY, comment: '', isInternal: false };
     const { writes, alongside } = changes(mine, scene);
     await editor.save(writes, alongside);
     say('Assigned to you');

@@ -1,5 +1,5 @@
 /**
- * Finds the way back to a server that answers, but not as it should, or no more: it may not know the
+ * Gets back to a server that answers, but not as it should, or no more: it may not know the
  * session, and an organization may have moved. Where the user logs in they know.
  */
 import { CONST } from '../../core/constants.ts';
@@ -10,7 +10,7 @@ import { isOnline, lookAtServer, onOnline } from '../../core/requests/online.ts'
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
 /** Until the signal ends. `logIn` answers whether the server has let the user in. */
-export function findWayBack(logIn: () => Promise<boolean>, signal: AbortSignal): void {
+export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal): void {
   let lostSince = 0;
   /** The last log-in, and why there was one. */
   let last: { readonly at: number; readonly verdict: Verdict } | undefined;

@@ -4,7 +4,7 @@ import { RequestFailure, type Reason } from '../../requests/failure.ts';
 import { getPMO } from '../../session/session.ts';
 
 /** Fails while the user lets nothing out. */
-export function checkWay(): void {
+export function checkGate(): void {
   const reason = whyClosed();
   if (reason) throw new RequestFailure(reason);
 }
