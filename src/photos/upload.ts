@@ -18,7 +18,7 @@ import {
   type RecordWithFiles,
 } from './pending-photos.ts';
 
-/** A photo that the user has taken or picked. */
+/** A photo that the user has taken or chosen. */
 export interface NewPhoto {
   /** Its address on this device. */
   readonly address: string;

@@ -44,7 +44,7 @@ export function registerPMTasks(): void {
   });
   offerWays({
     tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
-    pickTask: () => ask('pagePMList', { list: 'building', isPicked: true }),
+    pickTask: () => ask('pagePMList', { list: 'building', isPicking: true }),
     newTask: (seed) => ask('pageUnscheduledTaskEdit', seed),
   });
 }

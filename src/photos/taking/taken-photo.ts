@@ -10,7 +10,7 @@ export interface TakenPhoto {
   readonly comment: string;
   /** Whether tenants see it. */
   readonly isPublic: boolean;
-  /** Taken now, and not picked from the library. */
+  /** Taken now, and not chosen from the library. */
   readonly isFromCamera: boolean;
 }
 

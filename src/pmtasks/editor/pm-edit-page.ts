@@ -15,7 +15,7 @@ declare module '../../kit/pages.ts' {
       /** Its number or the placeholder under which a phone created it. */
       readonly id: string;
       /** The user looks for one that another record is to refer to. */
-      readonly isPicked?: boolean;
+      readonly isPicking?: boolean;
     };
   }
   interface Answers {
@@ -24,8 +24,8 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pagePMEditLoaded({ args, answer, leave, signal }: OpenPage<'pagePMEdit'>): void {
-  const { id, isPicked = false } = args;
-  show('divLinkTaskPM', isPicked);
+  const { id, isPicking = false } = args;
+  show('divLinkTaskPM', isPicking);
   bindEvent('btnLinkTaskPM', 'click', async () => {
     const task = await pmTasks.read(id);
     if (task) await answer({ id: task.serviceRequestId, name: task.taskName });

@@ -1,4 +1,4 @@
-/** By what the server can pick tasks. */
+/** By what the server can narrow a list of tasks. */
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { buildingFilter } from '../../records/list/building-filter.ts';

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { encode } from '../../core/requests/builders.ts';
 import type { FilterName } from './filters.ts';
-import { LISTS, type ListName } from './lists.ts';
+import { LISTS, type TaskListName } from './lists.ts';
 
 /** The server takes each of these words literally. */
-test.each<[ListName, Partial<Record<FilterName, string>>, string]>([
+test.each<[TaskListName, Partial<Record<FilterName, string>>, string]>([
   ['mine', { buildingId: '12', suiteId: '7' }, 'subTT=TaskList&qt=qtmy&id_site=12&srchlocid=7'],
   ['mine', { equipmentCategoryTypesId: '3' }, 'subTT=TaskList&qt=qtmy&id_site=0&srcheqcatid=3'],
   ['critical', {}, 'QORSrch=searching...&subTT=TaskList&qt=qtc'],

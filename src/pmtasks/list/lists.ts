@@ -76,4 +76,4 @@ export const LISTS = {
   },
 } as const satisfies Record<string, ShownList>;
 
-export type ListName = keyof typeof LISTS;
+export type TaskListName = keyof typeof LISTS;

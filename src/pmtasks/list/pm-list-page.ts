@@ -17,7 +17,7 @@ import type { PMTaskRow } from '../pm-task.ts';
 import { myPMTasks } from '../repository.ts';
 import type { FilterName } from './filters.ts';
 import { listRow } from './list-row.ts';
-import { LISTS, type ListName } from './lists.ts';
+import { LISTS, type TaskListName } from './lists.ts';
 import { SORTS, sortTasks, type Sort } from './sorting.ts';
 import markup from './pm-list-page.html?raw';
 import { offerUnscheduled } from './unscheduled-task.ts';
@@ -29,9 +29,9 @@ export { markup };
 declare module '../../kit/pages.ts' {
   interface Pages {
     pagePMList: {
-      readonly list: ListName;
+      readonly list: TaskListName;
       /** The user looks for one that another record is to refer to. */
-      readonly isPicked?: boolean;
+      readonly isPicking?: boolean;
       /** For the list of one machine. */
       readonly equipment?: MachineOfBuilding;
     };
@@ -50,7 +50,7 @@ export function pagePMListLoaded(opened: OpenPage<'pagePMList'>): void {
 
 export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void> {
   const { signal, args, answer } = visit;
-  const { list, isPicked = false, equipment } = args;
+  const { list, isPicking = false, equipment } = args;
   const isMine = list === 'mine';
   const [content, spinner] = [getDOM('pmListContent'), getDOM('pmLoading2')];
   let view = await readView(list);
@@ -88,8 +88,8 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
     await checkForServerUpdates('pms');
     // That may take a while, and they may have gone elsewhere.
     if (signal.aborted) return;
-    if (isPicked) {
-      const picked = await ask('pagePMEdit', { id, isPicked });
+    if (isPicking) {
+      const picked = await ask('pagePMEdit', { id, isPicking });
       if (picked) await answer(picked);
     } else await transition('pagePMEdit', { id });
   }

@@ -6,7 +6,7 @@ import { record } from '../../core/text/decode.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import type { Ids } from '../../records/list/filters.ts';
 import type { FilterName } from './filters.ts';
-import type { ListName } from './lists.ts';
+import type { TaskListName } from './lists.ts';
 import type { Sort } from './sorting.ts';
 
 export type View = Ids<FilterName> & Sort;
@@ -19,11 +19,11 @@ const mine = new Stored<View>(
   AT_FIRST,
 );
 
-export async function readView(list: ListName): Promise<View> {
+export async function readView(list: TaskListName): Promise<View> {
   return list === 'mine' ? mine.read() : choicesFor(`pms ${list}`, AT_FIRST);
 }
 
-export async function keepView(list: ListName, view: View): Promise<void> {
+export async function keepView(list: TaskListName, view: View): Promise<void> {
   if (list === 'mine') await ifRoom(mine.write(view));
   else choose(`pms ${list}`, view);
 }

@@ -128,7 +128,7 @@ function isClosed(): boolean {
 
 /**
  * Renews what is on screen now, and again until the signal ends: when the network is back, and when
- * unsent changes have arrived at the server, or only those of the record that `isAbout` picks by its
+ * unsent changes have arrived at the server, or only those of the record that `isAbout` knows by its
  * key. Done after the first time; what can't be had, or has no room, leaves the screen as it was.
  */
 export async function keepFresh(

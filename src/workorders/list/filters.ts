@@ -1,4 +1,4 @@
-/** By what work orders can be picked: the fields above their lists. */
+/** By what work orders can be narrowed: the fields above their lists. */
 import type { Building } from '../../buildings/building.ts';
 import { getBuilding, getPartialBuildingList, type Summary } from '../../buildings/buildings.ts';
 import { getAllTenants } from '../../buildings/tenants.ts';

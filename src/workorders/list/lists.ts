@@ -59,7 +59,7 @@ export const LISTS = {
   },
 } as const satisfies Record<string, ShownList>;
 
-export type ListName = keyof typeof LISTS;
+export type OrderListName = keyof typeof LISTS;
 
 /** The rows of a list that is on the device, in one building or in all. */
 function keptIn(list: WorkOrderList, { building: chosen }: Chosen): Source<WorkOrderRow> {

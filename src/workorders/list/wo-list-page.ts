@@ -16,7 +16,7 @@ import { bindCreateButton } from '../create/create-button.ts';
 import type { WorkOrderRow } from '../work-order.ts';
 import type { FilterName } from './filters.ts';
 import { listRow } from './list-row.ts';
-import { LISTS, type ListName } from './lists.ts';
+import { LISTS, type OrderListName } from './lists.ts';
 import { sortRows, SORTS, type Sort } from './sorting.ts';
 import markup from './wo-list-page.html?raw';
 
@@ -25,7 +25,7 @@ export { markup };
 declare module '../../kit/pages.ts' {
   interface Pages {
     pageWOList: {
-      readonly list: ListName;
+      readonly list: OrderListName;
       /** What the list begins with, such as the place behind a door. */
       readonly chosen?: Ids<FilterName>;
     };

@@ -11,7 +11,7 @@ import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { bindCreateButton } from '../create/create-button.ts';
-import type { ListName } from '../list/lists.ts';
+import type { OrderListName } from '../list/lists.ts';
 import { MINE, UNASSIGNED, updateViaReqWithOffline } from '../loaders.ts';
 import markup from './work-orders-page.html?raw';
 
@@ -44,7 +44,7 @@ const ENTRIES = [
 ] as const;
 
 const LOOKED_UP: readonly {
-  readonly list: ListName;
+  readonly list: OrderListName;
   readonly id: string;
   readonly by: (session: Session) => string;
 }[] = [

@@ -13,12 +13,12 @@ export const webCamera: Camera = {
     return taken && withPicture(taken, (picture) => toJpeg(picture, size));
   },
   async pick(largest) {
-    const picked = await choose({});
-    if (!picked) return undefined;
-    if (picked.size > largest) throw new CameraFailure('too large');
-    return withPicture(picked, async (picture) =>
+    const chosen = await choose({});
+    if (!chosen) return undefined;
+    if (chosen.size > largest) throw new CameraFailure('too large');
+    return withPicture(chosen, async (picture) =>
       // Its bytes are as good as they were, and tell the truth about what it is.
-      (await isJpeg(picked)) ? asPhoto(picked) : toJpeg(picture),
+      (await isJpeg(chosen)) ? asPhoto(chosen) : toJpeg(picture),
     );
   },
 };
