@@ -12,7 +12,7 @@ import { logIn, openSlowly, wait } from './user.ts';
 
 const QUESTIONS = 500;
 const ROUNDS = 9;
-const SECTION = '#liInspQuestionsSection_1';
+const SECTION = '#inspQuestionsList > details';
 
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ inspections: 1000 });

@@ -10,6 +10,7 @@ const made = decodeInspection({
       externalKey: 'SSS2SSS',
       externalAnswerIdKey: 'AAA2AAA',
       text: 'Doors',
+      sectionId: 5,
       options: [
         { id: 'SSS3SSS', externalKey: 'SSS3SSS', promptExternalKey: 'SSSpSSS', title: 'Fail' },
       ],
@@ -17,8 +18,8 @@ const made = decodeInspection({
   ],
 });
 const [weather, doors] = [
-  { text: 'Weather', inputId: 'q_1' },
-  { text: 'Doors', inputId: 'q_2' },
+  { text: 'Weather', inputId: 'q_1', sectionId: 105 },
+  { text: 'Doors', inputId: 'q_2', sectionId: 105 },
 ];
 
 test.each([
@@ -37,6 +38,7 @@ test.each([
     externalAnswerIdKey: 'AAA2AAA',
     options: [{ id: '7', externalKey: 'SSS3SSS', promptExternalKey: 'SSSpSSS' }],
   });
+  expect(new Set(known.map(({ sectionId }) => sectionId))).toEqual(new Set(['5']));
   // It is kept as text between two looks.
   expect(decodeInspection(JSON.parse(JSON.stringify(withKeys(fresh, made))))).toEqual(
     withKeys(fresh, made),

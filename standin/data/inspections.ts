@@ -70,6 +70,7 @@ const NO_ANSWER: InspectionAnswer = { text: '', chosen: new Set(), prompts: new 
 
 /** Ids of all questions of an inspection start with its own, those of the answers come behind them. */
 const ROOM_FOR_QUESTIONS = 100_000;
+const ROOM_FOR_SECTIONS = 100;
 export const answerId = ({ id }: InspectionQuestion) => id + ROOM_FOR_QUESTIONS / 2;
 
 export type Plan = Pick<Inspection, 'id' | 'code' | 'name' | 'building' | 'tenant' | 'dueAt'> & {
@@ -104,7 +105,7 @@ export function makeQuestions(
   return {
     header: header.map(ask),
     sections: Object.entries(sections).map(([name, questions], place) => ({
-      id: place + 1,
+      id: id * ROOM_FOR_SECTIONS + place,
       name,
       questions: questions.map(ask),
     })),
