@@ -47,7 +47,7 @@ export interface OrganizationOptions extends Partial<Size> {
   readonly push?: PushSender;
 }
 
-export interface JournalEntry {
+interface JournalEntry {
   /** The login name of the one whose session it came with. */
   readonly user: string | undefined;
   /** `login`, `logout`, or the call's `subTT`. */

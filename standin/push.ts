@@ -12,7 +12,7 @@ import {
 } from 'node:crypto';
 
 /** As a browser gives it to its server. */
-export interface Subscription {
+interface Subscription {
   readonly endpoint: string;
   readonly keys: { readonly p256dh: string; readonly auth: string };
 }

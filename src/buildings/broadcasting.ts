@@ -13,7 +13,7 @@ export interface Template {
   readonly prompts: readonly string[];
 }
 
-export interface Broadcasting {
+interface Broadcasting {
   readonly groups: readonly Named[];
   readonly templates: readonly Template[];
   /** Whether tenants can be called, and asked for an answer. */

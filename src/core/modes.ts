@@ -6,7 +6,7 @@ import { Listeners } from './listeners.ts';
 
 export type SyncMode = 'AUTO' | 'ON-DEMAND';
 
-export interface Modes {
+interface Modes {
   /** Keeps the network closed until the user asks for a refresh. Set by the synchronization. */
   stopSync: boolean;
   /** The user's own choice, which goes before the server's; '' when they made none. Set by the settings. */

@@ -22,7 +22,7 @@ const PART = 50;
 export const equipmentRequest = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', ...parameters });
 
-export async function loadEquipment(run: Run, buildingId: string): Promise<void> {
+async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   run.progress('Loading equipment');
   const { value } = await run.read(
     equipmentRequest({ subTT: 'GetEquipmentByBuildingId', id_site: buildingId }),

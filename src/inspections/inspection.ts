@@ -12,7 +12,6 @@ import { decodeLinked, decodeQuestion } from './question.ts';
 export type InspectionRow = ReturnType<typeof decodeRow>;
 export type Inspection = ReturnType<typeof decodeInspection>;
 export type Section = ReturnType<typeof decodeSection>;
-export type SectionQuestions = ReturnType<typeof decodeSectionQuestions>;
 
 export function decodeRow(value: unknown) {
   const fields = record(value);

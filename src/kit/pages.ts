@@ -66,7 +66,7 @@ export interface Visit<Id extends PageId = PageId> extends OpenPage<Id> {
 }
 
 /** What a page's module exports: its markup and, under exactly these names, the hooks it has. */
-export type PageModule<Id extends PageId, Exports = unknown> = {
+type PageModule<Id extends PageId, Exports = unknown> = {
   readonly markup: string;
 } & {
   /** Builds what stays the same as long as the page lies on the trail. */

@@ -39,7 +39,7 @@ export interface Records {
   readonly missing: string;
 }
 
-export interface Tile {
+interface Tile {
   /** The element's id. */
   readonly id: string;
   readonly label: string;

@@ -20,7 +20,7 @@ import { isOpenable, moduleNamed } from './modules.ts';
 import { isPlaceholder, type Identified } from './reference.ts';
 
 /** The server's names for the kinds of tasks. */
-export type TaskType = 'Work Order' | 'PM' | 'Inspection';
+type TaskType = 'Work Order' | 'PM' | 'Inspection';
 
 export const TASK_MODULES: Readonly<Record<TaskType, ModuleName>> = {
   'Work Order': 'workorders',

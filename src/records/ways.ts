@@ -7,7 +7,7 @@ import type { Steps } from '../core/store/store.ts';
 import type { Fields } from '../core/text/decode.ts';
 import type { Editable } from './save.ts';
 
-export interface Ways {
+interface Ways {
   /** To the open PM tasks of a machine. */
   readonly tasksOfEquipment: (equipment: MachineOfBuilding) => Promise<unknown>;
   /** To the work orders of a floor, a suite or a place within it. */

@@ -19,7 +19,7 @@ export interface Counters {
 }
 
 /** A refresh indicator is hidden while the client synchronizes by itself. */
-export type Indicator = 'hidden' | 'idle' | 'changes';
+type Indicator = 'hidden' | 'idle' | 'changes';
 
 const downloadsKey = (user: string | number) => `downloads_${user}`;
 

@@ -18,7 +18,7 @@ import type { WorkedTime } from '../records/labor/labor.ts';
 import { billableSeconds, type Clock } from './clock.ts';
 import { endOfIds, type Name } from './pane-view.ts';
 
-export interface ChosenTime extends ChosenCharge {
+interface ChosenTime extends ChosenCharge {
   readonly correction: Correction | null;
 }
 

@@ -66,7 +66,7 @@ export function documentRecord(document: Attachment): object {
   }
 }
 
-export interface ServedFile {
+interface ServedFile {
   readonly type: string;
   readonly body: Uint8Array | string;
 }

@@ -21,7 +21,7 @@ const SHOWN_BY: Readonly<Record<string, Photo>> = {
 };
 
 /** As an upload or a sample brings it. */
-export type NewAttachment = Omit<Attachment, 'id' | 'at' | 'by' | 'uniqueDocumentId'>;
+type NewAttachment = Omit<Attachment, 'id' | 'at' | 'by' | 'uniqueDocumentId'>;
 
 const read = (name: string) =>
   new Uint8Array(readFileSync(new URL(`pictures/${name}`, import.meta.url)));

@@ -53,7 +53,7 @@ const FIELDS: Readonly<Record<string, readonly Field[]>> = {
 };
 
 const LAYOUT_ID = 41;
-export const LAYOUT_CATEGORY = EQUIPMENT_CATEGORIES.find(({ name }) => name === 'Life Safety')!;
+const LAYOUT_CATEGORY = EQUIPMENT_CATEGORIES.find(({ name }) => name === 'Life Safety')!;
 
 /** The sections as they are sent, with what is entered in them. */
 function sectionsWith(entered: ReadonlyMap<string, string>): object[] {

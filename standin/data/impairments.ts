@@ -4,7 +4,7 @@ import type { Building, HistoryEntry, Location, Party } from './records.ts';
 const HOUR = 60 * 60 * 1000;
 const DAY = 24 * HOUR;
 
-export type ImpairmentStatus = 'Open' | 'Scheduled' | 'Overdue' | 'Extended' | 'Restored';
+type ImpairmentStatus = 'Open' | 'Scheduled' | 'Overdue' | 'Extended' | 'Restored';
 export const IMPAIRMENT_STATUSES: readonly ImpairmentStatus[] = [
   'Open',
   'Scheduled',

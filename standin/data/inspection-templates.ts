@@ -1,6 +1,6 @@
 /** What the organization looks at when it inspects its buildings. */
 
-export interface AskedChoice {
+interface AskedChoice {
   readonly title: string;
   /** What it asks for besides, in words. */
   readonly prompt?: string;

@@ -130,7 +130,7 @@ function askInEachSuite(
 }
 
 /** Asks whether each machine is in order, after what is done to it. */
-export function makeEquipmentInspection(
+function makeEquipmentInspection(
   plan: Plan,
   machines: readonly Equipment[],
   tasks: Iterable<PMTask>,

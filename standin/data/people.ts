@@ -4,7 +4,7 @@ import type { Random } from './random.ts';
 import type { Party, User } from './records.ts';
 
 /** Fifty-five fifty-five numbers ring nowhere. */
-export function makePhone(random: Random): string {
+function makePhone(random: Random): string {
   return `(503) 555-01${String(random.between(0, 99)).padStart(2, '0')}`;
 }
 

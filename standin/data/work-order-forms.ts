@@ -5,7 +5,7 @@ export interface WorkOrderForm {
   readonly questions: readonly FormField[];
 }
 
-export interface FormField {
+interface FormField {
   readonly inputType: string;
   readonly label: string;
   readonly fieldName?: string;

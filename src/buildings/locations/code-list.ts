@@ -21,7 +21,7 @@ interface Change<E> {
   readonly entry: E | undefined;
 }
 
-export interface CodeSource<E extends Coded> {
+interface CodeSource<E extends Coded> {
   readonly key: () => string;
   readonly decode: (row: unknown) => E;
   readonly subTT: string;

@@ -12,7 +12,7 @@ export interface Location {
   readonly inOficeLocationId: string;
 }
 
-export interface Located {
+interface Located {
   readonly floor: Floor | undefined;
   readonly suite: Suite | undefined;
   readonly place: Named | undefined;

@@ -5,7 +5,7 @@
  */
 import { transact } from '../store/database.ts';
 
-export type Journal = 'errors' | 'requests';
+type Journal = 'errors' | 'requests';
 
 const KEPT = 1_000_000;
 

@@ -14,7 +14,7 @@ export interface RemoteScript {
   readonly digest: string;
 }
 
-export interface Config {
+interface Config {
   /** The server used before a login, as protocol://host. An empty address means the server of the app itself. */
   readonly defaultEndpoint: string;
   /** What the support's hidden switch on the login page offers, each of the same form. */

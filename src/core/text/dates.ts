@@ -14,7 +14,7 @@ export function formatDateQor(date: Date): string {
   return `${date.getFullYear()}-${d2(date.getMonth() + 1)}-${d2(date.getDate())}`;
 }
 
-export function formatTimeQor(date: Date): string {
+function formatTimeQor(date: Date): string {
   return `${d2(date.getHours())}:${d2(date.getMinutes())}:00.0`;
 }
 

@@ -16,7 +16,7 @@ const LEVELS = {
 } as const;
 export type Level = keyof typeof LEVELS;
 
-export function levelOf({ suiteId, inOficeLocationId }: Location): Level {
+function levelOf({ suiteId, inOficeLocationId }: Location): Level {
   return inOficeLocationId ? 'place' : suiteId ? 'suite' : 'floor';
 }
 

@@ -7,8 +7,6 @@ import type { Answers } from '../../forms/question.ts';
 import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
 
-export type TypedAnswers = Awaited<ReturnType<typeof typedAnswers>>;
-
 export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
   const beginning = `${draftKey}_answers_`;
   const drafts = new Map<string, Draft<Answers>>();

@@ -18,7 +18,7 @@ import type { Inspection } from '../inspection.ts';
 import { choicesOf, isScan, promptOf, type Asked } from './asked.ts';
 import { keepTask, openerOf } from './linked.ts';
 
-export interface Cause {
+interface Cause {
   readonly inspection: Inspection;
   readonly building: Building | undefined;
   readonly asked: Asked;

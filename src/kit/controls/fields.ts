@@ -79,7 +79,7 @@ export function textField(field: TextField): TemplateResult {
   </label>`;
 }
 
-export interface Tick extends Captioned {
+interface Tick extends Captioned {
   readonly isTicked: boolean;
   /** Without it the box is only shown. */
   readonly change?: ((isTicked: boolean) => unknown) | undefined;

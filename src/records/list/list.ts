@@ -24,7 +24,7 @@ export interface RowScene {
   readonly unsentBadges: (key: string) => readonly Badge[];
 }
 
-export interface RecordList<Row> extends Fetched {
+interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
   readonly id: string;
   /** Undefined while it has never been loaded. */

@@ -12,7 +12,7 @@ import { refreshCounters, waiting } from '../counters.ts';
 import { askToRefresh } from './banner.ts';
 import { CODES, EQUIPMENT, refresh, type Refreshed } from './refresh.ts';
 
-export interface CheckOptions {
+interface CheckOptions {
   /** The user tapped a refresh indicator: unsent writes count as changes and nobody is asked first. */
   readonly upAndDown?: boolean;
   /** Loads the module even when nothing is known to have changed. */

@@ -6,7 +6,7 @@ import { Stored } from '../../core/store/stored.ts';
 import { countDownloads } from '../counters.ts';
 import type { ListName } from './lists.ts';
 
-export type Stamps = Readonly<Partial<Record<ListName, string>>>;
+type Stamps = Readonly<Partial<Record<ListName, string>>>;
 
 export const stamps = new Stored<Stamps>(
   () => `lastRefreshTimeFromServer${getPMO().id}`,

@@ -4,7 +4,7 @@
  */
 import type { Certificate, Lease, Tenant } from '../tenant.ts';
 
-export interface PaperBadge<Paper> {
+interface PaperBadge<Paper> {
   readonly status: string;
   /** The only critical one. */
   readonly paper?: Paper;

@@ -11,7 +11,7 @@ export function daysUntil(day: string, now: number): number | undefined {
   return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / A_DAY);
 }
 
-export interface Expiry {
+interface Expiry {
   /** Such as +3 MONTHS. */
   readonly label: string;
   readonly isPast: boolean;

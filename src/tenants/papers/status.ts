@@ -1,7 +1,7 @@
 /** What the server's words for the state of certificates and leases mean to people. */
 import type { Badge } from '../../kit/views/rows.ts';
 
-export type StatusBadges = Readonly<Record<string, Badge>>;
+type StatusBadges = Readonly<Record<string, Badge>>;
 
 export const CERTIFICATE: StatusBadges = {
   red: { label: 'Expired', icon: 'warning', tone: 'bad' },

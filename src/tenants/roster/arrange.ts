@@ -5,7 +5,7 @@ import type { Tenant } from '../tenant.ts';
 const most = (number: (tenant: Tenant) => number) => (one: Tenant, other: Tenant) =>
   number(other) - number(one);
 
-export const criticalOf = ({ criticalCois, criticalLeases, criticalWorkOrders }: Tenant): number =>
+const criticalOf = ({ criticalCois, criticalLeases, criticalWorkOrders }: Tenant): number =>
   criticalCois + criticalLeases + criticalWorkOrders;
 
 export const SORTS = {

@@ -26,7 +26,7 @@ import { judge, OPEN, type Verdict } from '../verdicts.ts';
 import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
 /** Of one day at a time. */
-export interface TypedDay {
+interface TypedDay {
   readonly date: string;
   readonly lines: Typed;
 }

@@ -5,7 +5,7 @@ import { CameraFailure, type PictureSize } from '../../services.ts';
 const LARGEST = 16_000_000;
 const GOOD = 90;
 
-export type Drawable = HTMLImageElement | HTMLVideoElement;
+type Drawable = HTMLImageElement | HTMLVideoElement;
 
 /** The name says when it came here; cameras give every photo the same one. */
 export function asPhoto(content: Blob): File {

@@ -6,7 +6,7 @@ type Formats = readonly BarcodeFormat[];
 /** What labels on doors and machines carry. */
 const FORMATS: Formats = ['qr_code', 'data_matrix', 'aztec', 'pdf417', 'code_128', 'code_39'];
 
-export type ReadCode = (picture: HTMLVideoElement) => Promise<string | undefined>;
+type ReadCode = (picture: HTMLVideoElement) => Promise<string | undefined>;
 
 export async function createDetector(): Promise<ReadCode> {
   const { BarcodeDetector: own } = globalThis as { BarcodeDetector?: typeof Detector };

@@ -8,7 +8,7 @@ interface Stroke {
   readonly points: { readonly x: number; readonly y: number }[];
 }
 
-export interface SignaturePad {
+interface SignaturePad {
   readonly isEmpty: () => boolean;
   readonly clear: () => void;
   /** The picture in Base64. */
