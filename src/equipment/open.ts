@@ -1,7 +1,7 @@
 /** Opens the machine that a task is about, as far as the device or the task's list knows it. */
 import type { Building } from '../buildings/building.ts';
 import { getBuilding } from '../buildings/buildings.ts';
-import { confirm, nalert } from '../core/strings/alerts.ts';
+import { agrees, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { commit } from '../core/store/store.ts';
 import { record, type Fields } from '../core/text/decode.ts';
@@ -25,8 +25,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
       );
       await commit(equipmentIn(buildingId).add(known));
     } else {
-      const answer = await confirm(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS);
-      if (answer !== 2) return;
+      if (!(await agrees(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS))) return;
       await downloadEquipment(buildingId);
       if (!(await allEquipment.read(id))) return openEquipment(machine);
     }

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { hasCallsInstant } from '../core/queue/queue.ts';
 import { isOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { protectOnlineLink } from '../kit/controls/online-links.ts';
@@ -60,12 +60,9 @@ function shownTask(suffix: string, { id, name }: PickedTask) {
   </ul>`;
 }
 
-const REFRESH = 2;
-
 async function openTask(id: string): Promise<void> {
   if (getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant())) {
-    const answer = await confirm(STRINGS.TASK_CHANGED, STRINGS.CANCEL_REFRESH_BUTTONS);
-    if (answer !== REFRESH) return;
+    if (!(await agrees(STRINGS.TASK_CHANGED, STRINGS.CANCEL_REFRESH_BUTTONS))) return;
     await checkForServerUpdates('pms', { upAndDown: true, forceSyncModule: true });
   }
   await open('pms', id, { backHere: true });

@@ -1,9 +1,7 @@
 /** Asks before an impairment goes on while its building is closed. */
-import { confirm } from '../core/strings/alerts.ts';
+import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { isInHours } from './times.ts';
-
-const OK = 2;
 
 /** False when the user would rather not. */
 export async function confirmHours(
@@ -12,5 +10,5 @@ export async function confirmHours(
   end: number,
 ): Promise<boolean> {
   if (isInHours(hours, start, end)) return true;
-  return (await confirm(STRINGS.IMP_DURATION_BUILDING_HOURS, STRINGS.CANCEL_OK_BUTTONS)) === OK;
+  return agrees(STRINGS.IMP_DURATION_BUILDING_HOURS);
 }

@@ -6,7 +6,7 @@ import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { commit, delKV, getKV, setKV, type Step, type Steps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
@@ -14,7 +14,6 @@ import { getDOM } from './controls/binding.ts';
 
 /** How long after the last change a draft is kept. */
 const PAUSE = 300;
-const YES = 2;
 
 /** Another window has saved the draft, or given it up. */
 class EndedElsewhere extends Error {}
@@ -159,8 +158,7 @@ export class Draft<T extends object> {
       await work([this.#key, removeOnce]);
     } catch (error) {
       if (!(error instanceof EndedElsewhere)) throw error;
-      const pressed = await confirm(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS);
-      if (pressed !== YES) return false;
+      if (!(await agrees(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS))) return false;
       await work(this.removal);
     }
     await this.discard(taken);

@@ -5,7 +5,7 @@
 import { holdPhone } from './phone-back.ts';
 
 type Question = () => boolean | Promise<boolean>;
-/** Back, the phone's too, or a way that leads elsewhere, such as a tab. */
+/** By Back, the phone's too, or elsewhere, such as by a tab. */
 type Direction = 'back' | 'elsewhere';
 
 const questions: Record<Direction, readonly Question[]> = { back: [], elsewhere: [] };
@@ -19,9 +19,18 @@ export function holdBack(question: Question, signal: AbortSignal): void {
   hold('back', question, signal);
 }
 
-/** The same for the ways that lead elsewhere, such as the tabs; pages that lie above are held, too. */
+/** The same for whatever leads elsewhere, such as the tabs; pages that lie above are held, too. */
 export function holdElsewhere(question: Question, signal: AbortSignal): void {
   hold('elsewhere', question, signal);
+}
+
+/** For a page on which Back means Cancel: who cancels doesn't want what was typed either. */
+export function discardOnBack(typed: { discard(): Promise<void> }, signal: AbortSignal): void {
+  const discard = async () => {
+    await typed.discard();
+    return true;
+  };
+  holdBack(discard, signal);
 }
 
 function hold(direction: Direction, question: Question, signal: AbortSignal): void {

@@ -17,7 +17,7 @@ import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable, moduleNamed } from './modules.ts';
-import { isPlaceholder, type Identified } from './reference.ts';
+import { goesBy, isPlaceholder, type Identified } from './reference.ts';
 
 /** The server's names for the kinds of tasks. */
 type TaskType = 'Work Order' | 'PM' | 'Inspection';
@@ -76,10 +76,8 @@ export function removeMyTasksItem(of: Named): Step {
 }
 
 /** Whether or not the list knows the number that the record got since. */
-const without = (tasks: Tasks | undefined, { serviceRequestId, externalMapping }: Named) =>
-  tasks?.data.filter(
-    (one) => ![serviceRequestId, externalMapping].includes(one.serviceRequestId),
-  ) ?? [];
+const without = (tasks: Tasks | undefined, of: Named) =>
+  tasks?.data.filter((one) => !goesBy(of, one.serviceRequestId)) ?? [];
 
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');

@@ -5,7 +5,7 @@
  *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
  *     await message.save(() => faultIn(message.typed.value) ?? send);
  */
-import { confirm } from '../core/strings/alerts.ts';
+import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tell, type Fault } from '../kit/controls/fault.ts';
 import { draft } from '../kit/drafts.ts';
@@ -25,8 +25,6 @@ export type Awaitable<V> = V | Promise<V>;
 type GivenUp<E> = (entered: E) => Promise<unknown>;
 
 export type NewEntry<E extends object> = Awaited<ReturnType<typeof newEntry<E>>>;
-
-const YES = 2;
 
 export async function newEntry<E extends object>(
   { draftKey, untouched, begun = [], content }: Entering<E>,
@@ -58,7 +56,7 @@ export async function newEntry<E extends object>(
     // It is too late for that.
     if (isSaving) return false;
     if (!typed.isUnsaved) return true;
-    if ((await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return false;
+    if (!(await agrees(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS))) return false;
     const entered = typed.value;
     await typed.discard();
     for (const letGo of givenUp) await letGo(entered);

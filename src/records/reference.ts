@@ -62,6 +62,11 @@ export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
 }
 
+/** Whether a record is the one of this name: its number, or the placeholder that it had before. */
+export function goesBy(record: Omit<Identified, 'fcode'>, id: string): boolean {
+  return [record.serviceRequestId, record.externalMapping].includes(id);
+}
+
 /** Those of answers have three letters in their middle, all others begin alike. */
 export function isPlaceholder(id: string): boolean {
   return id.startsWith('VANTRO') || id.includes('AAA');

@@ -3,7 +3,7 @@ import { CONST } from '../core/constants.ts';
 import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
-import { refer, serviceRequest } from './reference.ts';
+import { goesBy, refer, serviceRequest } from './reference.ts';
 import type { Carried, Editable } from './save.ts';
 
 /** For a kind whose records are service requests; `parameters` are all but the record's name. */
@@ -25,9 +25,7 @@ export function restOf<T extends Editable>(
   return {
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     tell(reply, id, told) {
-      const found = recordsIn(reply).find((one) =>
-        [one.serviceRequestId, one.externalMapping].includes(id),
-      );
+      const found = recordsIn(reply).find((one) => goesBy(one, id));
       return found && whole[String(told['fsbmt'])]?.(found, told);
     },
   };

@@ -37,11 +37,29 @@ function tells<T>(read: () => Promise<T>) {
   };
 }
 
-/** What a row says of the record that is stored there. */
-export function unsentBadges(
-  key: string,
-  unsent: ReadonlySet<string>,
-  refused: ReadonlySet<string | undefined>,
-): readonly Badge[] {
-  return [...(unsent.has(key) ? [WAITING] : []), ...(refused.has(key) ? [REFUSED] : [])];
+/** What the server doesn't have, for a screen that is drawn anew when that changes. */
+export class Unsent {
+  /** Where the records are stored whose changes wait. */
+  waiting: ReadonlySet<string> = new Set();
+  /** The changes that the server has refused for good. */
+  refused: readonly QueuedWrite[] = [];
+
+  /** From now on, until the signal ends. */
+  follow(draw: () => void, signal: AbortSignal): void {
+    void onUnsent((keys) => {
+      this.waiting = keys;
+      draw();
+    }, signal);
+    void onRefused((writes) => {
+      const hasChanged = this.refused.length > 0 || writes.length > 0;
+      this.refused = writes;
+      if (hasChanged) draw();
+    }, signal);
+  }
+
+  /** What a row says of the record that is stored there. */
+  badges(key: string): readonly Badge[] {
+    const isRefused = this.refused.some(({ about }) => about === key);
+    return [...(this.waiting.has(key) ? [WAITING] : []), ...(isRefused ? [REFUSED] : [])];
+  }
 }

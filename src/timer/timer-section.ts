@@ -5,7 +5,7 @@
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { commit, type Steps } from '../core/store/store.ts';
-import { confirm, nalert } from '../core/strings/alerts.ts';
+import { agrees, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
@@ -38,8 +38,6 @@ interface Timed<T extends Editable, K> {
   /** Its hours go as they were recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
-
-const DISCARD = 2;
 
 const shownTime = (clock: Clock | undefined, now: number) =>
   toHHMM(clock ? Math.floor(secondsOf(clock, now) / 60) : 0);
@@ -90,7 +88,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
 
     async function discardClock({ record, timer: { clock }, now }: Scene<T, K>): Promise<void> {
       const question = `The ${shownTime(clock, now)} on this timer will be lost.`;
-      if ((await confirm(question, ['Cancel', 'Discard'])) !== DISCARD) return;
+      if (!(await agrees(question, ['Cancel', 'Discard']))) return;
       await commit(discard(lastingId(record)));
       await chosen.discard();
     }

@@ -7,11 +7,19 @@ export async function nalert(text: string, title: string = STRINGS.APP_NAME): Pr
   await exec('Dialogs', 'alert', [text, title, STRINGS.OK_BUTTON]);
 }
 
-/** The pressed button's place in the list, counted from 1; 0 when the user closed the question. */
+/** The number of the pressed button, from 1; 0 when the user closed the question. */
 export function confirm(
   text: string,
   buttons: readonly string[],
   title: string = STRINGS.APP_NAME,
 ): Promise<number> {
   return exec('Dialogs', 'confirm', [text, title, buttons]);
+}
+
+/** Whether the user goes on with what only the second button does. */
+export async function agrees(
+  question: string,
+  buttons: readonly [cancel: string, goOn: string] = STRINGS.CANCEL_OK_BUTTONS,
+): Promise<boolean> {
+  return (await confirm(question, buttons)) === 2;
 }

@@ -4,7 +4,7 @@ import type { Building } from '../../buildings/building.ts';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { locate, type Location } from '../../buildings/locations/locations.ts';
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -77,7 +77,7 @@ async function offerPlaces(
     const question = isTaken
       ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
       : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
-    if ((await confirm(question, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    if (!(await agrees(question))) return;
     await tieCode(code, chosen.buildingId, location);
     void nalert(isTaken ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
     await leave();

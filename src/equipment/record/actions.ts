@@ -1,6 +1,6 @@
 /** What can be done with the record as a whole. */
 import { html, nothing } from 'lit-html';
-import { confirm } from '../../core/strings/alerts.ts';
+import { agrees } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { discardDraft } from '../../kit/drafts.ts';
@@ -14,7 +14,7 @@ import type { Scene } from './section.ts';
 
 export function actions({ leave }: Editor<Equipment>) {
   async function remove(equipment: Equipment): Promise<void> {
-    if ((await confirm(STRINGS.DELETE_EQUIPMENT, STRINGS.CANCEL_DELETE_BUTTONS)) !== 2) return;
+    if (!(await agrees(STRINGS.DELETE_EQUIPMENT, STRINGS.CANCEL_DELETE_BUTTONS))) return;
     await deleteEquipment(equipment);
     await discardDraft(draftOf(equipment));
     say(STRINGS.EQ_DELETED);

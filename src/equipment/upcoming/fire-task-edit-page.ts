@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
@@ -36,7 +36,7 @@ export async function pageFireTaskEditShown({
   let isSending = false;
 
   async function fireNow(): Promise<void> {
-    if ((await confirm(STRINGS.FIRE_TASK, STRINGS.CANCEL_OK_BUTTONS)) !== 2) return;
+    if (!(await agrees(STRINGS.FIRE_TASK))) return;
     // Another window may have been faster.
     if (task!.isFired) return;
     await fire(equipment, task!);

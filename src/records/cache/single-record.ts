@@ -9,7 +9,7 @@ import { list } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { refer, serviceRequest, type Identified } from '../reference.ts';
+import { goesBy, refer, serviceRequest, type Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import type { RecordCache } from './record-cache.ts';
 
@@ -34,8 +34,7 @@ export async function readRecord<T extends Identified>(
     Array.isArray(data) ? list(data, decode) : undefined,
   );
   // Only what was asked for is kept under its name.
-  const isIt = (one: T) => [one.serviceRequestId, one.externalMapping].includes(id);
-  return [value.find(isIt), text];
+  return [value.find((one) => goesBy(one, id)), text];
 }
 
 /** Undefined when the server has none; else the record, with the reply where that is kept as it came. */

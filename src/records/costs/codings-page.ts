@@ -3,7 +3,7 @@ import { html, render } from 'lit-html';
 import { nalert } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import { holdBack } from '../../kit/leaving.ts';
+import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './codings-page.html?raw';
 import { codingFields } from './cost-fields.ts';
@@ -57,11 +57,7 @@ export async function pageCodingsShown({
     draw();
   }
   draw();
-  // Who cancels doesn't want what was typed either.
-  holdBack(async () => {
-    await typed.discard();
-    return true;
-  }, signal);
+  discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const coding = codingShown(typed.value, lists);
     const fault = faultInCoding(coding);

@@ -6,7 +6,6 @@
 import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { bringBuilding } from '../../buildings/missing.ts';
-import type { QueuedWrite } from '../../core/queue/write.ts';
 import { logError } from '../../core/errors.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -15,7 +14,7 @@ import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
-import { onRefused, onUnsent } from '../unsent.ts';
+import { Unsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import { notice } from './notice.ts';
@@ -65,8 +64,7 @@ export async function editRecord<T extends Editable, Known>(
   let latest: T | undefined;
   let making: Promise<readonly SectionParts<T, Known>[]> | undefined;
   let sections: readonly SectionParts<T, Known>[] = [];
-  let unsent: ReadonlySet<string> = new Set();
-  let refused: readonly QueuedWrite[] = [];
+  const unsent = new Unsent();
   /** The server has no such record for this user. */
   let isGone = false;
 
@@ -122,8 +120,8 @@ export async function editRecord<T extends Editable, Known>(
       record,
       session: getPMO(),
       now: Date.now(),
-      isUnsent: unsent.has(keys[0]!),
-      refused: refused.filter(({ about = '' }) => keys.includes(about)),
+      isUnsent: unsent.waiting.has(keys[0]!),
+      refused: unsent.refused.filter(({ about = '' }) => keys.includes(about)),
     };
     const draw = (part: keyof SectionParts<T, Known>) =>
       sections.map((section) => {
@@ -156,15 +154,8 @@ export async function editRecord<T extends Editable, Known>(
 
   onMinute(redraw, signal);
   onOnline(redraw, signal);
-  void onUnsent((keys) => {
-    unsent = keys;
-    redraw();
-  }, signal);
-  void onRefused((writes) => {
-    const wereNone = refused.length === 0;
-    refused = writes;
-    if (!wereNone || writes.length > 0) redraw();
-  }, signal);
+  unsent.follow(redraw, signal);
+
   async function renew(...asked: Parameters<typeof kind.renew>): Promise<T | undefined> {
     const found = await kind.renew(...asked);
     const wasGone = isGone;

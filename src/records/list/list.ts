@@ -12,7 +12,7 @@ import { icon } from '../../kit/views/icons.ts';
 import type { Badge } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
-import { onRefused, onUnsent, onWaiting, unsentBadges } from '../unsent.ts';
+import { onWaiting, Unsent } from '../unsent.ts';
 import { watching, type Watched } from '../watch.ts';
 import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
@@ -58,8 +58,7 @@ export async function showList<Row>(
   let all: readonly Row[] | undefined;
   /** Until then what an earlier visit has drawn stays. */
   let isRead = false;
-  let unsent: ReadonlySet<string> = new Set();
-  let refused: ReadonlySet<string | undefined> = new Set();
+  const unsent = new Unsent();
   let isWaiting = false;
   /** Rows on screen at most. */
   let most = step;
@@ -73,10 +72,7 @@ export async function showList<Row>(
 
   function draw(): void {
     if (signal.aborted || !isRead) return;
-    const scene = {
-      now: Date.now(),
-      unsentBadges: (key: string) => unsentBadges(key, unsent, refused),
-    };
+    const scene = { now: Date.now(), unsentBadges: (key: string) => unsent.badges(key) };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(
@@ -156,15 +152,7 @@ export async function showList<Row>(
       draw();
     }, signal);
   }
-  void onUnsent((keys) => {
-    unsent = keys;
-    draw();
-  }, signal);
-  void onRefused((writes) => {
-    const wereNone = refused.size === 0;
-    refused = new Set(writes.map(({ about }) => about));
-    if (!wereNone || refused.size > 0) draw();
-  }, signal);
+  unsent.follow(draw, signal);
   await reread();
   await keepFresh(fetching.renew, signal);
 }

@@ -10,7 +10,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
-import { holdBack } from '../../kit/leaving.ts';
+import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './add-material-page.html?raw';
 import {
@@ -101,11 +101,7 @@ export async function pageAddMaterialShown({
   }
   draw();
 
-  // Who cancels doesn't want what was typed either.
-  holdBack(async () => {
-    await typed.discard();
-    return true;
-  }, signal);
+  discardOnBack(typed, signal);
   bindEvent(save, 'click', async () => {
     const taken = typed.value;
     const fault = faultIn(taken);

@@ -1,10 +1,8 @@
 /** What was typed in a record and not saved there doesn't go along when the record ends. */
-import { confirm } from '../../core/strings/alerts.ts';
+import { agrees } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
-
-const OK = 2;
 
 /** True when there is no such input, or the user ends the record without it; `sent` are the drafts that go along. */
 export async function mayEnd(draftKey: string, sent: readonly string[]): Promise<boolean> {
@@ -13,7 +11,7 @@ export async function mayEnd(draftKey: string, sent: readonly string[]): Promise
   const isLeft = (key: string) => key.startsWith(ofRecord) && !goAlong.includes(key);
   return (
     !(hasUnsavedInput(isLeft) || (await isPhotoLeft(ofRecord))) ||
-    (await confirm(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_OK_BUTTONS)) === OK
+    (await agrees(STRINGS.PREV_DATA_LOST))
   );
 }
 

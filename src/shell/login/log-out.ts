@@ -1,5 +1,5 @@
 /** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
-import { confirm } from '../../core/strings/alerts.ts';
+import { agrees } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
@@ -11,7 +11,6 @@ import { isClockRunning } from '../../timer/keep-time.ts';
 import { sayUnsent } from '../unsent.ts';
 import { logOut } from './coming-and-going.ts';
 
-const OK = 2;
 const PATIENCE = CONST.TEN_SECONDS;
 const WAITS = 'Unsent work stays on this phone until your next login.';
 
@@ -32,8 +31,7 @@ export async function askToLogOut(): Promise<void> {
     ...(isClockRunning() ? [STRINGS.CLOCK_WILL_PAUSED] : []),
   ];
   if (warnings.length > 0) {
-    const answer = await confirm(warnings.join('\n'), STRINGS.CANCEL_OK_BUTTONS);
-    if (answer !== OK) return;
+    if (!(await agrees(warnings.join('\n')))) return;
   }
   await logOut();
 }

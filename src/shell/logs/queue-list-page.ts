@@ -1,6 +1,6 @@
 /** What still waits to be sent, in its order, and above it what the server has refused. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { confirm } from '../../core/strings/alerts.ts';
+import { agrees } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import {
   delTransact,
@@ -29,9 +29,6 @@ declare module '../../kit/pages.ts' {
     pageQueueList: void;
   }
 }
-
-const DELETE = 2;
-const SEND = 2;
 
 export function pageQueueListLoaded(): void {
   render(loading(), getDOM('qList'));
@@ -127,8 +124,7 @@ function view(call: QueueCallInfo): TemplateResult {
 }
 
 async function askToSend({ reqId, isOutdated }: RefusedCallInfo, draw: Draw): Promise<void> {
-  const maySend =
-    !isOutdated || (await confirm(STRINGS.NEWER_TAKEN, STRINGS.CANCEL_SEND_BUTTONS)) === SEND;
+  const maySend = !isOutdated || (await agrees(STRINGS.NEWER_TAKEN, STRINGS.CANCEL_SEND_BUTTONS));
   if (maySend) await sendAgain(reqId);
   await draw();
 }
@@ -141,7 +137,6 @@ async function askToDelete(
   const others = followersOf(among, call).length;
   const question = `${STRINGS.WANT_TO_DELETE}${call.reqId}?`;
   const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  if ((await confirm(words, STRINGS.CANCEL_DELETE_BUTTONS)) === DELETE)
-    await delTransact(call.reqId);
+  if (await agrees(words, STRINGS.CANCEL_DELETE_BUTTONS)) await delTransact(call.reqId);
   await draw();
 }

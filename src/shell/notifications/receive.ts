@@ -3,7 +3,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { commit } from '../../core/store/store.ts';
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -15,8 +15,6 @@ import { countDownloads, refreshCounters, waiting } from '../../sync/counters.ts
 import type { ModuleName } from '../../sync/modules.ts';
 import { moduleOf } from '../inbox/my-messages.ts';
 import { menuShown } from '../menu/menu-shown.ts';
-
-const OK = 2;
 
 /** To be called before anything is awaited. Records open once the client has `started`. */
 export function receiveNotifications(started: Promise<void>): void {
@@ -33,7 +31,7 @@ export function receiveNotifications(started: Promise<void>): void {
         // It was for whoever has left.
         if (stay().aborted) return;
         const words = text(push.message ?? push.body);
-        if ((await confirm(words, STRINGS.CANCEL_OK_BUTTONS)) !== OK) return;
+        if (!(await agrees(words))) return;
       }
       if (flag(push.isClickable ?? true)) show(text(push.boType), id(push.boId));
     },

@@ -11,7 +11,7 @@ import { shortList } from './short-list.ts';
 
 export function notes(scene: Scene, editor: TemplateResult): TemplateResult {
   const { tenant, building, known, unknown, unsent } = scene;
-  const isUnsent = unsent.has(tenantKey('tenantNotes', tenant.id, building.id));
+  const isUnsent = unsent.waiting.has(tenantKey('tenantNotes', tenant.id, building.id));
   return html`<h2>NOTES</h2>
     ${editor}
     ${known.notes.length > 0 ? nothing : (unknown ?? empty({ title: STRINGS.NO_NOTES_FOUND }))}

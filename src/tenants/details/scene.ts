@@ -1,6 +1,7 @@
 /** What the tabs of a tenant's page draw from, and how the user looks at it. */
 import type { TemplateResult } from 'lit-html';
 import type { Named } from '../../core/text/decode.ts';
+import type { Unsent } from '../../records/unsent.ts';
 import type { ShownNote } from '../notes.ts';
 import type { Tenancy } from '../repository.ts';
 import type { Tenant } from '../tenant.ts';
@@ -16,10 +17,7 @@ export interface Scene {
   readonly unknown: TemplateResult | undefined;
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** Where that is stored which has changes that wait to be sent. */
-  readonly unsent: ReadonlySet<string>;
-  /** The same of changes that the server has refused for good. */
-  readonly refused: ReadonlySet<string | undefined>;
+  readonly unsent: Unsent;
   readonly view: View;
   readonly look: (changes: Partial<View>) => void;
   readonly addPhoto: () => Promise<unknown>;

@@ -1,7 +1,6 @@
 /** One tenant of a building, as a property manager needs them on the way to a meeting. */
 import { html, render, type TemplateResult } from 'lit-html';
 import { onQueue } from '../../core/queue/queue.ts';
-import type { QueuedWrite } from '../../core/queue/write.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -11,7 +10,7 @@ import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { followPosition, lastPosition } from '../../records/position/position.ts';
-import { onRefused, onUnsent } from '../../records/unsent.ts';
+import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
@@ -62,8 +61,7 @@ export async function pageTenantDetailsLoaded({
   const fetching = new Fetching({ noun: 'tenant details', renew }, draw);
   let view = AT_FIRST;
   let known: Tenancy | undefined;
-  let unsent: ReadonlySet<string> = new Set();
-  let refused: readonly QueuedWrite[] = [];
+  const unsent = new Unsent();
 
   const blocks: Readonly<Record<Tab, (scene: Scene) => TemplateResult>> = {
     tenantDetInfo: (scene) => dashboard(scene, () => transition('pageTakeNote', editor)),
@@ -77,6 +75,7 @@ export async function pageTenantDetailsLoaded({
     if (!known || signal.aborted) return;
     const { tab } = view;
     const unknown = known.isRead ? undefined : fetching.state;
+    const { refused } = unsent;
     const aboutNotes = refused.filter(({ about }) => about === notesKey);
     const scene = {
       tenant,
@@ -89,7 +88,6 @@ export async function pageTenantDetailsLoaded({
       unknown,
       now: Date.now(),
       unsent,
-      refused: new Set(refused.map(({ about }) => about)),
       view,
       look,
       addPhoto,
@@ -125,14 +123,7 @@ export async function pageTenantDetailsLoaded({
   onTransition(() => page.isConnected && void quietly(fetching.renew()), signal);
   onQueue(({ type }) => type === 'sent' && outdateTenant(tenant.id, building.id), signal);
   onMinute(draw, signal);
-  void onUnsent((keys) => {
-    unsent = keys;
-    draw();
-  }, signal);
-  void onRefused((writes) => {
-    refused = writes;
-    draw();
-  }, signal);
+  unsent.follow(draw, signal);
   const showKnown = (now: Tenancy) => {
     known = now;
     draw();

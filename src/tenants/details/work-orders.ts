@@ -5,7 +5,6 @@ import { icon } from '../../kit/views/icons.ts';
 import { row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
-import { unsentBadges } from '../../records/unsent.ts';
 import type { TenantOrder } from '../tenant.ts';
 import { criticalFilter, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
@@ -52,7 +51,7 @@ function titleOf(count: number, isAll: boolean): string {
   return `No ${isAll ? '' : 'Critical '}Work Orders (0)`;
 }
 
-function orderRow(order: TenantOrder, { now, unsent, refused }: Scene): TemplateResult {
+function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
   const { serviceRequestId: id, categoryIssue, assignedTo, dateCreated, alert } = order;
   const key = moduleNamed('workorders')?.records?.key(id) ?? '';
   return row({
@@ -61,7 +60,7 @@ function orderRow(order: TenantOrder, { now, unsent, refused }: Scene): Template
     when: recency(dateCreated, now),
     badges: [
       ...(alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
-      ...unsentBadges(key, unsent, refused),
+      ...unsent.badges(key),
     ],
     isCritical: alert,
     open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,

@@ -8,7 +8,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { duration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import { holdBack } from '../../kit/leaving.ts';
+import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import { A_DAY, LONGEST_NOTE, type Entered } from '../day.ts';
 import markup from './add-other-time-page.html?raw';
@@ -82,11 +82,7 @@ export async function pageAddOtherTimeShown({
   }
   draw();
 
-  // Who cancels doesn't want it any more.
-  holdBack(async () => {
-    await typed.discard();
-    return true;
-  }, signal);
+  discardOnBack(typed, signal);
   bindEvent(add, 'click', async () => {
     const { minutes, note } = typed.value;
     if (reported + minutes > A_DAY) return nalert(STRINGS.CANT_REPORT_MORE_24);

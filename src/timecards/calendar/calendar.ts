@@ -2,7 +2,7 @@
  * The day that is being filled in, and all that the user can do from there. What they type is a draft
  * until it is saved; whichever way they leave the day, they are asked about it first.
  */
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { agrees, confirm, nalert } from '../../core/strings/alerts.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
@@ -34,7 +34,7 @@ interface TypedDay {
 export const NOTHING: TypedDay = { date: '', lines: {} };
 
 const CANCEL = 1;
-const OK = 2;
+const SAVE = 2;
 
 export class Calendar {
   readonly session = getPMO();
@@ -124,7 +124,7 @@ export class Calendar {
     await this.#saving?.catch(() => {});
     if (!this.#isUnsaved) return true;
     const answer = await confirm(STRINGS.SAVE_TIME_CARD, STRINGS.CANCEL_SAVE_BUTTONS);
-    if (answer === OK) return this.#save(saveDay);
+    if (answer === SAVE) return this.#save(saveDay);
     if (answer === CANCEL) await this.#typed.discard();
     return answer === CANCEL;
   }
@@ -134,8 +134,7 @@ export class Calendar {
   }
 
   async submitTCard(): Promise<void> {
-    const answer = await confirm(STRINGS.SAVE_SUBMIT_TIME_CARD, STRINGS.CANCEL_OK_BUTTONS);
-    if (answer !== OK) return;
+    if (!(await agrees(STRINGS.SAVE_SUBMIT_TIME_CARD))) return;
     const { week } = this;
     const isSubmitted = await this.#save((day, alongside) => submitWeek(day, week, alongside));
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);

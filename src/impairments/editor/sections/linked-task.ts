@@ -1,19 +1,17 @@
 /** The PM task that the impairment goes with. */
-import { confirm } from '../../../core/strings/alerts.ts';
+import { agrees } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { html } from 'lit-html';
 import { linkedTask } from '../../linked-task.ts';
 import { delinkTask, linkTask } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
-const OK = 2;
-
 export function task({ save }: Editor) {
   return ({ record: impairment }: Scene) => {
     const { linkedTaskId: id, linkedTaskName: name, status } = impairment;
 
     async function delink(): Promise<void> {
-      if ((await confirm(STRINGS.TASK_DELINKED, STRINGS.CANCEL_OK_BUTTONS)) !== OK) return;
+      if (!(await agrees(STRINGS.TASK_DELINKED))) return;
       await save(delinkTask(impairment));
     }
 

@@ -1,7 +1,7 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { confirm } from '../../../core/strings/alerts.ts';
+import { agrees } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
@@ -14,8 +14,6 @@ import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
-const YES = 2;
-
 export const entriesSection = (kind: EntryKind) => {
   const { list, heading, name, rows, idName } = kind;
 
@@ -23,7 +21,7 @@ export const entriesSection = (kind: EntryKind) => {
     let entries: readonly Entry[] | undefined;
 
     async function remove(id: string): Promise<void> {
-      if ((await confirm(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS)) !== YES) return;
+      if (!(await agrees(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS))) return;
       // Meanwhile it may have got its number, or somebody else has deleted it.
       const entry = entries?.find((one) => lastingId(idName, one) === id);
       if (entry) await save(removeEntry(kind, entry));

@@ -1,14 +1,12 @@
 /** All that is asked: the questions of an inspection, and those in its Details. Back asks what becomes of new answers. */
 import { createRef } from 'lit-html/directives/ref.js';
-import { confirm } from '../../../core/strings/alerts.ts';
+import { agrees } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { holdBack } from '../../../kit/leaving.ts';
 import { answering } from '../../answering/answering.ts';
 import type { Editor, Scene } from '../section.ts';
 import { details } from './details.ts';
 import { questions } from './questions.ts';
-
-const OK = 2;
 
 export async function answers(editor: Editor) {
   const all = await answering(editor);
@@ -21,8 +19,7 @@ export async function answers(editor: Editor) {
     // What was left in a section that has a page of its own stays there.
     const unsaved = typed.unsaved().filter((id) => scene.asked.some((one) => one.id === id));
     if (unsaved.length === 0) return true;
-    const choice = await confirm(STRINGS.YOU_CAN_LOOSE_DATA, STRINGS.CANCEL_OK_BUTTONS);
-    if (choice !== OK) return false;
+    if (!(await agrees(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();
     return true;
   }

@@ -1,7 +1,7 @@
 /** What the user has read off the meters. One out of range can be saved, once they say that it is meant. */
 import { html, nothing } from 'lit-html';
 import { escapeValue } from '../../../core/requests/builders.ts';
-import { confirm } from '../../../core/strings/alerts.ts';
+import { agrees } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
@@ -17,13 +17,11 @@ export interface EntryDraft {
   readonly entries: Entries;
 }
 
-const OK = 2;
-
 /** True when all are in range, or the user wants to keep those that aren't. */
 export async function areMeant(readings: readonly MeterReading[]): Promise<boolean> {
   return (
     !readings.some((reading) => isOutOfRange(reading, reading.value)) ||
-    (await confirm(STRINGS.M_READING_OORANGE, STRINGS.CANCEL_OK_BUTTONS)) === OK
+    (await agrees(STRINGS.M_READING_OORANGE))
   );
 }
 

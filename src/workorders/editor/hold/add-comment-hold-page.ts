@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { holdBack } from '../../../kit/leaving.ts';
+import { discardOnBack } from '../../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../../kit/pages.ts';
 import {
   commentFields,
@@ -49,11 +49,7 @@ export async function pageAddCommentHoldShown({
 
   const typed = await draft(draftKey, NO_COMMENT, signal);
   render(commentFields(IDS, typed, rules), fields);
-  // Who cancels doesn't want the text either.
-  holdBack(async () => {
-    await typed.discard();
-    return true;
-  }, signal);
+  discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(typed.value, rules);
     if (comment) await answer(comment);
