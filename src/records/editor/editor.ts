@@ -166,7 +166,8 @@ export async function editRecord<T extends Editable, Known>(
   function offerReload(): void {
     if (shown || signal.aborted) return;
     missing(screen, isGone, host.content, signal, async () => {
-      await show(await kind.read(id));
+      // It may be in none of the lists that were read.
+      await show((await kind.read(id)) ?? (await renew(id, signal)));
       offerReload();
     });
   }

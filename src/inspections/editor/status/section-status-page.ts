@@ -61,7 +61,9 @@ export function pageSectionStatusLoaded({
     </details>`;
 
   function draw(inspection: Inspection | undefined): void {
-    const groups = groupsOf(inspection?.sections ?? []);
+    // One that has left the device stays readable; whoever opens a section hears why it left.
+    if (!inspection) return;
+    const groups = groupsOf(inspection.sections);
     const complete = groups.filter((one) => one.complete === one.sections.length);
     render(
       html`<div>${progress('Completed', complete.length, groups.length)}</div>
