@@ -1,6 +1,6 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
 import { getReadReq } from '../core/requests/builders.ts';
-import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { readWhole } from '../sync/engine/meant.ts';
@@ -10,17 +10,11 @@ import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
 
 const ALL: ListSource<WholeRow<ImpairmentRow>> = {
-  ...wholeRecords(impairments, { decode: decodeImpairment, decodeRow }),
+  ...wholeList(impairments, impairmentsList, { decode: decodeImpairment, decodeRow }),
   rowsIn: 'impairmentData',
   subject: 'Impairments.',
   doing: 'Loading Impairment',
   request: () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' }),
-  rows: impairmentsList,
-  code: () => impairmentsList.code(),
-  keep({ rows, code }) {
-    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
-    return impairments.keepList(impairmentsList, { rows, code, reply });
-  },
   seen: ({ timestamp }, missing) => upToDate('impairments', timestamp, missing),
 };
 

@@ -41,7 +41,7 @@ export async function finishTyping(): Promise<boolean> {
 const FIRST_YEAR = new Date(1000, 0).getTime();
 
 /** In milliseconds since 1970. */
-export function momentField(field: Field) {
+export function limitedMoment(field: Field) {
   const { id, value, change, isRequired = false } = field;
   const text = value === undefined ? '' : localText(new Date(value), 'datetime-local');
   const input = document.activeElement;
@@ -63,7 +63,7 @@ export function momentField(field: Field) {
 }
 
 /** In minutes. */
-export function spanField(field: Field) {
+export function limitedSpan(field: Field) {
   const { id, value: minutes, change } = field;
   function left({ currentTarget, relatedTarget }: FocusEvent): void {
     if (!isWithin(currentTarget, relatedTarget)) leave(field);

@@ -2,7 +2,7 @@
 import { buildingIds } from '../buildings/loaders.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
-import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
 import { restOfRequests } from '../records/rest.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
@@ -14,16 +14,10 @@ import { allIncidents, incidents } from './repository.ts';
 const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
 
 const ofBuildings = (siteIds: readonly string[]): ListSource<WholeRow<IncidentRow>> => ({
-  ...wholeRecords(incidents, { decode: decodeIncident, decodeRow }),
+  ...wholeList(incidents, allIncidents, { decode: decodeIncident, decodeRow }),
   subject: 'Incidents.',
   doing: 'Loading Incident',
   request: () => getReadReq({ ...INCIDENTS, siteIds }),
-  rows: allIncidents,
-  code: () => allIncidents.code(),
-  keep({ rows, code }) {
-    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
-    return incidents.keepList(allIncidents, { rows, code, reply });
-  },
   seen: ({ timestamp }, missing) => upToDate('incidents', timestamp, missing),
 });
 

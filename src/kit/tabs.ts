@@ -38,7 +38,6 @@ const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
   'pageTenantCoi',
   'pageTenantLease',
   'pagePhotoOverlay',
-  'pagePhotoOverlayQuestion',
 ]);
 
 let tabs: readonly Tab[] = [];

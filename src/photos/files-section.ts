@@ -12,7 +12,6 @@ import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import type { Editor, MakeSection, Scene } from '../records/editor/section.ts';
-import { lastPosition } from '../records/position/position.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { followFiles } from './gallery/follow-files.ts';
 import { gallery } from './gallery/gallery.ts';
@@ -112,14 +111,10 @@ async function addPhotos<T extends Filed, Known>(
 ): Promise<void> {
   await ask('pagePhotoOverlay', {
     draftKey: `${draftKey}_photo`,
-    async keep({ isFromCamera, ...photo }, alongside) {
-      // One from the library may have been taken anywhere.
-      const position = isFromCamera ? lastPosition() : undefined;
+    async keep(photo, alongside) {
       const record = latest();
-      const { writes, alongside: pending } = await uploadPhotos<T>(record, [
-        { ...photo, position },
-      ]);
-      const located = position ? locate(record, position) : [];
+      const { writes, alongside: pending } = await uploadPhotos<T>(record, [photo]);
+      const located = photo.position ? locate(record, photo.position) : [];
       await save([...writes.map(toWrite), ...located], [...pending, ...alongside]);
       say('Photo saved');
     },

@@ -15,7 +15,6 @@ import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import type { NewEntry } from '../records/new-entry.ts';
-import { lastPosition } from '../records/position/position.ts';
 import { lastingId } from '../records/reference.ts';
 import type { Editable } from '../records/save.ts';
 import { decodeAttachment } from './attachment.ts';
@@ -63,10 +62,8 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
     await ask('pagePhotoOverlay', {
       draftKey: photoKey,
       asksForTenants,
-      async keep({ isFromCamera, ...photo }, alongside) {
-        // One from the library may have been taken anywhere.
-        const position = isFromCamera ? lastPosition() : undefined;
-        const added = { ...photo, position, dateAdded: dateToQor(new Date()) };
+      async keep(photo, alongside) {
+        const added = { ...photo, dateAdded: dateToQor(new Date()) };
         if (await addToCreated((record) => uploadLate(record, added, alongside))) {
           say('Photo saved');
           return;

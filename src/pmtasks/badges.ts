@@ -1,11 +1,8 @@
 /** What sets a PM task apart, in the same words in a list and on its own screen. */
 import { isPast } from '../core/text/dates.ts';
-import type { Badge } from '../kit/views/rows.ts';
+import { CRITICAL, OVERDUE, type Badge } from '../kit/views/rows.ts';
 import type { PMTaskRow } from './pm-task.ts';
 
 export function badgesOf({ isCritical, dueDate }: PMTaskRow, now: number): Badge[] {
-  return [
-    ...(isCritical ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
-    ...(isPast(dueDate, now) ? [{ label: 'Overdue', icon: 'alarm', tone: 'bad' } as const] : []),
-  ];
+  return [...(isCritical ? [CRITICAL] : []), ...(isPast(dueDate, now) ? [OVERDUE] : [])];
 }

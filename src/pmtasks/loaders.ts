@@ -2,7 +2,7 @@
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
-import { wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import { wholeList, wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { restOfRequests } from '../records/rest.ts';
@@ -13,8 +13,8 @@ import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
 
-const WHOLE = {
-  ...wholeRecords(pmTasks, { decode: decodePMTask, decodeRow }),
+const DECODERS = { decode: decodePMTask, decodeRow };
+const WORDS = {
   subject: 'Preventive Maintenance Tasks.',
   doing: 'Loading your PM',
 };
@@ -22,17 +22,12 @@ const WHOLE = {
 const WITH_EQUIPMENT = { showequip: 1, qorBT: 'OB', json: 'T' };
 const TASK_LIST = { ...WITH_EQUIPMENT, QORSrch: 'none', subTT: 'TaskList' };
 
+const KEPT = wholeList(pmTasks, myPMTasks, DECODERS);
 const MINE: ListSource<WholeRow<PMTaskRow>> = {
-  ...WHOLE,
-  rows: myPMTasks,
+  ...WORDS,
+  ...KEPT,
   request: () => getReadReq(TASK_LIST),
-  code: () => myPMTasks.code(),
-  async keep(fresh) {
-    const { rows, code } = fresh;
-    const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
-    const kept = await pmTasks.keepList(myPMTasks, { rows, code, reply });
-    return [...kept, extras(myPMTasks.key, fresh)];
-  },
+  keep: async (fresh) => [...(await KEPT.keep(fresh)), extras(myPMTasks.key, fresh)],
   seen: ({ timestamp }, missing) => upToDate('pms', timestamp, missing),
 };
 
@@ -50,7 +45,8 @@ export function lookUpPMTasks(
   const found = foundPMTasks[list];
   const lookup = encode(parameters);
   const source: ListSource<WholeRow<PMTaskRow>> = {
-    ...WHOLE,
+    ...WORDS,
+    ...wholeRecords(pmTasks, DECODERS),
     rows: found,
     request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...parameters }, 'OBMBPM'),
     code: async () => undefined,

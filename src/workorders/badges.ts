@@ -1,6 +1,6 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
 import { formatDtShort, isPast } from '../core/text/dates.ts';
-import type { Badge } from '../kit/views/rows.ts';
+import { CRITICAL, type Badge } from '../kit/views/rows.ts';
 import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
 
 export function badgesOf(
@@ -13,7 +13,7 @@ export function badgesOf(
   // Until when it must be acknowledged says already that it is not.
   const saysSo = next && isAbout(next, 'acknowledge');
   return [
-    ...(row.alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
+    ...(row.alert ? [CRITICAL] : []),
     ...(row.isHeld ? [{ label: 'On Hold', icon: 'hold' } as const] : []),
     ...(awaits && !saysSo ? [{ label: 'Not Acknowledged' }] : []),
     ...(next ? [promise(next, now, format)] : []),

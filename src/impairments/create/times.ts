@@ -1,7 +1,7 @@
 /** When a new impairment begins, how long it takes and when it is to be over: of any two the third follows. */
 import { html } from 'lit-html';
 import type { Draft } from '../../kit/drafts.ts';
-import { isWithin, momentField, spanField } from '../time-fields.ts';
+import { isWithin, limitedMoment, limitedSpan } from '../time-fields.ts';
 import {
   faultInMoment,
   faultInPlan,
@@ -32,7 +32,7 @@ export function timesSection(
   return () => {
     const { start, minutes, restored, begunAt } = typed.value;
     const fields = [
-      momentField({
+      limitedMoment({
         id: TIME_FIELDS.start,
         label: 'START',
         isRequired: true,
@@ -42,7 +42,7 @@ export function timesSection(
         faultIn: (at) => faultInMoment(at, { from: begunAt }),
         refuse,
       }),
-      spanField({
+      limitedSpan({
         id: TIME_FIELDS.minutes,
         label: 'EXPECTED DURATION',
         isRequired: true,
@@ -56,7 +56,7 @@ export function timesSection(
         faultIn: faultInPlan,
         refuse,
       }),
-      momentField({
+      limitedMoment({
         id: TIME_FIELDS.restored,
         label: 'EXPECTED RESTORED',
         isRequired: true,

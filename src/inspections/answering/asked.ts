@@ -26,21 +26,21 @@ export const choicesOf = ({ options, checkboxes }: InspectionQuestion): readonly
 export const promptOf = ({ promptExternalKey, promptId }: Choice) => promptExternalKey || promptId;
 
 /**
- * `place` counts from 1 within its section. A question about the whole inspection has none, and takes no
+ * `number` counts from 1 within its section. A question about the whole inspection has none, and takes no
  * photos.
  */
 export function askedOf(
   question: InspectionQuestion,
-  place?: number,
+  number?: number,
   photos?: readonly RecordFile[],
 ): Asked {
   const { text, subText, section, parentSection, isRequired, value } = question;
-  const name = place
-    ? [parentSection, section, STRINGS.QUESTION + place].filter(Boolean).join(', ')
+  const name = number
+    ? [parentSection, section, STRINGS.QUESTION + number].filter(Boolean).join(', ')
     : withoutMarkup(text);
   const choices = new Map(choicesOf(question).map((choice) => [nameOfOption(choice), choice]));
   // What is missing holds up nothing but the end.
-  const label = place ? `${place}. ${text}` : text;
+  const label = number ? `${number}. ${text}` : text;
   const shown = questionOf({ ...question, isRequired: false }, label, name);
   return {
     question,

@@ -7,7 +7,7 @@ import type { Section } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 
-/** Where a photo of it is taken, and its place scanned. */
+/** Where a photo of it is taken, and its code scanned. */
 export const photoButtonOf = ({ answerId }: InspectionQuestion) => `takePhoto_${answerId}`;
 export const scanButtonOf = ({ inputId }: InspectionQuestion) => `scanQr_${inputId}`;
 

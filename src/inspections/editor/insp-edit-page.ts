@@ -2,7 +2,7 @@
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage, Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { followPosition } from '../../records/position/position.ts';
+import { knowPosition } from '../../records/position/position.ts';
 import { INSPECTION } from './editor.ts';
 import markup from './insp-edit-page.html?raw';
 
@@ -26,7 +26,6 @@ export function pageInspEditLoaded({ args, leave, signal }: OpenPage<'pageInspEd
   void editRecord(INSPECTION, host, args.id, signal);
 }
 
-/** Photos know where they were taken. */
 export function pageInspEditShown({ signal }: Visit<'pageInspEdit'>): void {
-  followPosition(() => {}, signal);
+  knowPosition(signal);
 }

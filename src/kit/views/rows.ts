@@ -31,6 +31,9 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
   return html`<span class="badge ${tone ?? ''}">${sign ? icon(sign) : nothing}${label}</span>`;
 }
 
+export const CRITICAL: Badge = { label: 'Critical', icon: 'flag', tone: 'bad' };
+export const OVERDUE: Badge = { label: 'Overdue', icon: 'alarm', tone: 'bad' };
+
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
 

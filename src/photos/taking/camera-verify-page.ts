@@ -7,7 +7,7 @@ import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import { type Visit } from '../../kit/pages.ts';
-import { followPosition } from '../../records/position/position.ts';
+import { knowPosition } from '../../records/position/position.ts';
 import markup from './camera-verify-page.html?raw';
 import { keepTaken, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
@@ -38,7 +38,7 @@ export function pageCameraVerifyShown({
   answer,
   signal,
 }: Visit<'pageCameraVerify'>): void {
-  followPosition(() => {}, signal);
+  knowPosition(signal);
   const image = getDOM('imgPreviewPhoto', HTMLImageElement);
   image.src = URL.createObjectURL(picture);
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));

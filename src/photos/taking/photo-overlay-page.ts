@@ -17,7 +17,7 @@ import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
 import { ask, goBackOne, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { followPosition } from '../../records/position/position.ts';
+import { knowPosition } from '../../records/position/position.ts';
 import markup from './photo-overlay-page.html?raw';
 import { keepTaken, NO_PHOTO, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
@@ -138,9 +138,8 @@ export function pagePhotoOverlayLoaded({
   void attempt(() => alone(goOn));
 }
 
-/** So that photos know where they were taken, if anybody wants to know. */
 export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'>): void {
-  if (!args.isPlain) followPosition(() => {}, signal);
+  if (!args.isPlain) knowPosition(signal);
 }
 
 /**

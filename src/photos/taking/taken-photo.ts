@@ -2,6 +2,8 @@
 import type { Steps } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
+import { lastPosition } from '../../records/position/position.ts';
+import type { NewPhoto } from '../upload.ts';
 
 /** With what they say of it. */
 export interface TakenPhoto {
@@ -22,7 +24,7 @@ export const NO_PHOTO: TakenPhoto = {
 };
 
 /** Keeps a photo for good, and the steps in the same transaction. */
-export type KeepPhoto = (photo: TakenPhoto, alongside: Steps) => Promise<unknown>;
+export type KeepPhoto = (photo: NewPhoto, alongside: Steps) => Promise<unknown>;
 
 /** Hands it over to whom it is for. */
 export async function keepTaken(
@@ -33,8 +35,10 @@ export async function keepTaken(
   // There may have been no room for it, or another window has given up what it is for.
   const [isKept] = await exec('Files', 'have', [[unsaved.value.address]]);
   if (!isKept) unsaved.change({ address: await exec('Files', 'write', [picture]) });
-  const photo = unsaved.value;
-  await keep({ ...photo, comment: photo.comment.trim() }, [unsaved.removal]);
+  const { isFromCamera, comment, ...photo } = unsaved.value;
+  // One from the library may have been taken anywhere.
+  const position = isFromCamera ? lastPosition() : undefined;
+  await keep({ ...photo, comment: comment.trim(), position }, [unsaved.removal]);
   await unsaved.discard();
 }
 

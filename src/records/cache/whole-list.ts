@@ -1,6 +1,7 @@
 /** Lists that the server sends with their records whole: those are kept one by one, as any others. */
 import type { ListSource, Row } from '../../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
+import type { StoredList } from './stored-list.ts';
 import type { Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 
@@ -10,10 +11,15 @@ export interface WholeRow<R> extends Row {
   readonly sent: unknown;
 }
 
+interface Decoders<T, R> {
+  readonly decode: (sent: unknown) => T;
+  readonly decodeRow: (sent: unknown) => R;
+}
+
 /** Lists that the server gives no change code have the time of its answer. */
 export function wholeRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
-  { decode, decodeRow }: { decode: (sent: unknown) => T; decodeRow: (sent: unknown) => R },
+  { decode, decodeRow }: Decoders<T, R>,
 ) {
   return {
     decodeRow(sent) {
@@ -24,6 +30,23 @@ export function wholeRecords<T extends Editable, R extends Identified>(
     async load({ sent, code }) {
       await letPageAnswer();
       return cache.keep(decode(sent), undefined, code);
+    },
+  } satisfies Partial<ListSource<WholeRow<R>>>;
+}
+
+/** The same for the list that the device keeps of them. */
+export function wholeList<T extends Editable, R extends Identified>(
+  cache: RecordCache<T, R>,
+  list: StoredList<T, R>,
+  decoders: Decoders<T, R>,
+) {
+  return {
+    ...wholeRecords(cache, decoders),
+    rows: list,
+    code: () => list.code(),
+    keep({ rows, code }) {
+      const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
+      return cache.keepList(list, { rows, code, reply });
     },
   } satisfies Partial<ListSource<WholeRow<R>>>;
 }

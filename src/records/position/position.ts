@@ -42,6 +42,9 @@ export function followPosition(
   ask();
 }
 
+/** So that `lastPosition` is known there: photos and codes say where they were taken. */
+export const knowPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
+
 /** Whether the device has said that it can't tell; `turned` hears when that changes, until the signal ends. */
 export function followLack(turned: () => void, signal: AbortSignal): () => boolean {
   let isLacking = told !== undefined && !told.position;

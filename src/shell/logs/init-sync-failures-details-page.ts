@@ -4,7 +4,7 @@ import { CONST } from '../../core/constants.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
-import type { Failure } from '../../sync/engine/failures.ts';
+import type { Failure } from '../../sync/engine/failure-log.ts';
 import './logs.css';
 import markup from './init-sync-failures-details-page.html?raw';
 

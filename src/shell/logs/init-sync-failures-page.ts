@@ -6,7 +6,7 @@ import { getDOM } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { ownFailures } from '../../sync/engine/failures.ts';
+import { ownFailures } from '../../sync/engine/failure-log.ts';
 import markup from './init-sync-failures-page.html?raw';
 
 export { markup };

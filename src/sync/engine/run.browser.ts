@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getMyWorkOrders, getReadReq } from '../../core/requests/builders.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
-import { ownFailures } from './failures.ts';
+import { ownFailures } from './failure-log.ts';
 import { startRun, type RunKind, type Watcher } from './run.ts';
 
 /** A text, a status, or nothing without a network. */

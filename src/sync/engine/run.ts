@@ -27,7 +27,7 @@ import { decodeReply, unwrap } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import type { Fields } from '../../core/text/decode.ts';
-import { recordFailure } from './failures.ts';
+import { recordFailure } from './failure-log.ts';
 import { pause } from './pause.ts';
 
 interface Policy {

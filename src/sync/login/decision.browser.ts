@@ -14,7 +14,7 @@ import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { neededLoad, smartLoadFromLogin } from './decision.ts';
 import { versionKey } from './load-everything.ts';
-import { ownFailures } from '../engine/failures.ts';
+import { ownFailures } from '../engine/failure-log.ts';
 
 let online: boolean;
 let refuses: boolean;

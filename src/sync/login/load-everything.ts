@@ -13,7 +13,7 @@ import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor } from '../modules.ts';
-import { recordFailure } from '../engine/failures.ts';
+import { recordFailure } from '../engine/failure-log.ts';
 
 export type WatchedKind = Extract<RunKind, 'first' | 'resync'>;
 export type SilentKind = Extract<RunKind, 'background' | 'upgrade'>;

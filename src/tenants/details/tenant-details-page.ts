@@ -9,7 +9,7 @@ import { say } from '../../kit/news.ts';
 import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
-import { followPosition, lastPosition } from '../../records/position/position.ts';
+import { knowPosition } from '../../records/position/position.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -111,10 +111,8 @@ export async function pageTenantDetailsLoaded({
     await ask('pagePhotoOverlay', {
       draftKey: `${draftKey}_photo`,
       asksForTenants: false,
-      async keep({ isFromCamera, ...photo }, alongside) {
-        // One from the library may have been taken anywhere.
-        const position = isFromCamera ? lastPosition() : undefined;
-        await savePhoto(tenant, building.id, { ...photo, position }, alongside);
+      async keep(photo, alongside) {
+        await savePhoto(tenant, building.id, photo, alongside);
         say('Photo saved');
       },
     });
@@ -132,7 +130,6 @@ export async function pageTenantDetailsLoaded({
   await keepFresh(fetching.renew, signal, () => true);
 }
 
-/** So that a photo can say where it was taken. */
 export function pageTenantDetailsShown({ signal }: Visit<'pageTenantDetails'>): void {
-  followPosition(() => {}, signal);
+  knowPosition(signal);
 }

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { row } from '../../kit/views/rows.ts';
+import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
 import type { TenantOrder } from '../tenant.ts';
@@ -58,10 +58,7 @@ function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
     title: categoryIssue,
     lines: [assignedTo && `FOR: ${assignedTo}`],
     when: recency(dateCreated, now),
-    badges: [
-      ...(alert ? [{ label: 'Critical', icon: 'flag', tone: 'bad' } as const] : []),
-      ...unsent.badges(key),
-    ],
+    badges: [...(alert ? [CRITICAL] : []), ...unsent.badges(key)],
     isCritical: alert,
     open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,
   });

@@ -7,7 +7,7 @@ import { draft } from '../../../kit/drafts.ts';
 import { mayExtend } from '../../impairment.ts';
 import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { confirmHours } from '../../opening-hours.ts';
-import { finishTyping, momentField, spanField } from '../../time-fields.ts';
+import { finishTyping, limitedMoment, limitedSpan } from '../../time-fields.ts';
 import { faultInExtension, faultInMoment } from '../../times.ts';
 import { extend } from '../changes.ts';
 import { extensionOf, NO_EXTENSION } from '../extension.ts';
@@ -51,7 +51,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>
       <div class="fields" id="extendSectionContent">
-        ${spanField({
+        ${limitedSpan({
           id: 'txtEditImpDurationExtend',
           label: 'EXTEND DURATION BY',
           isRequired: true,
@@ -60,7 +60,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
           refuse,
           change: (more = 0) => enter({ minutes: more, until: null }),
         })}
-        ${momentField({
+        ${limitedMoment({
           id: 'txtEditImpRestoredExtend',
           label: 'EXPECTED RESTORED',
           isRequired: true,

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
-import { followPosition } from '../../../records/position/position.ts';
+import { knowPosition } from '../../../records/position/position.ts';
 import { badgesOf } from '../../badges.ts';
 import { sayMoment } from '../../case.ts';
 import { placeOf } from '../../incident.ts';
@@ -15,8 +15,7 @@ const OCCURRED = 'Date ocurred';
 
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
-  // A photo that is taken here knows where.
-  followPosition(() => {}, editor.signal);
+  knowPosition(editor.signal);
   return (scene: Scene) => {
     const { record: incident, isUnsent } = scene;
     return html`<section class="record-top" id="incTop">

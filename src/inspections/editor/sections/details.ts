@@ -12,7 +12,7 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
   const asked = await headerQuestions(editor, answers);
   return (scene: Scene) => {
     const { record: inspection, building, session } = scene;
-    const { referToBuildingAs: place } = session;
+    const { referToBuildingAs: noun } = session;
     return html`<details id="liInspDetails" open ${ref(pane)}>
       <summary><h2>Details</h2></summary>
       <div class="fields">
@@ -20,8 +20,8 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
           ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}
           ${fact('Due Date', formatDtOnly(inspection.dueDate))}
           ${fact('Date of Inspection', inspection.dateOfInspection || 'Not yet complete')}
-          ${fact(`${place} Name`, inspection.buildingName)}
-          ${fact(`${place} Address`, addressOf(building))}
+          ${fact(`${noun} Name`, inspection.buildingName)}
+          ${fact(`${noun} Address`, addressOf(building))}
           ${fact('Tenant:', inspection.isTenantInspection ? inspection.referToAs : '')}
         </dl>
         ${asked(scene)}

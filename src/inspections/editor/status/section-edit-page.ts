@@ -2,7 +2,7 @@
 import { getDOM } from '../../../kit/controls/binding.ts';
 import type { OpenPage, Visit } from '../../../kit/pages.ts';
 import { editRecord } from '../../../records/editor/editor.ts';
-import { followPosition } from '../../../records/position/position.ts';
+import { knowPosition } from '../../../records/position/position.ts';
 import { sectionScreen } from './section-screen.ts';
 import markup from './section-edit-page.html?raw';
 
@@ -45,7 +45,6 @@ export function pageSectionEditLoaded({
   show(sectionId);
 }
 
-/** A scanned place is told with where the user is. */
 export function pageSectionEditShown({ signal }: Visit<'pageSectionEdit'>): void {
-  followPosition(() => {}, signal);
+  knowPosition(signal);
 }

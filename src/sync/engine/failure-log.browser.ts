@@ -3,7 +3,7 @@ import { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { setPMO } from '../../core/session/session.ts';
 import { startClient } from '../../testing/client.ts';
-import { ownFailures, recordFailure } from './failures.ts';
+import { ownFailures, recordFailure } from './failure-log.ts';
 
 test('of what could not be loaded the newest fifty are kept, each once', async () => {
   await startClient();
