@@ -153,20 +153,18 @@ test('what a work order lacks is said before the summary is typed, which outlast
   await screens.openList('My Work Orders');
   await screens.row(order).click();
   await screens.openClosing();
-  await expect(page.getByText('Labor must be added before closing')).toBeVisible();
   await expect(page.getByText('Signature approval is required')).toBeVisible();
   await screens.tap('Close Task');
   await answer(page, 'Summary is required');
   await page.getByLabel('WORK SUMMARY').fill('Three keys cut');
   await screens.tap('Close Task');
   await answer(page, 'Labor must be added before closing this work order.');
-  await screens.tap('Cancel');
+  await page.getByLabel('HOURS').fill('1');
+  await page.goBack();
 
-  await screens.addLabor('1');
-  await expect(screens.history).toContainText('Added Labor');
   await screens.openClosing();
   await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('Three keys cut');
-  await expect(page.getByText('Labor must be added before closing')).toHaveCount(0);
+  await expect(page.getByLabel('HOURS')).toHaveValue('1');
   await screens.tap('Close Task');
   await answer(page, 'Signature approval is required');
   expect(order.status).toBe('Open');
@@ -177,6 +175,7 @@ test('what a work order lacks is said before the summary is typed, which outlast
   await expect(page.getByText('Signature approval is required')).toHaveCount(0);
   await screens.tap('Close Task');
   await expect.poll(() => order.status).toBe('Closed');
+  expect(order.hours).toBe(1);
   expect(order.documents).toContainEqual(
     expect.objectContaining({ kind: 'signature', notes: 'Signed by Renee Okafor' }),
   );

@@ -103,8 +103,8 @@ export class WorkOrderScreens {
 
   /** Its page has fields and buttons of the same names: they are meant only once it is there. */
   async #openHold(button: string, title: string): Promise<void> {
-    await this.section('Update Status');
-    await this.tap(button);
+    const section = await this.section('Update Status');
+    await section.getByRole('button', { name: button }).click();
     await this.#page.getByRole('heading', { name: title }).waitFor();
   }
 

@@ -4,7 +4,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 export interface Fault {
   readonly text: string;
   /** The id of the field where it can be mended, or of a group of fields. */
-  readonly field?: string;
+  readonly field?: string | undefined;
 }
 
 /** Leads the user there once they have read it. */

@@ -127,6 +127,27 @@ test('a tick that isn’t saved outlasts the way back, but not another text of i
   await vi.waitFor(() => expect(ticks()).toEqual(['steps_n2']));
 });
 
+test('a second tap takes a tick back, and one on all steps what they were', async () => {
+  await open();
+  find('steps_d1')!.click();
+  expect(ticks()).toEqual([]);
+  find('steps_n1')!.click();
+  const all = (answer: string) =>
+    [...document.querySelectorAll<HTMLElement>('#tblStepsPM label')].find(({ innerText }) =>
+      innerText.startsWith(answer),
+    )!;
+  all('Done').click();
+  expect(ticks()).toEqual(['steps_d0', 'steps_d1']);
+  all('N/A').click();
+  expect(ticks()).toEqual(['steps_n0', 'steps_n1']);
+  all('N/A').click();
+  expect(ticks()).toEqual(['steps_n1']);
+  find('steps_n1')!.click();
+  await press('btnSaveStepsPM');
+  expect(await pmTasks.read('17')).toMatchObject({ steps: [{}, { isStepDone: false }] });
+  expect((await told())[0]).not.toHaveProperty('steps_2');
+});
+
 test('what was entered and not saved goes along with the close, before it', async () => {
   // The server lists a crew's tasks among the user's own, too.
   await open({ task: { onCloseRequireStepsPM: false, assignedToId: 7600 } });
@@ -190,14 +211,13 @@ test('a task lacks what its organization asks for until that is saved', async ()
   await press('btnPMCommitTimer');
   await vi.waitFor(() => expect(find('btnPMSaveCommentAndClose')!.disabled).toBe(false));
 
-  find('steps_d0')!.click();
   await openSummary();
   await press('btnSaveCompletePMSummary');
   enter('txtSaveCompletePMSummaryPageField', 'All well');
   await press('btnSaveCompletePMSummary');
   expect(said).toEqual(['Summary is required', 'You must complete all steps to close this PM']);
   await goBackOne();
-  await press('btnSaveStepsPM');
+  find('steps_d0')!.click();
   await openSummary();
   await press('btnSaveCompletePMSummary');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
@@ -205,6 +225,27 @@ test('a task lacks what its organization asks for until that is saved', async ()
     'submitAddLabor',
     'submitSaveSteps',
     'submitCommentandComplete',
+  ]);
+});
+
+test('hours that a task lacks are booked on the way to its end, as they were typed before', async () => {
+  await open({
+    session: { onCloseRequireTimePM: true },
+    task: { onCloseRequireStepsPM: false },
+  });
+  await openSummary();
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual([STRINGS.ADD_LABOR_BEFORE_CLOSE_PM]);
+  expect(document.activeElement).toBe(find('txtSaveCompletePMHours'));
+  await goBackOne();
+  enter('txtPMHours', '1.5');
+  await openSummary();
+  expect(find('txtSaveCompletePMHours')!.value).toBe('1.5');
+  await press('btnSaveCompletePMSummary');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(await told()).toMatchObject([
+    { fsbmt: 'submitAddLabor', lhrs: '1.5', billable: 'N' },
+    { fsbmt: 'submitCommentandClose' },
   ]);
 });
 

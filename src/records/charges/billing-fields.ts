@@ -107,13 +107,11 @@ export async function takeBilling(
   return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };
 }
 
-/** The write as it is sent for such a kind of records. */
+/** The write as it is sent for kinds of records whose building alone decides what is billed. */
 export function asBuildingBills<W extends { readonly parameters: Parameters }>(
-  { isBillable }: BillingIds,
   write: W,
   building: Building | undefined,
 ): W {
-  if (isBillable) return write;
   return { ...write, parameters: { ...write.parameters, billable: building?.billable ?? '' } };
 }
 

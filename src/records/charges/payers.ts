@@ -6,9 +6,14 @@ import type { Named } from '../../core/text/decode.ts';
 
 const NOBODY_YET: Named = { id: '0', name: 'Select' };
 
+/** Whether the user has to say who pays for work there. */
+export function sharesCosts(building: Building | undefined): building is Building {
+  return (building?.isSplitBillingEnabled ?? false) && getPMO().isMobileSplitBillingEnabled;
+}
+
 /** After the row for no choice; none at all where nobody has to be named. */
 export async function payersOf(building: Building | undefined): Promise<readonly Named[]> {
-  if (!building?.isSplitBillingEnabled || !getPMO().isMobileSplitBillingEnabled) return [];
+  if (!sharesCosts(building)) return [];
   const elsewhere = building.multiUnitTenants.map(({ id, name, bldgName }) => ({
     id,
     name: `${name} - ${bldgName}`,

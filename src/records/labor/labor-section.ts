@@ -1,7 +1,6 @@
 /** Hours of work that the user books by hand. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -17,7 +16,7 @@ import {
 } from '../charges/billing-fields.ts';
 import { chargeFields } from '../charges/charge-fields.ts';
 import { AS_PROPOSED, chargeOf } from '../charges/charge.ts';
-import { addLabor } from './labor.ts';
+import { addLabor, isWorkTime } from './labor.ts';
 
 interface Ids extends BillingIds {
   readonly section: string;
@@ -57,14 +56,14 @@ export function laborSection<T extends Editable, K extends Billed>(
 
     async function take(taken: typeof NO_LABOR, scene: Scene<T, K>) {
       const { hours = propose(scene.record) } = taken;
-      if (!validateHours(hours) || !(Number(hours) > 0)) {
+      if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
       const billing = await takeBilling(taken, scene);
       if (!billing) return undefined;
       const charge = chargeOf({ ...taken, ...billing }, scene.building);
       const write = addLabor({ hours, charge, ...billing });
-      return asBuildingBills(ids, write, scene.building);
+      return ids.isBillable ? write : asBuildingBills(write, scene.building);
     }
 
     return (scene: Scene<T, K>) => {

@@ -1,11 +1,13 @@
 /** Hours of work on a record, as the server is told and as the history says until it has answered. */
+import type { Building } from '../../buildings/building.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
+import { validateHours } from '../../core/text/validators.ts';
 import type { HistoryEntry } from '../history.ts';
 import type { Editable, Write } from '../save.ts';
 import type { Billing } from '../charges/billing-fields.ts';
-import { chargeParameters, type Charge } from '../charges/charge.ts';
+import { AS_PROPOSED, chargeOf, chargeParameters, type Charge } from '../charges/charge.ts';
 
 const ADDED = 'Added Labor';
 
@@ -27,6 +29,12 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
   const rate = charge.rate ? ` (${charge.rate.name})` : '';
   return { parameters, pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}` };
 }
+
+/** Hours alone, at the terms that their building proposes. */
+export const addHoursAsLabor = (hours: string, building: Building | undefined) =>
+  addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: undefined });
+
+export const isWorkTime = (hours: string) => validateHours(hours) && Number(hours) > 0;
 
 /** What a work clock has recorded, in minutes. */
 export interface WorkedTime {

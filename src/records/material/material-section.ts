@@ -90,7 +90,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (!billing) return undefined;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
-      return asBuildingBills(ids, write, scene.building);
+      return ids.isBillable ? write : asBuildingBills(write, scene.building);
     }
 
     return (scene: Scene<T, K>) => {

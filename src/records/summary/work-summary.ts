@@ -1,20 +1,23 @@
 /**
  * The last page of a record's way: the user writes down what was done, and ends the work. What it
- * still lacks is said as soon as the page opens, before anything is typed. The text stays through
- * every way back until the record has ended.
+ * still lacks is said as soon as the page opens, before anything is typed; hours of work can be entered
+ * right there. What was typed stays through every way back until the record has ended.
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import type { Step } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { goBackOne, type OpenPage } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Action } from '../../kit/views/states.ts';
+import { sharesCosts } from '../charges/payers.ts';
+import { isWorkTime } from '../labor/labor.ts';
 import { watch, type Watched } from '../watch.ts';
-import { asksForComment, LONGEST_SUMMARY } from './summary-rules.ts';
+import { asksForComment, LONGEST_SUMMARY, summaryFault } from './summary-rules.ts';
 import './work-summary.css';
 
 interface Ids {
@@ -22,6 +25,7 @@ interface Ids {
   readonly cancel: string;
   readonly fields: string;
   readonly text: string;
+  readonly hours: string;
   readonly label: string;
   readonly optional: string;
   /** Absent where summaries are no part of a bill. */
@@ -35,6 +39,8 @@ export interface WorkSummary {
   readonly text: string;
   /** Whether it belongs on the bill, too. */
   readonly isBillable: boolean;
+  /** Hours to be booked before the record ends; '' where it needs none. */
+  readonly labor: string;
 }
 
 interface Known {
@@ -52,7 +58,13 @@ export interface Ending<T extends Known> {
   readonly source: Watched<T>;
   /** Why it can't end with this text, in the order in which the user is told. */
   readonly faultsIn: (record: T, text: string) => readonly string[];
-  /** How the user can mend a fault from here. */
+  readonly labor: {
+    /** Among the faults of a record that lacks it. */
+    readonly fault: string;
+    /** The hours that were typed on the way here. */
+    readonly hours: string;
+  };
+  /** How the user can mend another fault from here. */
   readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
   /** Saves it; false when the user has changed their mind on the way. */
   readonly end: (record: T, summary: WorkSummary, removal: Step) => Promise<boolean>;
@@ -63,21 +75,27 @@ const offersBill = (building: Building | undefined) => !building?.isBillableNote
 /** Done once the page is drawn; its record is left once it has ended. */
 export async function summarize<T extends Known>(
   ids: Ids,
-  { title, draftKey, saved, source, faultsIn, remedies = {}, end }: Ending<T>,
+  { title, draftKey, saved, source, faultsIn, labor, remedies = {}, end }: Ending<T>,
   { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
   getDOM(ids.actionLabel).textContent = title;
   bindEvent(ids.cancel, 'click', goBackOne);
   const [fields, action] = [getDOM(ids.fields), getDOM(ids.action)];
-  const typed = await draft(draftKey, { text: saved, isBillable: false }, signal);
+  const untouched = { text: saved, isBillable: false, hours: labor.hours };
+  const typed = await draft(draftKey, untouched, signal);
+
+  /** Where the user has to say who pays, they book it in the record. */
+  const takesLabor = (record: T) =>
+    !sharesCosts(record.building) && faultsIn(record, title).includes(labor.fault);
 
   function draw(record: T): void {
     const { building } = record;
     const isRequired = building?.isCommentRequired ?? false;
     const isComment = asksForComment(building);
-    // What the user still has to write isn't missing yet.
-    const missing = faultsIn(record, title);
+    const isLaborTaken = takesLabor(record);
+    // What the user can still enter here isn't missing yet.
+    const missing = faultsIn(record, title).filter((one) => !isLaborTaken || one !== labor.fault);
     render(
       html`${
         missing.length > 0
@@ -92,6 +110,18 @@ export async function summarize<T extends Known>(
               })}
               <p>You can go back for it: what you write here stays.</p>
             </div>`
+          : nothing
+      }
+      ${
+        isLaborTaken
+          ? textField({
+              id: ids.hours,
+              label: STRINGS.HOURS,
+              isRequired: true,
+              keyboard: 'decimal',
+              value: typed.value.hours,
+              change: (hours) => typed.change({ hours }),
+            })
           : nothing
       }
       ${textField({
@@ -124,11 +154,19 @@ export async function summarize<T extends Known>(
   bindEvent(action, 'click', async () => {
     const record = await source.read();
     const taken = typed.value;
-    const [fault] = faultsIn(record, taken.text);
-    if (fault) return nalert(fault);
+    const isLaborTaken = takesLabor(record);
+    const [fault] = faultsIn(record, taken.text).filter(
+      (one) => one !== labor.fault || !isLaborTaken || !isWorkTime(taken.hours),
+    );
+    if (fault) {
+      const isSummary = fault === summaryFault(record.building, taken.text);
+      const field = isSummary ? ids.text : fault === labor.fault ? ids.hours : undefined;
+      return tell({ text: fault, field });
+    }
     const summary = {
       text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
+      labor: isLaborTaken ? taken.hours : '',
     };
     if (!(await end(record, summary, typed.removal))) return;
     await typed.discard(taken);

@@ -33,7 +33,7 @@ test.each<[string, object, object, NextStep]>([
   ['is under way', arrived, {}, undefined],
   ['is held before it was acknowledged', { ...fresh, isHeld: true }, {}, 'resolveToAcknowledge'],
   ['is held before the arrival', { ...acknowledged, isHeld: true }, {}, 'resolveToArrive'],
-  ['is held while under way', { ...arrived, isHeld: true }, {}, undefined],
+  ['is held while under way', { ...arrived, isHeld: true }, {}, 'resolveToWork'],
   ['is scheduled', { ...fresh, status: 'Scheduled' }, {}, 'scheduled'],
   ['is scheduled for another', { status: 'Scheduled', assignToSelected: 9 }, {}, 'scheduled'],
   ['was closed without anybody there', { ...fresh, status: 'Closed' }, {}, undefined],

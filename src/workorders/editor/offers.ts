@@ -18,6 +18,7 @@ export type NextStep =
   | 'resolveToAcknowledge'
   | 'arrive'
   | 'resolveToArrive'
+  | 'resolveToWork'
   | undefined;
 
 export interface Offers {
@@ -77,8 +78,8 @@ export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 
     if (isScheduled) return 'scheduled';
     if (hasEnded || !isWorkable) return undefined;
     if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
+    if (order.isHeld) return awaitsArrival ? 'resolveToArrive' : 'resolveToWork';
     if (!awaitsArrival) return undefined;
-    if (order.isHeld) return 'resolveToArrive';
     // Who starts the clock has arrived.
     return offersClock ? undefined : 'arrive';
   }

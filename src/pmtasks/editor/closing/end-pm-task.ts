@@ -2,12 +2,16 @@
  * Ends a PM task from the page of its summary. What was ticked, entered and typed before is kept in the
  * same transaction and sent first; whoever turns back on the way has sent nothing.
  */
-import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
+import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
+import { asBuildingBills } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
+import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
@@ -17,7 +21,7 @@ import { pmTasks } from '../../repository.ts';
 import { endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
 import { entered, type Entries } from '../work/entries.ts';
 import { areMeant } from '../work/meter-readings.ts';
-import { changesSteps, type Ticks } from '../work/ticks.ts';
+import { changesSteps, ticked, type Ticks } from '../work/ticks.ts';
 import { workDrafts } from './drafts.ts';
 import { faultsIn, type Case } from './rules.ts';
 
@@ -43,7 +47,7 @@ export function endingOf({
   ticks,
   entries,
 }: ToEnd): Ending<KnownCase> {
-  const { serviceRequestId: id, buildingId } = task;
+  const { serviceRequestId: id, buildingId, tenantId } = task;
   const drafts = workDrafts(draftKey);
   const { summary, ...others } = drafts;
   const hasEntries = Object.keys(entries).length > 0;
@@ -55,12 +59,18 @@ export function endingOf({
     source: {
       keys: [pmTasks.key(id), getBuildingTag(buildingId)],
       async read() {
-        const [stored, building] = await Promise.all([pmTasks.read(id), getBuilding(buildingId)]);
+        const [stored, building] = await Promise.all([
+          pmTasks.read(id),
+          getChargedBuilding(buildingId, tenantId),
+        ]);
         return { task: stored ?? task, building, session: getPMO() };
       },
     },
-    faultsIn,
-    async end({ task: now, building, session }, { text }, removal) {
+    faultsIn({ task: now, ...known }, text) {
+      return faultsIn({ task: { ...now, steps: ticked(now.steps, ticks) }, ...known }, text);
+    },
+    labor: { fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM, hours },
+    async end({ task: now, building, session }, { text, labor }, removal) {
       if (!isOpen(now)) {
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
@@ -71,7 +81,8 @@ export function endingOf({
       const writes: Write<PMTask>[] = [
         ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
         ...(hasEntries ? [saveReadings(now, entries)] : []),
-        ...(hours ? [addHours(hours, now.status)] : []),
+        ...(labor ? [asBuildingBills(addHoursAsLabor(labor, building), building)] : []),
+        ...(hours && !labor ? [addHours(hours, now.status)] : []),
         endWork(building, text),
       ];
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);

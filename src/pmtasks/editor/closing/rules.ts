@@ -12,7 +12,7 @@ export interface Case {
   readonly session: Pick<Session, 'onCloseRequireTimePM'>;
 }
 
-/** Only ticks that are saved count; labor that waits to be sent does, too. */
+/** Labor that waits to be sent counts, too. */
 export function faultsIn({ task, building, session }: Case, text: string): string[] {
   const needsLabor = session.onCloseRequireTimePM && !hasLabor(task.history);
   const needsSteps =

@@ -17,6 +17,7 @@ const IDS = {
   cancel: 'btnBackFromSaveCompletePMSummaryPage',
   fields: 'saveCompletePMSummaryFields',
   text: 'txtSaveCompletePMSummaryPageField',
+  hours: 'txtSaveCompletePMHours',
   label: 'txtSaveCompletePMSummaryPageText',
   optional: 'txtSaveCompletePMSummaryPageFieldOptional',
   action: 'btnSaveCompletePMSummary',

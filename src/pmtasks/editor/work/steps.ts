@@ -13,40 +13,73 @@ export interface TickDraft {
   readonly ticks: Ticks;
 }
 
+const isTicked = ({ isStepDone, isStepNA }: Step, isDone: boolean) =>
+  isDone ? isStepDone : isStepNA;
+
 export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
-  function tick(steps: readonly Step[], indexes: Iterable<number>, isDone: boolean): void {
-    const keys = tickKeys(steps);
-    const now = Array.from(indexes, (index) => [keys[index]!, isDone] as const);
-    typed.change({ ticks: { ...typed.value.ticks, ...Object.fromEntries(now) } });
+  /** The ticks as they were before all steps got the same one. */
+  let before: Ticks | undefined;
+
+  function change(ticks: Ticks): void {
+    typed.change({ ticks });
     redraw();
   }
 
-  const saveTicks = (task: PMTask) =>
-    saveTyped(typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
+  /** A second tap takes the tick back. */
+  function tick(steps: readonly Step[], index: number, isDone: boolean): void {
+    before = undefined;
+    const key = tickKeys(steps)[index]!;
+    change({ ...typed.value.ticks, [key]: isTicked(steps[index]!, isDone) ? null : isDone });
+  }
 
-  function choice(steps: readonly Step[], index: number, isDone: boolean) {
-    const { isStepDone, isStepNA } = steps[index]!;
-    return html`<label>
+  function tickAll(steps: readonly Step[], isDone: boolean): void {
+    const isTakenBack = steps.every((step) => isTicked(step, isDone));
+    const same = (value: boolean | null) =>
+      Object.fromEntries(tickKeys(steps).map((key) => [key, value]));
+    if (isTakenBack) {
+      change(before ?? same(null));
+      before = undefined;
+    } else {
+      before ??= typed.value.ticks;
+      change(same(isDone));
+    }
+  }
+
+  function saveTicks(task: PMTask): Promise<boolean> {
+    before = undefined;
+    return saveTyped(typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
+  }
+
+  const choice = (steps: readonly Step[], index: number, isDone: boolean) =>
+    html`<label>
       <input
         type="radio"
         name="steps_${index + 1}"
         id="steps_${isDone ? 'd' : 'n'}${index}"
         aria-label=${isDone ? 'Done' : 'N/A'}
-        .checked=${live(isDone ? isStepDone : isStepNA)}
-        @change=${() => tick(steps, [index], isDone)}
+        .checked=${live(isTicked(steps[index]!, isDone))}
+        @click=${() => tick(steps, index, isDone)}
       />
     </label>`;
-  }
+
+  const choiceForAll = (steps: readonly Step[], isDone: boolean) =>
+    html`<label>
+      ${isDone ? 'Done' : 'N/A'}<span class="unseen"> for all steps</span>
+      <input
+        type="checkbox"
+        .checked=${live(steps.every((step) => isTicked(step, isDone)))}
+        @change=${() => tickAll(steps, isDone)}
+      />
+    </label>`;
 
   function checklist(task: PMTask) {
     const { ticks } = typed.value;
     const steps = ticked(task.steps, ticks);
-    const all = (isDone: boolean) =>
-      html`<button class="plain" @click=${() => tick(steps, steps.keys(), isDone)}>
-        ${isDone ? 'Done' : 'N/A'}<span class="unseen">for all steps</span>
-      </button>`;
     return html`<div id="tblStepsPM" class="checklist">
-        <div>${all(true)}${all(false)}</div>
+        <div>
+          <span aria-hidden="true">All steps</span>
+          ${choiceForAll(steps, true)}${choiceForAll(steps, false)}
+        </div>
         ${steps.map(
           ({ text }, index) =>
             html`<fieldset>

@@ -2,10 +2,10 @@
 import type { Step } from '../../pm-task.ts';
 
 /**
- * Whether a step is done; else it doesn't apply. By the step's text, since the office may put in others
- * or change what is to be done.
+ * Whether a step is done; else it doesn't apply, and null where the user has taken their tick back. By
+ * the step's text, since the office may put in others or change what is to be done.
  */
-export type Ticks = Readonly<Record<string, boolean>>;
+export type Ticks = Readonly<Record<string, boolean | null>>;
 
 /** Of several steps with one text each has its turn. */
 export function tickKeys(steps: readonly Step[]): string[] {
@@ -22,7 +22,8 @@ export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
   const keys = tickKeys(steps);
   return steps.map((step, index) => {
     const isDone = ticks[keys[index]!];
-    return isDone === undefined ? step : { ...step, isStepDone: isDone, isStepNA: !isDone };
+    if (isDone === undefined) return step;
+    return { ...step, isStepDone: isDone === true, isStepNA: isDone === false };
   });
 }
 

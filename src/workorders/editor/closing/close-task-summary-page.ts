@@ -17,6 +17,7 @@ const IDS = {
   cancel: 'btnBackFromCloseTaskSummaryPage',
   fields: 'closeTaskSummaryFields',
   text: 'txtPageCloseTaskSummaryField',
+  hours: 'txtPageCloseTaskHours',
   label: 'txtSaveCloseTaskSummaryPageText',
   optional: 'txtPageCloseTaskSummaryFieldOptional',
   billable: { tick: 'chkBillableNote2', holder: 'billableNote2Wrap' },

@@ -2,15 +2,17 @@
  * Ends a work order from the page of its summary. The answers that are due, the summary and the hours
  * are kept in one transaction and sent in this order; whoever turns back on the way has sent nothing.
  */
-import { getBuilding, getBuildingTag } from '../../../buildings/buildings.ts';
+import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { addHours } from '../../../records/labor/hours.ts';
+import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
-import { save } from '../../../records/save.ts';
+import { save, type Write } from '../../../records/save.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { workOrders } from '../../repository.ts';
@@ -33,9 +35,8 @@ export function endingOf(
   closing: Closing,
   hours?: string,
 ): Ending<Case> {
-  const { serviceRequestId: id, buildingId } = order;
+  const { serviceRequestId: id, buildingId, tenantId } = order;
   const drafts = endDrafts(draftKey);
-  const sent = [drafts.summary, ...(hours === undefined ? [] : [drafts.hours])];
 
   return {
     title: isCompletion(closing) ? 'Complete Task' : 'Close Task',
@@ -46,11 +47,12 @@ export function endingOf(
       async read() {
         const [stored, building] = await Promise.all([
           workOrders.read(id),
-          getBuilding(buildingId),
+          getChargedBuilding(buildingId, tenantId),
         ]);
         return { order: stored ?? order, building, session: getPMO() };
       },
     },
+    labor: { fault: STRINGS.LABOR_BEFORE_CLOSING, hours: hours ?? '' },
     remedies: {
       [STRINGS.SIGNATURE_REQUIRED]: (record) => ({
         label: 'Add Signature',
@@ -58,19 +60,26 @@ export function endingOf(
       }),
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
-    async end({ order: now }, summary, removal) {
+    async end({ order: now, building }, summary, removal) {
       if (hasEnded(closing, now)) {
         await nalert(`This work order is ${now.status.toLowerCase()} already.`);
         return false;
       }
+      const takesHours = hours !== undefined || summary.labor !== '';
+      const sent = [drafts.summary, ...(takesHours ? [drafts.hours] : [])];
       if (!(await mayEnd(draftKey, sent))) return false;
       const due = await askDue(now, closing, drafts);
       if (!due) return false;
-      const writes = [...due, endWork(closing, summary)];
-      if (hours !== undefined) writes.push(addHours(hours, endOf(closing)));
+      const writes: Write<WorkOrder>[] = [
+        ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
+        ...due,
+        endWork(closing, summary),
+        // Those that were booked aren't added once more.
+        ...(hours === undefined ? [] : [addHours(summary.labor ? '' : hours, endOf(closing))]),
+      ];
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
-      if (hours !== undefined) await discardDraft(drafts.hours);
+      if (takesHours) await discardDraft(drafts.hours);
       say(isCompletion(closing) ? 'Work order completed' : 'Work order closed');
       return true;
     },

@@ -21,6 +21,7 @@ const IDS = {
   cancel: 'btnBackFromSaveCompleteWOSummaryPage',
   fields: 'saveCompleteWOSummaryFields',
   text: 'txtSaveCompleteWOSummaryPageField',
+  hours: 'txtSaveCompleteWOHours',
   label: 'txtSaveCompleteWOSummaryPageText',
   optional: 'txtSaveCompleteWOSummaryPageFieldOptional',
   billable: { tick: 'chkBillableNote1', holder: 'billableNote1Wrap' },

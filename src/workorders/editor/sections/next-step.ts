@@ -25,6 +25,7 @@ const PANES = {
   resolveToAcknowledge: ['liAcknowledge', 'btnRemoveHold1', 'Resolve Hold', () => resolveHold()],
   arrive: ['liArrive', 'btnSubmitArrive', 'Arrive', arrive],
   resolveToArrive: ['liArrive', 'btnResolveHoldTop', 'Resolve Hold', () => resolveHold()],
+  resolveToWork: ['liResolveHold', 'btnResolveHold', 'Resolve Hold', () => resolveHold()],
 } as const;
 
 export function nextStep({ save }: Editor) {
