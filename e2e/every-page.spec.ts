@@ -98,6 +98,11 @@ test('work orders', async ({ page, site }) => {
   await page.locator('canvas').waitFor();
   await look(page, order.building.name, 'signature');
   await page.goBack();
+  await tap(page, 'Show Map');
+  await look(page, order.building.name, 'agreement');
+  await tap(page, 'AGREE');
+  await look(page, 'Map');
+  await page.goBack();
   await page.locator('#ddMaterial').selectOption({ label: '-- Create New --' });
   await look(page, 'Add Material');
   await page.goBack();

@@ -140,7 +140,13 @@ export interface Transfer {
 export interface Dialogs {
   alert(text: string, title: string, button: string): Promise<void>;
   /** The pressed button's place in the list, from 1; 0 when the dialog was closed without a choice. */
-  confirm(text: string, title: string, buttons: readonly string[]): Promise<number>;
+  confirm(
+    text: string,
+    title: string,
+    buttons: readonly string[],
+    /** The last button takes something away for good: it must not invite to be pressed. */
+    isLoss?: boolean,
+  ): Promise<number>;
   /** Closes the open dialog without a choice, or `all` that wait behind it too; false when none is open. */
   dismiss(all?: boolean): Promise<boolean>;
 }

@@ -74,7 +74,7 @@ async function tie(code: string): Promise<void> {
   const toMachine = () => transition('pageEqSearch', { code });
   const { canAssignQRcodesToSpaces } = getPMO();
   const [buttons, actions] = canAssignQRcodesToSpaces
-    ? [STRINGS.CANCEL_ADD_CODE_LOC_EQ_BUTTONS, [toDoor, undefined, toMachine]]
+    ? [STRINGS.CANCEL_ADD_CODE_LOC_EQ_BUTTONS, [toDoor, toMachine]]
     : [STRINGS.CANCEL_ADD_CODE_EQ_BUTTONS_ONLY, [undefined, toMachine]];
   await actions[(await confirm(text, buttons)) - 1]?.();
 }

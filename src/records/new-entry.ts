@@ -5,7 +5,7 @@
  *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
  *     await message.save(() => faultIn(message.typed.value) ?? send);
  */
-import { agrees } from '../core/strings/alerts.ts';
+import { agreesToLose } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tell, type Fault } from '../kit/controls/fault.ts';
 import { draft } from '../kit/drafts.ts';
@@ -56,7 +56,7 @@ export async function newEntry<E extends object>(
     // It is too late for that.
     if (isSaving) return false;
     if (!typed.isUnsaved) return true;
-    if (!(await agrees(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS))) return false;
+    if (!(await agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS))) return false;
     const entered = typed.value;
     await typed.discard();
     for (const letGo of givenUp) await letGo(entered);

@@ -5,7 +5,7 @@
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { commit, type Steps } from '../core/store/store.ts';
-import { agrees, nalert } from '../core/strings/alerts.ts';
+import { agreesToLose, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
@@ -88,7 +88,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
 
     async function discardClock({ record, timer: { clock }, now }: Scene<T, K>): Promise<void> {
       const question = `The ${shownTime(clock, now)} on this timer will be lost.`;
-      if (!(await agrees(question, ['Cancel', 'Discard']))) return;
+      if (!(await agreesToLose(question, ['Cancel', 'Discard']))) return;
       await commit(discard(lastingId(record)));
       await chosen.discard();
     }

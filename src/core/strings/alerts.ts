@@ -23,3 +23,11 @@ export async function agrees(
 ): Promise<boolean> {
   return (await confirm(question, buttons)) === 2;
 }
+
+/** The same where something is lost for good by it. */
+export async function agreesToLose(
+  question: string,
+  buttons: readonly [cancel: string, lose: string] = STRINGS.CANCEL_OK_BUTTONS,
+): Promise<boolean> {
+  return (await exec('Dialogs', 'confirm', [question, STRINGS.APP_NAME, buttons, true])) === 2;
+}

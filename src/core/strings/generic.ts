@@ -21,8 +21,8 @@ export const GENERIC = {
   RATE_APP_BUTTONS: ['Rate Vantro', 'Remind me later', ' No Thanks'],
   CANCEL_ADD_CODE_LOC_EQ_BUTTONS: [
     'Add Code to Location Record',
-    'Cancel',
     'Add Code to Equipment Record',
+    'Cancel',
   ],
   CANCEL_ADD_CODE_EQ_BUTTONS_ONLY: ['Cancel', 'Add Code to Equipment Record'],
 

@@ -8,11 +8,11 @@ export function webDialogs(): Dialogs {
   let dropped = 0;
   let asked = 0;
 
-  function ask(text: string, title: string, buttons: readonly string[]): Promise<number> {
+  function ask(...question: Parameters<typeof build>): Promise<number> {
     const turn = (asked += 1);
     last = last.then(async () => {
       if (turn <= dropped) return 0;
-      open = build(text, title, buttons);
+      open = build(...question);
       const answer = await answerOf(open);
       open = undefined;
       return answer;
@@ -48,7 +48,12 @@ function answerOf(dialog: HTMLDialogElement): Promise<number> {
   });
 }
 
-function build(text: string, title: string, buttons: readonly string[]): HTMLDialogElement {
+function build(
+  text: string,
+  title: string,
+  buttons: readonly string[],
+  isLoss = false,
+): HTMLDialogElement {
   const heading = element('h2', { id: 'dialog-title', textContent: title, tabIndex: -1 });
   const words = element('p', { id: 'dialog-text', textContent: text });
   const choices = element('form', { method: 'dialog' });
@@ -57,6 +62,7 @@ function build(text: string, title: string, buttons: readonly string[]): HTMLDia
       element('button', { value: String(index + 1), textContent: label.trim() }),
     ),
   );
+  choices.lastElementChild!.classList.toggle('danger', isLoss);
   const dialog = element('dialog', { className: 'dialog', role: 'alertdialog' });
   dialog.setAttribute('aria-labelledby', heading.id);
   dialog.setAttribute('aria-describedby', words.id);

@@ -4,7 +4,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { locate } from '../../buildings/locations/locations.ts';
 import type { LocationCode } from '../../buildings/locations/location-codes.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agrees } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
@@ -38,7 +38,7 @@ export async function pageLocationRecordShown({
   const openWorkOrders = vendorEmployee ? undefined : wayTo('workOrdersOf');
 
   async function remove(): Promise<void> {
-    if (!(await agrees(STRINGS.WOULD_YOU_DELETE_CODE))) return;
+    if (!(await agreesToLose(STRINGS.WOULD_YOU_DELETE_CODE))) return;
     await untieCode(entry);
     say(STRINGS.CODE_DELETED_CONFIRMATION);
     await leave();

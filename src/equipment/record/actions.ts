@@ -1,6 +1,6 @@
 /** What can be done with the record as a whole. */
 import { html, nothing } from 'lit-html';
-import { agrees } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { discardDraft } from '../../kit/drafts.ts';
@@ -14,31 +14,25 @@ import type { Scene } from './section.ts';
 
 export function actions({ leave }: Editor<Equipment>) {
   async function remove(equipment: Equipment): Promise<void> {
-    if (!(await agrees(STRINGS.DELETE_EQUIPMENT, STRINGS.CANCEL_DELETE_BUTTONS))) return;
+    if (!(await agreesToLose(STRINGS.DELETE_EQUIPMENT, STRINGS.CANCEL_DELETE_BUTTONS))) return;
     await deleteEquipment(equipment);
     await discardDraft(draftOf(equipment));
     say(STRINGS.EQ_DELETED);
     await leave();
   }
   return {
-    next({ record: equipment, session }: Scene) {
+    // Out of the thumb's way, below all that is known of it.
+    content: ({ record: equipment, session }: Scene) =>
+      session.isEquipmentDeleteAllowed
+        ? html`<button id="btnEqRecordDelete" class="danger" @click=${tap(() => remove(equipment))}>
+            Delete
+          </button>`
+        : nothing,
+    next({ record: equipment }: Scene) {
+      // A save sends all fields, those that a task's list doesn't bring, too.
+      if (equipment.isPartial) return nothing;
       const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });
-      return html`${
-        session.isEquipmentDeleteAllowed
-          ? html`<button
-              id="btnEqRecordDelete"
-              class="danger"
-              @click=${tap(() => remove(equipment))}
-            >
-              Delete
-            </button>`
-          : nothing
-      }${
-        // A save sends all fields, those that a task's list doesn't bring, too.
-        equipment.isPartial
-          ? nothing
-          : html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`
-      }`;
+      return html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`;
     },
   };
 }

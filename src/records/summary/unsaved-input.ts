@@ -1,5 +1,5 @@
 /** What was typed in a record and not saved there doesn't go along when the record ends. */
-import { agrees } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
@@ -11,7 +11,7 @@ export async function mayEnd(draftKey: string, sent: readonly string[]): Promise
   const isLeft = (key: string) => key.startsWith(ofRecord) && !goAlong.includes(key);
   return (
     !(hasUnsavedInput(isLeft) || (await isPhotoLeft(ofRecord))) ||
-    (await agrees(STRINGS.PREV_DATA_LOST))
+    (await agreesToLose(STRINGS.PREV_DATA_LOST))
   );
 }
 

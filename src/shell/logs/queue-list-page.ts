@@ -1,6 +1,6 @@
 /** What still waits to be sent, in its order, and above it what the server has refused. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { agrees } from '../../core/strings/alerts.ts';
+import { agrees, agreesToLose } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import {
   delTransact,
@@ -41,7 +41,8 @@ export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Pr
     render(
       [
         refused.length > 0 ? refusedList(refused, draw) : nothing,
-        waiting.length > 0 ? waitingList(waiting, draw) : empty({ title: 'Queue is empty' }),
+        waiting.length > 0 ? waitingList(waiting, draw) : nothing,
+        refused.length + waiting.length === 0 ? empty({ title: 'Queue is empty' }) : nothing,
       ],
       holder,
     );
@@ -137,6 +138,6 @@ async function askToDelete(
   const others = followersOf(among, call).length;
   const question = `${STRINGS.WANT_TO_DELETE}${call.reqId}?`;
   const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  if (await agrees(words, STRINGS.CANCEL_DELETE_BUTTONS)) await delTransact(call.reqId);
+  if (await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS)) await delTransact(call.reqId);
   await draw();
 }

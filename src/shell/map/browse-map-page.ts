@@ -1,5 +1,6 @@
 /** Where a record is, and where the user is: on a map, and always in words. */
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { config } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Coordinates } from '../../device/services.ts';
@@ -41,14 +42,19 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
     isFitted ||= now !== undefined;
     render(
       html`<dl class="facts">
-        ${fact(header.replace('\n', ', '), position ? say(position) : STRINGS.NO_GEO_RECORD)}
-        ${fact('Current location', now ? say(now) : STRINGS.NO_GPS)}
-      </dl>`,
+          ${fact(header.replace('\n', ', '), position ? say(position) : STRINGS.NO_GEO_RECORD)}
+          ${fact('Current location', now ? say(now) : STRINGS.NO_GPS)}
+        </dl>
+        ${map && !isOnline() ? html`<p>The map itself comes with the network.</p>` : nothing}`,
       words,
     );
   }
   draw(lastPosition());
   followPosition(draw, signal);
+  onOnline(() => {
+    map?.reload();
+    draw(lastPosition());
+  }, signal);
   const resized = new ResizeObserver(() => map?.draw());
   resized.observe(canvas);
   signal.addEventListener('abort', () => resized.disconnect());

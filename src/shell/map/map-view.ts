@@ -21,6 +21,8 @@ export function mapView(holder: HTMLElement, tiles: string) {
   let markers: readonly Marker[] = [];
   let center: Coordinates = { latitude: 0, longitude: 0 };
   let zoom = 1;
+  /** A tile that did not come is asked for anew with the next number. */
+  let attempt = 0;
   const fingers = new Map<number, Point>();
   let spread = 0;
 
@@ -34,9 +36,15 @@ export function mapView(holder: HTMLElement, tiles: string) {
     render(
       html`${repeat(
           tilesIn(corner, width, height, zoom),
-          ({ address }) => address,
+          ({ address }) => `${attempt} ${address}`,
           ({ address, x, y }) =>
-            html`<img alt="" draggable="false" src=${address} .style=${at({ x, y })} />`,
+            html`<img
+              alt=""
+              draggable="false"
+              src=${address}
+              .style=${at({ x, y })}
+              @error=${({ target }: Event) => ((target as HTMLElement).hidden = true)}
+            />`,
         )}
         ${markers.map(
           (marker) =>
@@ -112,6 +120,10 @@ export function mapView(holder: HTMLElement, tiles: string) {
 
   return {
     draw,
+    reload(): void {
+      attempt += 1;
+      draw();
+    },
     mark(shown: readonly Marker[]): void {
       markers = shown;
       draw();

@@ -1,5 +1,5 @@
 /** The PM task that the impairment goes with. */
-import { agrees } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { html } from 'lit-html';
 import { linkedTask } from '../../linked-task.ts';
@@ -11,7 +11,7 @@ export function task({ save }: Editor) {
     const { linkedTaskId: id, linkedTaskName: name, status } = impairment;
 
     async function delink(): Promise<void> {
-      if (!(await agrees(STRINGS.TASK_DELINKED))) return;
+      if (!(await agreesToLose(STRINGS.TASK_DELINKED))) return;
       await save(delinkTask(impairment));
     }
 

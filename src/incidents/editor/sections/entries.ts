@@ -1,7 +1,7 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { agrees } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
@@ -21,7 +21,7 @@ export const entriesSection = (kind: EntryKind) => {
     let entries: readonly Entry[] | undefined;
 
     async function remove(id: string): Promise<void> {
-      if (!(await agrees(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS))) return;
+      if (!(await agreesToLose(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS))) return;
       // Meanwhile it may have got its number, or somebody else has deleted it.
       const entry = entries?.find((one) => lastingId(idName, one) === id);
       if (entry) await save(removeEntry(kind, entry));

@@ -1,6 +1,6 @@
 /** All that is asked: the questions of an inspection, and those in its Details. Back asks what becomes of new answers. */
 import { createRef } from 'lit-html/directives/ref.js';
-import { agrees } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { holdBack } from '../../../kit/leaving.ts';
 import { answering } from '../../answering/answering.ts';
@@ -19,7 +19,7 @@ export async function answers(editor: Editor) {
     // What was left in a section that has a page of its own stays there.
     const unsaved = typed.unsaved().filter((id) => scene.asked.some((one) => one.id === id));
     if (unsaved.length === 0) return true;
-    if (!(await agrees(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
+    if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();
     return true;
   }

@@ -1,7 +1,7 @@
 /** The type of issue, chosen from the building's. Another type brings its own questions along. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
-import { agrees, nalert } from '../../../core/strings/alerts.ts';
+import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
@@ -81,7 +81,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
       writes.push(putQuestions(template, type.id, answers));
     }
     const losesAnswers = order.formData.questions.length > 0 || order.questions.length > 0;
-    const goesOn = !losesAnswers || (await agrees(STRINGS.PREV_DATA_LOST));
+    const goesOn = !losesAnswers || (await agreesToLose(STRINGS.PREV_DATA_LOST));
     return goesOn ? writes : undefined;
   }
 

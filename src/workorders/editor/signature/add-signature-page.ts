@@ -1,6 +1,6 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
-import { agrees, nalert } from '../../../core/strings/alerts.ts';
+import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
@@ -54,7 +54,7 @@ export function pageAddSignatureLoaded({
   async function mayLeave(): Promise<boolean> {
     if (pad.isEmpty()) return true;
     if (isSaving) return false;
-    return agrees(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS);
+    return agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS);
   }
   // On many phones a stroke that begins at the edge means Back.
   holdBack(() => currentPage() !== 'pageAddSignature' || mayLeave(), signal);
