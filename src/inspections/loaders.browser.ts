@@ -27,6 +27,7 @@ let broken: Set<string>;
 /** Until then no section comes, nor inspection 5. */
 let held: Promise<void> | undefined;
 let asked: string[];
+let areSectionsListed: boolean;
 
 beforeEach(async () => {
   sent = [
@@ -38,6 +39,7 @@ beforeEach(async () => {
   broken = new Set();
   held = undefined;
   asked = [];
+  areSectionsListed = true;
   await startClient({
     session: { partyId: ME, showInspections: true, intervalAutoSync: 0 },
     server: answer,
@@ -63,7 +65,12 @@ async function answer(call: Asked): Promise<object | undefined> {
       ...one,
       assignedTo: isMine ? ME : 71,
       isDynamicInspection: String(sections !== undefined),
-      sections: Object.entries(sections ?? {}).map(([sectionId, fcode]) => ({ sectionId, fcode })),
+      ...((sr || areSectionsListed) && {
+        sections: Object.entries(sections ?? {}).map(([sectionId, fcode]) => ({
+          sectionId,
+          fcode,
+        })),
+      }),
       documents: [{ link: `${one.serviceRequestId}.jpg` }],
     }));
   return { hashcode: JSON.stringify(data), timestamp: 1700, data };
@@ -82,6 +89,12 @@ test('only what has changed is read again, by section', async () => {
   const files: unknown[] = [];
   for await (const some of inspections.files([myInspections])) files.push(...some!);
   expect(files).toHaveLength(5);
+});
+
+test('sections come along although the list says nothing of them', async () => {
+  areSectionsListed = false;
+  await load();
+  expect(await sectionQuestions.read('2', 'b')).toBeDefined();
 });
 
 test('what can’t be had is passed over, and asked for again', async () => {

@@ -127,7 +127,11 @@ const SOURCE = {
     const [inspection, reply] = await readInspection(run, id, isDynamic);
     // One that is gone since the list was made is asked for again.
     if (!inspection) return [];
-    return inspections.keep(inspection, reply, (await areStored(sections)) ? code : '');
+    // The list may have named none of them.
+    const others = sections.length > 0 ? [] : sectionRows(id, inspection.sections);
+    await loadRecords(run, others, SECTIONS);
+    const isWhole = await areStored([...sections, ...others]);
+    return inspections.keep(inspection, reply, isWhole ? code : '');
   },
 };
 

@@ -13,17 +13,18 @@ export function summary(editor: Editor) {
   return (scene: Scene) => {
     const { record: inspection, now, isUnsent } = scene;
     const { dueDate, isTenantInspection, referToAs, sections } = inspection;
+    const due = dueDate ? `Due ${formatDtOnly(dueDate)}` : 'No due date';
     // Somebody else may complete it while it is open here.
     const state = isOpen(inspection) ? badgesOf(inspection, now) : [{ label: inspection.status }];
     const badges = [...state, ...(isUnsent ? [WAITING] : [])];
     const complete = sections.filter(({ sectionComplete }) => sectionComplete).length;
     return html`<section class="record-top" id="inspTop">
       <div class="headline">
-        <h2>${isTenantInspection ? referToAs : `Due ${formatDtOnly(dueDate)}`}</h2>
+        <h2>${isTenantInspection ? referToAs : due}</h2>
         ${photos(scene)}
       </div>
       <div class="badges">${badges.map(badge)}</div>
-      ${isTenantInspection ? html`<p>Due ${formatDtOnly(dueDate)}</p>` : nothing}
+      ${isTenantInspection ? html`<p>${due}</p>` : nothing}
       ${
         sections.length > 0
           ? html`<p>${complete} of ${sections.length} sections complete</p>`
