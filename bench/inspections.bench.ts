@@ -2,8 +2,8 @@
  * What an inspector waits for in a basement, with 1,000 inspections on the phone, one of 500 questions,
  * and the processor slowed four times. The baselines are the longest waits that we accept.
  */
-import type { AskedQuestion } from '../standin/data/inspection-templates.ts';
-import { makeQuestions } from '../standin/data/inspections.ts';
+import type { AskedQuestion } from '../standin/data/inspections/inspection-templates.ts';
+import { makeQuestions } from '../standin/data/inspections/inspections.ts';
 import { createOrganization, type Organization } from '../standin/organization.ts';
 import { builtClient, openSite } from '../standin/web.ts';
 import { figure, median } from './figure.ts';

@@ -1,6 +1,6 @@
 /** Inspectors answer as they walk: in basements, over dead phones, and until nothing is missing. */
 import type { Page } from '@playwright/test';
-import type { Inspection } from '../standin/data/inspections.ts';
+import type { Inspection } from '../standin/data/inspections/inspections.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';

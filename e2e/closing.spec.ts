@@ -1,7 +1,7 @@
 /** The end of a work order: what it asks for first, and what the server has of it afterwards. */
 import type { Page } from '@playwright/test';
-import { ISSUE_TYPES } from '../standin/data/issue-types.ts';
-import { formFor } from '../standin/data/work-order-forms.ts';
+import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
+import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';

@@ -3,8 +3,8 @@
  * text. `PICTURES=folder` makes pictures of them all: on a phone, with text twice as large, on a tablet.
  */
 import type { Page } from '@playwright/test';
-import { ISSUE_TYPES } from '../standin/data/issue-types.ts';
-import { formFor } from '../standin/data/work-order-forms.ts';
+import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
+import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { look, prepareToLook } from './look.ts';
 import { answer } from './screens/dialog.ts';

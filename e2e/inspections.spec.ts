@@ -1,6 +1,6 @@
 /** Inspections: on the phone with all their sections, worked on in a basement, and begun there. */
 import type { Page } from '@playwright/test';
-import type { Inspection } from '../standin/data/inspections.ts';
+import type { Inspection } from '../standin/data/inspections/inspections.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';

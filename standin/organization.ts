@@ -8,18 +8,18 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 
 import { findFile } from './calls/documents.ts';
 import { loginReply } from './calls/login.ts';
-import { ownInspections } from './calls/inspections.ts';
+import { ownInspections } from './calls/inspections/inspections.ts';
 import { messagesOf } from './calls/messages.ts';
-import { ownPMTasks } from './calls/pm-tasks.ts';
+import { ownPMTasks } from './calls/pmtasks/pm-tasks.ts';
 import { refuse } from './calls/route.ts';
-import { assign } from './calls/work-order-changes.ts';
-import { ownWorkOrders } from './calls/work-orders.ts';
-import type { TenantMessage } from './data/broadcasting.ts';
+import { assign } from './calls/workorders/work-order-changes.ts';
+import { ownWorkOrders } from './calls/workorders/work-orders.ts';
+import type { TenantMessage } from './data/tenants/broadcasting.ts';
 import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data.ts';
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Impairment } from './data/impairments.ts';
 import type { Incident } from './data/incidents.ts';
-import type { Inspection } from './data/inspections.ts';
+import type { Inspection } from './data/inspections/inspections.ts';
 import type {
   Building,
   DoorLabel,

@@ -6,30 +6,30 @@ import {
   tenantChange,
 } from './calls/buildings.ts';
 import { listCharges } from './calls/charges.ts';
-import { changeEquipment, isAboutEquipment } from './calls/equipment-changes.ts';
-import { EQUIPMENT_READS } from './calls/equipment.ts';
+import { changeEquipment, isAboutEquipment } from './calls/equipment/equipment-changes.ts';
+import { EQUIPMENT_READS } from './calls/equipment/equipment.ts';
 import { listFormTemplates } from './calls/forms.ts';
 import { changeImpairment, listImpairments, listImpairmentTypes } from './calls/impairments.ts';
 import { changeIncident, createIncident, listIncidents } from './calls/incidents.ts';
-import { changeInspection, createInspection } from './calls/inspection-changes.ts';
-import { listInspectionTemplates } from './calls/inspection-templates.ts';
-import { listInspections, listSectionQuestions } from './calls/inspections.ts';
+import { changeInspection, createInspection } from './calls/inspections/inspection-changes.ts';
+import { listInspectionTemplates } from './calls/inspections/inspection-templates.ts';
+import { listInspections, listSectionQuestions } from './calls/inspections/inspections.ts';
 import { acceptAgreement } from './calls/login.ts';
-import { createWorkOrder } from './calls/new-work-order.ts';
-import { changeCodes, listEquipmentCodes, listDoorLabels } from './calls/labels.ts';
+import { createWorkOrder } from './calls/workorders/new-work-order.ts';
+import { changeCodes, listEquipmentCodes, listDoorLabels } from './calls/equipment/labels.ts';
 import { createMaterial } from './calls/material.ts';
 import { listMyTasks } from './calls/my-tasks.ts';
-import { changePMTask } from './calls/pm-task-changes.ts';
-import { listPMTasks, listPMTasksOfEquipment } from './calls/pm-tasks.ts';
+import { changePMTask } from './calls/pmtasks/pm-task-changes.ts';
+import { listPMTasks, listPMTasksOfEquipment } from './calls/pmtasks/pm-tasks.ts';
 import { listMessages, readMessage } from './calls/messages.ts';
 import type { Route } from './calls/route.ts';
-import { listTenantCenter } from './calls/tenant-center.ts';
-import { changeTenant } from './calls/tenant-changes.ts';
-import { listTenantSites, takeMessage } from './calls/tenant-communication.ts';
+import { listTenantCenter } from './calls/tenants/tenant-center.ts';
+import { changeTenant } from './calls/tenants/tenant-changes.ts';
+import { listTenantSites, takeMessage } from './calls/tenants/tenant-communication.ts';
 import { changeTimeCard, listTimeCards } from './calls/time-cards.ts';
 import { listUpdates } from './calls/updates.ts';
-import { changeWorkOrder } from './calls/work-order-changes.ts';
-import { countWorkOrders, listWorkOrders } from './calls/work-orders.ts';
+import { changeWorkOrder } from './calls/workorders/work-order-changes.ts';
+import { countWorkOrders, listWorkOrders } from './calls/workorders/work-orders.ts';
 
 export const ROUTES: ReadonlyMap<string, Route> = new Map(
   Object.entries({

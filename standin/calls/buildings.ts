@@ -1,11 +1,11 @@
 /** Buildings as reference data: what changed, one record whole, and its tenants with their people. */
-import { groupsOf, hasTelephoneService, templatesOf } from '../data/broadcasting.ts';
+import { groupsOf, hasTelephoneService, templatesOf } from '../data/tenants/broadcasting.ts';
 import { mayEnter, type Data } from '../data/data.ts';
 import { INCIDENT_TYPES } from '../data/incidents.ts';
-import { ISSUE_TYPES } from '../data/issue-types.ts';
+import { ISSUE_TYPES } from '../data/workorders/issue-types.ts';
 import { LABOR_MARKUPS, MATERIAL_MARKUPS } from '../data/charges.ts';
-import { booksJobs } from '../data/job-costs.ts';
-import { formFor } from '../data/work-order-forms.ts';
+import { booksJobs } from '../data/workorders/job-costs.ts';
+import { formFor } from '../data/workorders/work-order-forms.ts';
 import { otherBuildingsOf, rulesOf, tenantFromNextDoor } from '../data/rules.ts';
 import type { Building, Party, Suite, Tenant, User } from '../data/records.ts';
 import { listCode } from './lists.ts';

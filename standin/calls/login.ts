@@ -1,8 +1,8 @@
 /** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
 import type { Data } from '../data/data.ts';
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
-import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment.ts';
-import { JOB_COST_LISTS } from '../data/job-costs.ts';
+import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment/equipment.ts';
+import { JOB_COST_LISTS } from '../data/workorders/job-costs.ts';
 import { IMPAIRMENT_STATUSES } from '../data/impairments.ts';
 import { INCIDENT_LABELS, INCIDENT_STATUSES, PERSON_TYPES } from '../data/incidents.ts';
 import { ORGANIZATION } from '../data/names.ts';

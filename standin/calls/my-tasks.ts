@@ -1,11 +1,11 @@
 /** What a user has been given to do, of every kind, in short. */
 import type { Task } from '../data/records.ts';
-import { ownInspections } from './inspections.ts';
+import { ownInspections } from './inspections/inspections.ts';
 import { listReply } from './lists.ts';
-import { ownPMTasks } from './pm-tasks.ts';
+import { ownPMTasks } from './pmtasks/pm-tasks.ts';
 import type { Asked } from './route.ts';
 import { sentTime } from './wire.ts';
-import { ownWorkOrders } from './work-orders.ts';
+import { ownWorkOrders } from './workorders/work-orders.ts';
 
 const WEEK = 7 * 24 * 60 * 60 * 1000;
 

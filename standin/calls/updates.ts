@@ -1,10 +1,10 @@
 /** What changed on the server since a client last read its lists: it counts the entries. */
 import { impairmentsOf } from './impairments.ts';
 import { incidentsOf } from './incidents.ts';
-import { ownInspections } from './inspections.ts';
-import { ownPMTasks } from './pm-tasks.ts';
+import { ownInspections } from './inspections/inspections.ts';
+import { ownPMTasks } from './pmtasks/pm-tasks.ts';
 import type { Asked } from './route.ts';
-import { ownWorkOrders, unassignedWorkOrders } from './work-orders.ts';
+import { ownWorkOrders, unassignedWorkOrders } from './workorders/work-orders.ts';
 
 export function listUpdates(asked: Asked): object {
   return {

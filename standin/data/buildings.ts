@@ -1,6 +1,6 @@
 /** Makes buildings with their floors, suites, rooms, tenants and the tenants' people. */
 import { LABOR_RATES, MATERIALS } from './charges.ts';
-import { LOCATIONS } from './issue-types.ts';
+import { LOCATIONS } from './workorders/issue-types.ts';
 import { BUILDING_NAMES, CITIES, COMPANY_KINDS, LAST_NAMES, STREETS } from './names.ts';
 import { makePerson } from './people.ts';
 import type { Random } from './random.ts';

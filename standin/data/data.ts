@@ -1,15 +1,18 @@
 /** The organization as one whole: the same options and the same moment give the same data. */
-import type { TenantMessage } from './broadcasting.ts';
+import type { TenantMessage } from './tenants/broadcasting.ts';
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
 import { makeImpairments, type Impairment } from './impairments.ts';
 import { makeIncidents, type Incident } from './incidents.ts';
-import { makeInspectionTemplates, type InspectionTemplate } from './inspection-templates.ts';
-import { makeInspections, type Inspection } from './inspections.ts';
+import {
+  makeInspectionTemplates,
+  type InspectionTemplate,
+} from './inspections/inspection-templates.ts';
+import { makeInspections, type Inspection } from './inspections/inspections.ts';
 import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf, documentsOfTenant } from './documents.ts';
-import { isFirstOfKind, makeEquipment } from './equipment.ts';
-import { labelDoors } from './door-labels.ts';
+import { isFirstOfKind, makeEquipment } from './equipment/equipment.ts';
+import { labelDoors } from './equipment/door-labels.ts';
 import { makePeople } from './people.ts';
 import { makePMTasks } from './pm-tasks.ts';
 import { createRandom } from './random.ts';
@@ -25,7 +28,7 @@ import type {
   User,
   WorkOrder,
 } from './records.ts';
-import { makeWorkOrder, planWorkOrders } from './work-orders.ts';
+import { makeWorkOrder, planWorkOrders } from './workorders/work-orders.ts';
 
 export interface Size {
   readonly buildings: number;

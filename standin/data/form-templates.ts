@@ -1,6 +1,6 @@
 /** What the organization asks about some of its issues and incidents, with every kind of answer. */
 import { INCIDENT_TYPES } from './incidents.ts';
-import { ISSUE_TYPES } from './issue-types.ts';
+import { ISSUE_TYPES } from './workorders/issue-types.ts';
 
 export interface FormTemplate {
   readonly id: number;

@@ -1,5 +1,5 @@
 /** Makes the tasks of preventive maintenance that an organization has open on an ordinary day. */
-import { careFor } from './equipment.ts';
+import { careFor } from './equipment/equipment.ts';
 import type { Equipment, Party, PMTask } from './records.ts';
 
 const DAY = 24 * 60 * 60 * 1000;

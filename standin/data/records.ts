@@ -1,8 +1,8 @@
 /** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
 import type { Material, Rate } from './charges.ts';
-import type { IssueType } from './issue-types.ts';
-import type { JobCost } from './job-costs.ts';
-import type { WorkOrderForm } from './work-order-forms.ts';
+import type { IssueType } from './workorders/issue-types.ts';
+import type { JobCost } from './workorders/job-costs.ts';
+import type { WorkOrderForm } from './workorders/work-order-forms.ts';
 
 export interface Party {
   readonly id: number;

@@ -1,13 +1,13 @@
 /** Reading work orders: the lists a user may see, and one record whole. */
-import { mayEnter, type Data } from '../data/data.ts';
-import { booksJobs } from '../data/job-costs.ts';
-import { ORGANIZATION } from '../data/names.ts';
-import type { User, WorkOrder } from '../data/records.ts';
-import { documentRecord } from './documents.ts';
-import { listReply } from './lists.ts';
-import type { Asked } from './route.ts';
-import { isOpen } from './task-changes.ts';
-import { sentTime, sentFlag, sentId } from './wire.ts';
+import { mayEnter, type Data } from '../../data/data.ts';
+import { booksJobs } from '../../data/workorders/job-costs.ts';
+import { ORGANIZATION } from '../../data/names.ts';
+import type { User, WorkOrder } from '../../data/records.ts';
+import { documentRecord } from '../documents.ts';
+import { listReply } from '../lists.ts';
+import type { Asked } from '../route.ts';
+import { isOpen } from '../task-changes.ts';
+import { sentTime, sentFlag, sentId } from '../wire.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -1,15 +1,15 @@
 /** Reading inspections: the user's own and all others, one by itself, and the questions of one section. */
-import { mayEnter, type Data } from '../data/data.ts';
-import type { Inspection, InspectionSection } from '../data/inspections.ts';
-import { ORGANIZATION } from '../data/names.ts';
-import type { User } from '../data/records.ts';
-import { documentRecord } from './documents.ts';
+import { mayEnter, type Data } from '../../data/data.ts';
+import type { Inspection, InspectionSection } from '../../data/inspections/inspections.ts';
+import { ORGANIZATION } from '../../data/names.ts';
+import type { User } from '../../data/records.ts';
+import { documentRecord } from '../documents.ts';
 import { isDone, isComplete, linkedOrders, questionRecord } from './inspection-questions.ts';
 import { templateFlags } from './inspection-templates.ts';
-import { listReply } from './lists.ts';
-import { refuse, type Asked } from './route.ts';
-import { isOpen } from './task-changes.ts';
-import { sentFlag, sentId, sentTime } from './wire.ts';
+import { listReply } from '../lists.ts';
+import { refuse, type Asked } from '../route.ts';
+import { isOpen } from '../task-changes.ts';
+import { sentFlag, sentId, sentTime } from '../wire.ts';
 
 function select(data: Data, user: User, wanted: (one: Inspection) => boolean): Inspection[] {
   return [...data.inspections.values()]

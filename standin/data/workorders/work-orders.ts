@@ -1,8 +1,8 @@
 /** Makes work orders as a property manager meets them on an ordinary day, each with its story so far. */
 import { ISSUE_TYPES } from './issue-types.ts';
 import { NO_COST } from './job-costs.ts';
-import type { Random } from './random.ts';
-import type { Building, HistoryEntry, Party, Status, WorkOrder } from './records.ts';
+import type { Random } from '../random.ts';
+import type { Building, HistoryEntry, Party, Status, WorkOrder } from '../records.ts';
 import { formFor } from './work-order-forms.ts';
 
 const MINUTE = 60_000;

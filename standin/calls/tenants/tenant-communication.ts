@@ -1,8 +1,12 @@
 /** Messages to tenants: the sites where they can stand, and what phones send. */
-import { groupsOf, hasTelephoneService, type TenantMessage } from '../data/broadcasting.ts';
-import { TENANT_SITES } from '../data/tenant-sites.ts';
-import { askedBuilding, buildingsOf } from './buildings.ts';
-import { refuse, type Asked } from './route.ts';
+import {
+  groupsOf,
+  hasTelephoneService,
+  type TenantMessage,
+} from '../../data/tenants/broadcasting.ts';
+import { TENANT_SITES } from '../../data/tenants/tenant-sites.ts';
+import { askedBuilding, buildingsOf } from '../buildings.ts';
+import { refuse, type Asked } from '../route.ts';
 
 export function listTenantSites(): object {
   return {

@@ -7,9 +7,9 @@ import {
   type InspectionAnswer,
   type InspectionQuestion,
   type InspectionSection,
-} from '../data/inspections.ts';
-import { documentRecord } from './documents.ts';
-import { sentFlag, sentId } from './wire.ts';
+} from '../../data/inspections/inspections.ts';
+import { documentRecord } from '../documents.ts';
+import { sentFlag, sentId } from '../wire.ts';
 
 const inputId = ({ id }: InspectionQuestion) => `q_${id}`;
 const boxesId = ({ id }: InspectionQuestion) => `mp_${id}`;

@@ -1,6 +1,6 @@
 /** The costs of a work order, and the codings that split them. */
-import type { WorkOrder } from '../data/records.ts';
-import type { Asked } from './route.ts';
+import type { WorkOrder } from '../../data/records.ts';
+import type { Asked } from '../route.ts';
 
 export function saveCosts(order: WorkOrder, { parameters }: Asked): string {
   order.jobCost = {

@@ -1,10 +1,10 @@
 /** Templates of inspections: the list with its change codes, and one whole. */
-import type { InspectionTemplate } from '../data/inspection-templates.ts';
-import { makeQuestions } from '../data/inspections.ts';
+import type { InspectionTemplate } from '../../data/inspections/inspection-templates.ts';
+import { makeQuestions } from '../../data/inspections/inspections.ts';
 import { questionRecord } from './inspection-questions.ts';
-import { listReply } from './lists.ts';
-import type { Asked } from './route.ts';
-import { sentFlag } from './wire.ts';
+import { listReply } from '../lists.ts';
+import type { Asked } from '../route.ts';
+import { sentFlag } from '../wire.ts';
 
 export function listInspectionTemplates({ data, parameters }: Asked): object {
   const { inspectionTemplates } = data;

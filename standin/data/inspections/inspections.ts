@@ -2,7 +2,7 @@
  * Makes the inspections that an organization has open on an ordinary day: of rooms, of a tenant's suite,
  * of a machine, and one of every suite in a building.
  */
-import { careFor } from './equipment.ts';
+import { careFor } from '../equipment/equipment.ts';
 import { passOrFail, type AskedQuestion, type InspectionTemplate } from './inspection-templates.ts';
 import type {
   Attachment,
@@ -15,7 +15,7 @@ import type {
   Task,
   Tenant,
   WorkOrder,
-} from './records.ts';
+} from '../records.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 

@@ -1,11 +1,11 @@
 /** Reading tasks of preventive maintenance: always whole, with the equipment that they are about. */
-import { mayEnter, type Data } from '../data/data.ts';
-import type { Equipment, PMTask, User } from '../data/records.ts';
-import { documentRecord } from './documents.ts';
-import { askedEquipment } from './equipment.ts';
-import type { Asked } from './route.ts';
-import { isOpen } from './task-changes.ts';
-import { sentFlag, sentId, sentTime } from './wire.ts';
+import { mayEnter, type Data } from '../../data/data.ts';
+import type { Equipment, PMTask, User } from '../../data/records.ts';
+import { documentRecord } from '../documents.ts';
+import { askedEquipment } from '../equipment/equipment.ts';
+import type { Asked } from '../route.ts';
+import { isOpen } from '../task-changes.ts';
+import { sentFlag, sentId, sentTime } from '../wire.ts';
 
 function select(data: Data, user: User, wanted: (task: PMTask) => boolean): PMTask[] {
   return [...data.pmTasks.values()]

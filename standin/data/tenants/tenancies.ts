@@ -1,6 +1,6 @@
 /** What the organization knows of a tenant beside the suites and people: the same tenant, the same papers. */
-import { createRandom } from './random.ts';
-import type { Tenant, TenantNote } from './records.ts';
+import { createRandom } from '../random.ts';
+import type { Tenant, TenantNote } from '../records.ts';
 
 const DAY = 24 * 60 * 60_000;
 

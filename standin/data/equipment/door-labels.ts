@@ -1,5 +1,5 @@
 /** The codes that hang on doors: of a few places in each building. */
-import type { Building, DoorLabel } from './records.ts';
+import type { Building, DoorLabel } from '../records.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 

@@ -1,5 +1,5 @@
 /** The machines of each building, and what is done to each kind of them. */
-import type { Building, Equipment, MeterReading } from './records.ts';
+import type { Building, Equipment, MeterReading } from '../records.ts';
 
 interface Care {
   readonly name: string;

@@ -1,12 +1,12 @@
 /** Changes to a work order: each changes the record and puts a line on top of its history. */
-import { ISSUE_TYPES } from '../data/issue-types.ts';
-import { formFor } from '../data/work-order-forms.ts';
-import type { Party, WorkOrder } from '../data/records.ts';
-import { FLAGS } from './buildings.ts';
-import { fillForm, takeAnswers } from './answers.ts';
+import { ISSUE_TYPES } from '../../data/workorders/issue-types.ts';
+import { formFor } from '../../data/workorders/work-order-forms.ts';
+import type { Party, WorkOrder } from '../../data/records.ts';
+import { FLAGS } from '../buildings.ts';
+import { fillForm, takeAnswers } from '../answers.ts';
 import { addCoding, deleteCoding, saveCosts } from './job-costs.ts';
-import type { Asked } from './route.ts';
-import { change, finish, quote, TASK_ACTIONS, type Action } from './task-changes.ts';
+import type { Asked } from '../route.ts';
+import { change, finish, quote, TASK_ACTIONS, type Action } from '../task-changes.ts';
 import { findWorkOrder } from './work-orders.ts';
 
 const ACTIONS = new Map(

@@ -1,12 +1,12 @@
 /** Changes of equipment: a new record, what is entered in one, its photos, its end, a task before its time. */
-import { nextCode } from '../data/data.ts';
-import { EQUIPMENT_CATEGORIES } from '../data/equipment.ts';
-import { makePMTask } from '../data/pm-tasks.ts';
-import type { Equipment } from '../data/records.ts';
-import { askedBuilding } from './buildings.ts';
-import { addDocument } from './documents.ts';
+import { nextCode } from '../../data/data.ts';
+import { EQUIPMENT_CATEGORIES } from '../../data/equipment/equipment.ts';
+import { makePMTask } from '../../data/pm-tasks.ts';
+import type { Equipment } from '../../data/records.ts';
+import { askedBuilding } from '../buildings.ts';
+import { addDocument } from '../documents.ts';
 import { askedEquipment } from './equipment.ts';
-import { refuse, type Asked, type Route } from './route.ts';
+import { refuse, type Asked, type Route } from '../route.ts';
 
 const A_WEEK = 7 * 24 * 60 * 60 * 1000;
 

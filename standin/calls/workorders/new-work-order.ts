@@ -1,15 +1,15 @@
 /** Creating a work order: once for each placeholder, however often a phone sends it. */
-import { findTenant } from '../data/rules.ts';
-import { takeAnswers } from './answers.ts';
-import { linkToAnswer } from './inspection-changes.ts';
+import { findTenant } from '../../data/rules.ts';
+import { takeAnswers } from '../answers.ts';
+import { linkToAnswer } from '../inspections/inspection-changes.ts';
 import { addCoding, saveCosts } from './job-costs.ts';
-import { nextCode } from '../data/data.ts';
-import { ISSUE_TYPES } from '../data/issue-types.ts';
-import type { Tenant, WorkOrder } from '../data/records.ts';
-import { NO_COST } from '../data/job-costs.ts';
-import { formFor } from '../data/work-order-forms.ts';
-import { refuse, type Asked } from './route.ts';
-import { changeReply, findAssignee } from './task-changes.ts';
+import { nextCode } from '../../data/data.ts';
+import { ISSUE_TYPES } from '../../data/workorders/issue-types.ts';
+import type { Tenant, WorkOrder } from '../../data/records.ts';
+import { NO_COST } from '../../data/workorders/job-costs.ts';
+import { formFor } from '../../data/workorders/work-order-forms.ts';
+import { refuse, type Asked } from '../route.ts';
+import { changeReply, findAssignee } from '../task-changes.ts';
 import { positionIn } from './work-order-changes.ts';
 
 export function createWorkOrder(asked: Asked): object {

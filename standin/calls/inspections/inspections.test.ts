@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { createData, DEMO } from '../data/data.ts';
-import type { Inspection } from '../data/inspections.ts';
+import { createData, DEMO } from '../../data/data.ts';
+import type { Inspection } from '../../data/inspections/inspections.ts';
 import { changeInspection, createInspection } from './inspection-changes.ts';
 import { listInspectionTemplates } from './inspection-templates.ts';
 import { listInspections, listSectionQuestions, ownInspections } from './inspections.ts';
-import type { Route } from './route.ts';
+import type { Route } from '../route.ts';
 
 const NOW = new Date('2027-03-01T12:00:00').getTime();
 

@@ -1,10 +1,10 @@
 /** The codes on doors and machines: which there are, and what a phone has put up or taken down. */
-import { nextCode } from '../data/data.ts';
-import type { Building, DoorLabel } from '../data/records.ts';
-import { buildingsOf } from './buildings.ts';
+import { nextCode } from '../../data/data.ts';
+import type { Building, DoorLabel } from '../../data/records.ts';
+import { buildingsOf } from '../buildings.ts';
 import { askedEquipment, visibleEquipment } from './equipment.ts';
-import { refuse, type Asked, type Route } from './route.ts';
-import { sentId, sentTime } from './wire.ts';
+import { refuse, type Asked, type Route } from '../route.ts';
+import { sentId, sentTime } from '../wire.ts';
 
 export const listEquipmentCodes: Route = (asked) => ({
   qrData: visibleEquipment(asked).flatMap(({ id, building, codes }) =>

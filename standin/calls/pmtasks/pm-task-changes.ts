@@ -1,12 +1,12 @@
 /** Changes to a task of preventive maintenance, and one that is added besides what is planned. */
-import { nextCode } from '../data/data.ts';
-import { makeUnscheduled } from '../data/pm-tasks.ts';
-import type { MeterReading, PMTask } from '../data/records.ts';
-import { askedEquipment } from './equipment.ts';
-import { questionBehind } from './inspection-changes.ts';
+import { nextCode } from '../../data/data.ts';
+import { makeUnscheduled } from '../../data/pm-tasks.ts';
+import type { MeterReading, PMTask } from '../../data/records.ts';
+import { askedEquipment } from '../equipment/equipment.ts';
+import { questionBehind } from '../inspections/inspection-changes.ts';
 import { findPMTask, locationId } from './pm-tasks.ts';
-import { refuse, type Asked } from './route.ts';
-import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from './task-changes.ts';
+import { refuse, type Asked } from '../route.ts';
+import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from '../task-changes.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 

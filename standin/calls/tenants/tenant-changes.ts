@@ -1,7 +1,7 @@
 /** What a phone adds to a tenant: a note of what was said, or a photo. The company is named by its party. */
-import { addDocument } from './documents.ts';
-import { buildingsOf } from './buildings.ts';
-import { refuse, type Asked } from './route.ts';
+import { addDocument } from '../documents.ts';
+import { buildingsOf } from '../buildings.ts';
+import { refuse, type Asked } from '../route.ts';
 
 export function changeTenant(asked: Asked): object {
   const { data, user, parameters, at } = asked;

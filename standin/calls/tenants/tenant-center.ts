@@ -2,13 +2,18 @@
  * Tenants by building: a row of counts for each, or whatever the call does not leave out of their
  * work orders, people, papers and notes.
  */
-import type { Attachment, Building, Contact, Tenant, WorkOrder } from '../data/records.ts';
-import { tenancyOf, type Certificate, type Lease, type Tenancy } from '../data/tenancies.ts';
-import { buildingsOf } from './buildings.ts';
-import { documentRecord } from './documents.ts';
-import type { Asked } from './route.ts';
-import { sentFlag, sentTime } from './wire.ts';
-import { isOpen } from './task-changes.ts';
+import type { Attachment, Building, Contact, Tenant, WorkOrder } from '../../data/records.ts';
+import {
+  tenancyOf,
+  type Certificate,
+  type Lease,
+  type Tenancy,
+} from '../../data/tenants/tenancies.ts';
+import { buildingsOf } from '../buildings.ts';
+import { documentRecord } from '../documents.ts';
+import type { Asked } from '../route.ts';
+import { sentFlag, sentTime } from '../wire.ts';
+import { isOpen } from '../task-changes.ts';
 
 const DAY = 24 * 60 * 60_000;
 /** Papers that run out so soon are critical. */

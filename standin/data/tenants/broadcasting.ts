@@ -1,5 +1,5 @@
 /** What buildings have for messages to their tenants: groups of people, texts for every day, and a telephone service. */
-import type { Building, Party } from './records.ts';
+import type { Building, Party } from '../records.ts';
 
 interface Template {
   readonly name: string;

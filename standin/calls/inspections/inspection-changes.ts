@@ -1,19 +1,19 @@
 /** Changes to an inspection, above all its answers, and new ones. */
-import { nextCode } from '../data/data.ts';
+import { nextCode } from '../../data/data.ts';
 import {
   answerId,
   makeInspection,
   type Inspection,
   type InspectionQuestion,
   type QuestionKeys,
-} from '../data/inspections.ts';
-import type { WorkOrder } from '../data/records.ts';
-import { findTenant } from '../data/rules.ts';
-import { addDocument } from './documents.ts';
+} from '../../data/inspections/inspections.ts';
+import type { WorkOrder } from '../../data/records.ts';
+import { findTenant } from '../../data/rules.ts';
+import { addDocument } from '../documents.ts';
 import { takeAnswers } from './inspection-questions.ts';
 import { findInspection } from './inspections.ts';
-import { refuse, type Asked } from './route.ts';
-import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from './task-changes.ts';
+import { refuse, type Asked } from '../route.ts';
+import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from '../task-changes.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createData, DEMO } from '../data/data.ts';
+import { createData, DEMO } from '../../data/data.ts';
 import { changePMTask } from './pm-task-changes.ts';
 import { listPMTasks, listPMTasksOfEquipment } from './pm-tasks.ts';
 

@@ -1,12 +1,12 @@
 /** Reading equipment: all of a building, or what is looked for, with its history and what is planned. */
-import { mayEnter } from '../data/data.ts';
-import { careFor, EQUIPMENT_CATEGORIES } from '../data/equipment.ts';
-import { layoutOf, listLayouts } from '../data/equipment-layout.ts';
-import type { Equipment } from '../data/records.ts';
-import { askedBuilding } from './buildings.ts';
-import { documentRecord } from './documents.ts';
-import { refuse, type Asked, type Route } from './route.ts';
-import { sentFlag, sentId, sentTime } from './wire.ts';
+import { mayEnter } from '../../data/data.ts';
+import { careFor, EQUIPMENT_CATEGORIES } from '../../data/equipment/equipment.ts';
+import { layoutOf, listLayouts } from '../../data/equipment/equipment-layout.ts';
+import type { Equipment } from '../../data/records.ts';
+import { askedBuilding } from '../buildings.ts';
+import { documentRecord } from '../documents.ts';
+import { refuse, type Asked, type Route } from '../route.ts';
+import { sentFlag, sentId, sentTime } from '../wire.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 
