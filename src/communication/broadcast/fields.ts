@@ -125,25 +125,25 @@ function withTelephone(form: Form, { enter }: Entering, name: 'byPhone' | 'isTra
 
 function words(form: Form, { enter, writeMessage }: Entering) {
   const { templates, template, subject, message } = form;
+  const isWritten = subject !== '' || message !== '';
+  // One button for both, so that whoever comes back from writing is still on it.
   return html`${choice({
-    id: 'ddSendBrMsgTemplate',
-    label: 'TEMPLATE',
-    rows: [NO_TEMPLATE, ...templates],
-    chosen: template,
-    choose: (row) => enter(chooseTemplate(form, row === NO_TEMPLATE ? undefined : row)),
-  })}
-  ${
-    subject || message
-      ? html`<dl class="facts" id="msgContentEdit">
+      id: 'ddSendBrMsgTemplate',
+      label: 'TEMPLATE',
+      rows: [NO_TEMPLATE, ...templates],
+      chosen: template,
+      choose: (row) => enter(chooseTemplate(form, row === NO_TEMPLATE ? undefined : row)),
+    })}
+    ${
+      isWritten
+        ? html`<dl class="facts" id="msgContentEdit">
             ${fact('SUBJECT', subject, 'subjectView')} ${fact('MESSAGE', message, 'msgView')}
-          </dl>
-          <button id="btnEditMessage" @click=${tap(writeMessage)}>
-            ${icon('edit')}Edit a Message
-          </button>`
-      : html`<button id="btnCreateMessage" @click=${tap(writeMessage)}>
-          ${icon('edit')}Create a Message
-        </button>`
-  }`;
+          </dl>`
+        : nothing
+    }
+    <button id=${isWritten ? 'btnEditMessage' : 'btnCreateMessage'} @click=${tap(writeMessage)}>
+      ${icon('edit')}${isWritten ? 'Edit' : 'Create'} a Message
+    </button>`;
 }
 
 function answers(form: Form, { enter, type }: Entering) {

@@ -47,6 +47,7 @@ const MESSAGES: Readonly<Record<string, (asked: Asked) => Message | string>> = {
       return 'This building has no telephone service.';
     }
     if (Number(get('numNewAttach')) !== files.length) return 'No photo has arrived.';
+    if (files.length > 0 && get('isEmergency')) return 'No photo can go with a call for answers.';
     return {
       kind: 'broadcast',
       where: isForAll ? 'All Buildings' : first.name,
