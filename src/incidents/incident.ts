@@ -5,6 +5,7 @@
 import { flag, id, list, named, over, record, text, texts } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
+import { contactIn } from '../records/messages/recipients.ts';
 import { decodeIdentity } from '../records/reference.ts';
 
 export type IncidentRow = ReturnType<typeof decodeRow>;
@@ -28,6 +29,7 @@ export function decodeIncident(value: unknown) {
   const fields = record(value);
   return over(fields, {
     ...decodeRow(fields),
+    ...contactIn(fields),
     ...texts(
       fields,
       'caseNumber',
@@ -37,11 +39,7 @@ export function decodeIncident(value: unknown) {
       /** '' while it is not reported. */
       'dateReported',
       'narrative',
-      'contact',
-      'contactType',
     ),
-    contactId: id(fields['contactId']),
-    isContactMessageable: flag(fields['isContactMessageable']),
     reportedToPolice: flag(fields['reportedToPolice']),
     insuranceCarrierNotified: flag(fields['insuranceCarrierNotified']),
     status: id(fields['status']),

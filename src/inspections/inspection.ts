@@ -5,6 +5,7 @@
  */
 import { flag, id, list, over, record, texts, whole } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
+import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
 import { decodeIdentity, isPlaceholder } from '../records/reference.ts';
 import { decodeLinked, decodeQuestion } from './question.ts';
@@ -35,21 +36,18 @@ export function decodeInspection(value: unknown) {
   const fields = record(value);
   return over(fields, {
     ...decodeRow(fields),
+    ...contactIn(fields),
     ...texts(
       fields,
       'status',
       /** When it was completed; '' while it isn't. */
       'dateOfInspection',
       'assignedToName',
-      'contact',
-      'contactType',
     ),
     buildingId: id(fields['buildingId']),
     /** The assignee's party. */
     assignedTo: id(fields['assignedTo']),
     tenantId: id(fields['tenantId']),
-    contactId: id(fields['contactId']),
-    isContactMessageable: flag(fields['isContactMessageable']),
     /** Its questions are about one machine. */
     isEquipmentInspection: flag(fields['isEquipmentInspection']),
     headerQuestions: list(fields['headerQuestions'], decodeQuestion),

@@ -109,8 +109,9 @@ function writeOf<T extends Editable>(
   };
 }
 
-function pendingOf(
-  { address, comment, position }: NewPhoto,
+/** It stands among the files of what it belongs to until the server lists it. */
+export function pendingOf(
+  { address, comment, position }: Omit<NewPhoto, 'isPublic'>,
   id: string,
   title: string,
   at: Date,

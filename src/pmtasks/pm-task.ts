@@ -5,6 +5,7 @@
 import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
+import { contactIn } from '../records/messages/recipients.ts';
 
 export type PMTaskRow = ReturnType<typeof decodeRow>;
 export type PMTask = ReturnType<typeof decodePMTask>;
@@ -33,6 +34,7 @@ export function decodePMTask(value: unknown) {
   const fields = record(value);
   return over(fields, {
     ...decodeRow(fields),
+    ...contactIn(fields),
     ...texts(
       fields,
       'status',
@@ -42,14 +44,10 @@ export function decodePMTask(value: unknown) {
       'taskNoteParent',
       'assignedTo',
       'workSummary',
-      'contact',
-      'contactType',
     ),
     buildingId: id(fields['buildingId']),
     tenantId: id(fields['tenantId']),
     equipmentId: id(fields['equipmentId']),
-    contactId: id(fields['contactId']),
-    isContactMessageable: flag(fields['isContactMessageable']),
     /** The assignee's party. */
     assignedToId: id(fields['assignedToId']),
     steps: list(fields['steps'], decodeStep),

@@ -6,9 +6,8 @@ import { makeCall } from '../core/queue/queue.ts';
 import { getPropsReqPM } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
-import { dateToQor } from '../core/text/dates.ts';
 import { fileOf, logPendingPhotos, photosOf, type RecordFile } from '../photos/pending-photos.ts';
-import type { NewPhoto } from '../photos/upload.ts';
+import { pendingOf, type NewPhoto } from '../photos/upload.ts';
 import type { Tenant, TenantDocument } from './tenant.ts';
 
 export type TenantFile = TenantDocument & RecordFile;
@@ -34,9 +33,10 @@ export async function photosTaken(
 export async function savePhoto(
   { id, partyId }: Tenant,
   buildingId: string,
-  { address, comment, position }: Omit<NewPhoto, 'isPublic'>,
+  photo: Omit<NewPhoto, 'isPublic'>,
   alongside: Steps,
 ): Promise<void> {
+  const { address, comment, position } = photo;
   const at = new Date();
   const name = address.slice(address.lastIndexOf('/') + 1);
   const title = ['Photo_from_mobile', name].filter(Boolean).join('_');
@@ -58,19 +58,7 @@ export async function savePhoto(
     },
     { module_name: 'tenantcenter', enclosed: { photo: address } },
   );
-  const photo = {
-    title,
-    notes: comment,
-    isPhoto: true,
-    link: address,
-    smallPhoto: address,
-    thumbPhoto: address,
-    dateAdded: dateToQor(at),
-    isInProgress: true,
-    doid: partyId,
-    uniqueDocumentId: '',
-    implLatitude: String(position?.latitude ?? ''),
-    implLongetude: String(position?.longitude ?? ''),
-  } as const;
-  await makeCall(write, [logPendingPhotos(filed(id, buildingId), [photo]), ...alongside]);
+  // Their list has no ids that a phone has given.
+  const pending = { ...pendingOf(photo, '', title, at), notes: comment, doid: partyId };
+  await makeCall(write, [logPendingPhotos(filed(id, buildingId), [pending]), ...alongside]);
 }

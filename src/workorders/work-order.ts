@@ -6,6 +6,7 @@ import { flag, id, list, over, record, text, texts } from '../core/text/decode.t
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
 import { decodeJobCost } from '../records/costs/job-cost.ts';
+import { contactIn } from '../records/messages/recipients.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 
@@ -43,6 +44,7 @@ export function decodeWorkOrder(value: unknown) {
   const fields = record(value);
   const known = {
     ...decodeRow(fields),
+    ...contactIn(fields),
     ...texts(
       fields,
       'status',
@@ -61,8 +63,6 @@ export function decodeWorkOrder(value: unknown) {
       'explLongetude',
       'implLatitude',
       'implLongetude',
-      /** "employee" for somebody of the organization. */
-      'contactType',
       'phoneAddress',
       'photoUrl',
       'photoUrlFcode',
@@ -70,8 +70,6 @@ export function decodeWorkOrder(value: unknown) {
     categoryIssueId: id(fields['categoryIssueId']),
     buildingId: id(fields['buildingId']),
     tenantId: id(fields['tenantId']),
-    contactId: id(fields['contactId']),
-    isContactMessageable: flag(fields['isContactMessageable']),
     /** The assignee's party, '0' for nobody. */
     assignToSelected: id(fields['assignToSelected']) || '0',
     flagSelected: id(fields['flagSelected']) || '0',

@@ -1,7 +1,7 @@
 /** Who can be written to about a record: the people of its building, and whoever it is about. */
 import type { Building } from '../../buildings/building.ts';
 import { byName, sortedByName } from '../../core/text/by-name.ts';
-import type { Named } from '../../core/text/decode.ts';
+import { flag, id, texts, type Fields, type Named } from '../../core/text/decode.ts';
 import type { Editable } from '../save.ts';
 
 export interface Recipient extends Named {
@@ -9,13 +9,21 @@ export interface Recipient extends Named {
   readonly type: string;
 }
 
-/** A record with somebody who can be asked about it. */
-export interface WithContact extends Editable {
-  readonly contactId: string;
-  readonly contact: string;
-  readonly contactType: string;
-  readonly isContactMessageable: boolean;
+/** Who can be asked about a record, as the server names them on each kind. */
+export function contactIn(fields: Fields) {
+  return {
+    ...texts(
+      fields,
+      'contact',
+      /** "employee" for somebody of the organization. */
+      'contactType',
+    ),
+    contactId: id(fields['contactId']),
+    isContactMessageable: flag(fields['isContactMessageable']),
+  } as const;
 }
+
+export type WithContact = Editable & ReturnType<typeof contactIn>;
 
 const OUTSIDE = ['Occupant', 'Contact', 'Submitter'];
 
