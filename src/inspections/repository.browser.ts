@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { commit, storedUnder } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startClient } from '../testing/client.ts';
-import { decodeInspection } from './inspection.ts';
+import { decodeInspection, type Inspection } from './inspection.ts';
 import { inspections, myInspections, sectionQuestions } from './repository.ts';
 
 const ME = 70;
@@ -40,6 +40,20 @@ test('one that only the server can make is in no list until it has', async () =>
   await commit([[myInspections.key, '{"data":[]}']]);
   await commit(inspections.add({ ...dynamic, serviceRequestId: id, externalMapping: id }));
   expect(await myInspections.ids()).not.toContain(id);
+});
+
+test('one that the server lists for another reason than its assignee leaves when it ends', async () => {
+  const shared = decodeInspection({ ...dynamic, serviceRequestId: 18, assignedTo: 71 });
+  await commit([
+    [inspections.key('18'), JSON.stringify({ data: [shared] })],
+    [myInspections.key, JSON.stringify({ data: [shared] })],
+  ]);
+  const write = { parameters: { fsbmt: 'submitAddLabor' } };
+  await save(inspections, shared, write);
+  expect(await myInspections.ids()).toContain('18');
+  const end = (one: Inspection) => ({ ...one, status: 'Pending Completion' });
+  await save(inspections, shared, { ...write, change: end });
+  expect(await myInspections.ids()).not.toContain('18');
 });
 
 test("the photos of a section's questions are files of the inspection", async () => {

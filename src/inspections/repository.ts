@@ -36,6 +36,7 @@ export const myInspections = storedList({
   toRow,
   holds: (inspection: Inspection) =>
     isListed(inspection) && inspection.assignedTo === getPMO().lprty,
+  stays: (after, before) => isOpen(after) && after.assignedTo === before.assignedTo,
 });
 
 /** Their own among them. */

@@ -199,8 +199,8 @@ interface Given {
 
 /** When it is due, in days from now: one is late already. */
 const DUE = [3, 10, -2, 21, 7];
-/** In days; whoever has an inspection may begin at once. */
-const TIME_FOR_IT = 14;
+/** In days, more than the latest is due in: whoever has an inspection may begin at once. */
+const TIME_FOR_IT = 28;
 
 /** Everybody's first four are of each kind; they are spread over their buildings. */
 export function makeInspections(
