@@ -1,22 +1,18 @@
 /** Where an incident is reported, on the spot and without a network. */
-import { html, nothing, render } from 'lit-html';
-import { buildingChoice } from '../../buildings/building-choice.ts';
+import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { STRINGS } from '../../core/strings/strings.ts';
-import { formatDt, dateToQor } from '../../core/text/dates.ts';
-import { answerFields, takeAnswers } from '../../forms/answer-fields.ts';
+import { takeAnswers } from '../../forms/answer-fields.ts';
+import type { Answers } from '../../forms/question.ts';
 import { templateOf } from '../../forms/templates.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { choice } from '../../kit/controls/choice.ts';
 import type { OpenPage } from '../../kit/pages.ts';
-import { fact } from '../../kit/views/facts.ts';
-import { icon } from '../../kit/views/icons.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newPhotos } from '../../photos/new-photos.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { lookAt } from '../list/view.ts';
 import { incidents } from '../repository.ts';
+import { fieldsOfForm } from './fields.ts';
 import { faultIn, formOf, newIncidentOf, UNTOUCHED, type Entered, type Known } from './form.ts';
 import markup from './new-inc-page.html?raw';
 
@@ -27,8 +23,6 @@ declare module '../../kit/pages.ts' {
     pageNewInc: void;
   }
 }
-
-const NO_TYPE = { id: '', name: '-- Select --' };
 
 export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>): Promise<void> {
   const [content, create] = [getDOM('newIncPane'), getDOM('btnNewInc2')];
@@ -60,9 +54,8 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
     draw,
   );
 
-  function enter(fields: Partial<Entered>): void {
-    typed.change(fields);
-    draw();
+  function answer(group: 'answers' | 'typeAnswers', answers: Answers): void {
+    typed.change({ [group]: { ...typed.value[group], ...answers } });
   }
 
   /** Reads what is asked about the chosen type. Of several, the last counts. */
@@ -76,59 +69,16 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
 
   function choose(fields: Partial<Entered>): Promise<void> {
     known = { ...known, template: undefined };
-    enter({ type: '', typeAnswers: {}, ...fields });
+    typed.change({ type: '', typeAnswers: {}, ...fields });
+    draw();
     return learn();
   }
 
   function draw(): void {
     if (signal.aborted) return;
-    const entered = typed.value;
-    const { building, types, type, note, questions, typeQuestions } = formOf(entered, known);
-    const moment = formatDt(dateToQor(new Date(entered.at)));
-    render(
-      html`<div class="fields">
-        ${buildingChoice({
-          id: 'ddBuildingInc2',
-          buildings,
-          chosen: building?.buildingId,
-          choose: (id) => choose({ building: id }),
-          isRequired: true,
-        })}
-        ${choice({
-          id: 'ddTypeInc2',
-          label: 'TYPE',
-          isRequired: true,
-          rows: [NO_TYPE, ...types],
-          chosen: type,
-          choose: ({ id }) => choose({ type: id }),
-        })}
-        ${note ? html`<p class="fault" id="divIncNotes">${icon('warning')}${note}</p>` : nothing}
-        <dl class="facts">
-          ${fact('Date occurred', moment, 'divDateOccurredInc2')}
-          ${fact('Date reported', moment, 'divDateReportedInc2')}
-        </dl>
-        <div class="pair">
-          ${answerFields(questions, {
-            value: entered.answers,
-            change: (answers) => typed.change({ answers: { ...typed.value.answers, ...answers } }),
-          })}
-        </div>
-        ${
-          typeQuestions.length > 0
-            ? html`<section class="fields" id="newIncFormQuestions">
-                <h2>${STRINGS.ADDIT_INFO}</h2>
-                ${answerFields(typeQuestions, {
-                  value: entered.typeAnswers,
-                  change: (answers) =>
-                    typed.change({ typeAnswers: { ...typed.value.typeAnswers, ...answers } }),
-                })}
-              </section>`
-            : nothing
-        }
-        <section class="fields" id="liPhotosIncCrt">${photos.draw()}</section>
-      </div>`,
-      content,
-    );
+    const [entered, entering] = [typed.value, { choose, answer }];
+    const form = formOf(entered, known);
+    render(fieldsOfForm(form, entered, known, entering, photos.draw()), content);
   }
 
   async function make() {

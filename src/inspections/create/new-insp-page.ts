@@ -1,6 +1,5 @@
 /** A new inspection from a template. A classic one for oneself opens at once; all others wait for the server. */
-import { html, nothing, render } from 'lit-html';
-import { buildingChoice } from '../../buildings/building-choice.ts';
+import { render } from 'lit-html';
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getTenants } from '../../buildings/tenants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
@@ -8,14 +7,13 @@ import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { choice } from '../../kit/controls/choice.ts';
-import { textField } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { isOnlyQueued } from '../inspection.ts';
 import { inspections } from '../repository.ts';
-import { readTemplate, templates, type TemplateRow } from '../templates.ts';
+import { readTemplate, templates } from '../templates.ts';
+import { fieldsOfForm, type Template } from './fields.ts';
 import { buildingOf, faultIn, formOf, UNTOUCHED, type Entered, type Known } from './form.ts';
 import markup from './new-insp-page.html?raw';
 import { newInspectionOf } from './save.ts';
@@ -27,9 +25,6 @@ declare module '../../kit/pages.ts' {
     pageNewInsp: void;
   }
 }
-
-const LONGEST_NAME = 50;
-const NO_TEMPLATE = { id: '', name: '--Select template--', isDynamic: false };
 
 export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp'>): Promise<void> {
   const [content, button] = [getDOM('newInspContent'), getDOM('btnNewInsp2')];
@@ -77,66 +72,20 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
     draw();
   }
 
-  async function chooseTemplate({ id, name, isDynamic }: typeof NO_TEMPLATE): Promise<void> {
+  async function chooseTemplate({ id, name, isDynamic }: Template): Promise<void> {
     enter({ template: id });
     if (isDynamic && !(await getIsOnline())) await nalert(name + STRINGS.IS_ONLY_ONLINE);
   }
 
+  function chooseBuilding(building: string): Promise<void> {
+    typed.change({ building, assignee: '', tenant: '' });
+    return (learning = learn());
+  }
+
   function draw(): void {
     if (signal.aborted) return;
-    const form = formOf(typed.value, known);
-    render(
-      html`<div class="fields">
-        ${choice<Pick<TemplateRow, 'id' | 'name' | 'isDynamic'>>({
-          id: 'ddInspTemplate',
-          label: 'TEMPLATE',
-          isRequired: true,
-          rows: [NO_TEMPLATE, ...form.templates],
-          chosen: form.template,
-          choose: chooseTemplate,
-        })}
-        ${textField({
-          id: 'txtInspName',
-          label: 'INSPECTION NAME',
-          isRequired: true,
-          longest: LONGEST_NAME,
-          value: form.name,
-          change: (name) => typed.change({ name }),
-        })}
-        ${buildingChoice({
-          id: 'ddInspBuilding',
-          isRequired: true,
-          isGiven: true,
-          buildings: form.buildings,
-          chosen: form.building?.buildingId,
-          choose(building) {
-            typed.change({ building, assignee: '', tenant: '' });
-            return (learning = learn());
-          },
-        })}
-        ${choice({
-          id: 'ddInspAssignee',
-          label: 'ASSIGNEE',
-          isRequired: true,
-          rows: form.assignees,
-          chosen: form.assignee,
-          choose: ({ id }) => enter({ assignee: id }),
-        })}
-        ${
-          form.tenants.length > 0
-            ? choice({
-                id: 'ddInspTenant',
-                label: 'TENANT',
-                isRequired: true,
-                rows: form.tenants,
-                chosen: form.tenant,
-                choose: ({ id }) => enter({ tenant: id }),
-              })
-            : nothing
-        }
-      </div>`,
-      content,
-    );
+    const entering = { enter, chooseTemplate, chooseBuilding };
+    render(fieldsOfForm(formOf(typed.value, known), entering), content);
   }
 
   bindEvent(button, 'click', () => {

@@ -6,7 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
-import { filesOfAll } from '../../records/cache/record-cache.ts';
+import { filesOfAll } from '../../records/cache/record-files.ts';
 import { isResting } from '../../kit/rest.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';

@@ -44,8 +44,8 @@ export async function offerUnscheduled(
       extMappings: 1,
       ...refer(equipmentReference(id)),
     };
-    await makeCall(getPropsReq(parameters, { module_name: 'pms' }), [typed.removal]);
-    await typed.discard(taken);
+    const write = getPropsReq(parameters, { module_name: 'pms' });
+    if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');
     await leave();
   }

@@ -6,7 +6,8 @@ import { startRun } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
 import { create, type Editable } from '../save.ts';
-import { createRecordCache, filesOfAll } from './record-cache.ts';
+import { createRecordCache } from './record-cache.ts';
+import { filesOfAll } from './record-files.ts';
 import { storedList } from './stored-list.ts';
 
 test('the files of a record are known although no list names it, among many other values', async () => {

@@ -5,25 +5,17 @@
  */
 import type { Group } from '../../core/reads/reads.ts';
 import { onQueue } from '../../core/queue/news.ts';
-import { getPMO } from '../../core/session/session.ts';
 import { getCodes } from '../../core/store/codes.ts';
 import { ifRoom } from '../../core/store/room.ts';
-import {
-  commit,
-  getKV,
-  getKVs,
-  keysUnder,
-  remove,
-  storedKeys,
-  type Step,
-  type Steps,
-} from '../../core/store/store.ts';
-import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { list, record, text } from '../../core/text/decode.ts';
+import { commit, getKV, keysUnder, remove, type Step, type Steps } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
+import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import { isPlaceholder, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
+import { changedLocalIds, currentId } from './local-ids.ts';
+import { documentsKey, filesUnder, namesFiles } from './record-files.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
@@ -38,37 +30,6 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   readonly staying?: (ids: readonly string[]) => Promise<readonly string[]>;
   /** What the server's copy takes over from the one before, where that tells of something made here. */
   readonly inherit?: (fresh: T, before: T) => T;
-}
-
-/** By placeholder: the id that the server has given the record since. */
-const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
-  () => `changedLocalIds${getPMO().id}`,
-  (json) => record(json) as Record<string, string>,
-  {},
-);
-
-const DOCUMENTS = '_documents';
-
-/** Where the files are named that a stored record, or a part of one, brings along. */
-export const documentsKey = (key: string) => key + DOCUMENTS;
-const namesFiles = (key: string) => key.endsWith(DOCUMENTS);
-
-async function filesUnder(keys: readonly string[]): Promise<readonly unknown[]> {
-  const kept = await getKVs(keys);
-  return kept.flatMap((text) => list(record(decodeJSON(text))['documents'], (file) => file));
-}
-
-/** The files that all records on this device name, in parts, whatever list or search brought them. */
-export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
-  for await (const keys of storedKeys()) {
-    yield await filesUnder(keys.filter(namesFiles));
-  }
-}
-
-/** Asks the store itself: news that another window has heard of the number take a moment. */
-async function currentId(id: string): Promise<string> {
-  if (!isPlaceholder(id)) return id;
-  return text(record(decodeJSON(await getKV(changedLocalIds.key)))[id]) || id;
 }
 
 export type RecordCache<T extends Editable, R extends Identified> = ReturnType<

@@ -5,7 +5,7 @@
 import type { Fields } from '../../core/text/decode.ts';
 import { getKV, type Steps } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
-import { documentsKey } from './record-cache.ts';
+import { documentsKey } from './record-files.ts';
 
 interface Kind<P> {
   /** Where the record is stored. */

@@ -1,0 +1,67 @@
+/** The fields of a new incident, the organization's own questions included. */
+import { html, nothing } from 'lit-html';
+import { buildingChoice } from '../../buildings/building-choice.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { dateToQor, formatDt } from '../../core/text/dates.ts';
+import { answerFields } from '../../forms/answer-fields.ts';
+import type { Answers } from '../../forms/question.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { fact } from '../../kit/views/facts.ts';
+import { icon } from '../../kit/views/icons.ts';
+import type { Entered, Form, Known } from './form.ts';
+
+const NO_TYPE = { id: '', name: '-- Select --' };
+
+interface Entering {
+  /** What is asked depends on it. */
+  readonly choose: (fields: Partial<Pick<Entered, 'building' | 'type'>>) => unknown;
+  /** To questions of one of the two groups. */
+  readonly answer: (group: 'answers' | 'typeAnswers', answers: Answers) => void;
+}
+
+export function fieldsOfForm(
+  form: Form,
+  entered: Entered,
+  { buildings }: Known,
+  { choose, answer }: Entering,
+  photos: unknown,
+) {
+  const { building, types, type, note, questions, typeQuestions } = form;
+  const moment = formatDt(dateToQor(new Date(entered.at)));
+  const answersIn = (group: 'answers' | 'typeAnswers') => ({
+    value: entered[group],
+    change: (answers: Answers) => answer(group, answers),
+  });
+  return html`<div class="fields">
+    ${buildingChoice({
+      id: 'ddBuildingInc2',
+      buildings,
+      chosen: building?.buildingId,
+      choose: (id) => choose({ building: id }),
+      isRequired: true,
+    })}
+    ${choice({
+      id: 'ddTypeInc2',
+      label: 'TYPE',
+      isRequired: true,
+      rows: [NO_TYPE, ...types],
+      chosen: type,
+      choose: ({ id }) => choose({ type: id }),
+    })}
+    ${note ? html`<p class="fault" id="divIncNotes">${icon('warning')}${note}</p>` : nothing}
+    <dl class="facts">
+      ${fact('Date occurred', moment, 'divDateOccurredInc2')}
+      ${fact('Date reported', moment, 'divDateReportedInc2')}
+    </dl>
+    <div class="pair">${answerFields(questions, answersIn('answers'))}</div>
+    ${
+      typeQuestions.length > 0
+        ? html`<section class="fields" id="newIncFormQuestions">
+            <h2>${STRINGS.ADDIT_INFO}</h2>
+            ${answerFields(typeQuestions, answersIn('typeAnswers'))}
+          </section>`
+        : nothing
+    }
+    <section class="fields" id="liPhotosIncCrt">${photos}</section>
+  </div>`;
+}

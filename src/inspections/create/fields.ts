@@ -1,0 +1,67 @@
+/** The fields of a new inspection. */
+import { html, nothing } from 'lit-html';
+import { buildingChoice } from '../../buildings/building-choice.ts';
+import { choice } from '../../kit/controls/choice.ts';
+import { textField } from '../../kit/controls/fields.ts';
+import type { TemplateRow } from '../templates.ts';
+import type { Entered, Form } from './form.ts';
+
+const LONGEST_NAME = 50;
+const NO_TEMPLATE = { id: '', name: '--Select template--', isDynamic: false };
+
+export type Template = Pick<TemplateRow, 'id' | 'name' | 'isDynamic'>;
+
+interface Entering {
+  readonly enter: (fields: Partial<Entered>) => void;
+  readonly chooseTemplate: (template: Template) => unknown;
+  readonly chooseBuilding: (id: string) => unknown;
+}
+
+export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding }: Entering) {
+  return html`<div class="fields">
+    ${choice<Template>({
+      id: 'ddInspTemplate',
+      label: 'TEMPLATE',
+      isRequired: true,
+      rows: [NO_TEMPLATE, ...form.templates],
+      chosen: form.template,
+      choose: chooseTemplate,
+    })}
+    ${textField({
+      id: 'txtInspName',
+      label: 'INSPECTION NAME',
+      isRequired: true,
+      longest: LONGEST_NAME,
+      value: form.name,
+      change: (name) => enter({ name }),
+    })}
+    ${buildingChoice({
+      id: 'ddInspBuilding',
+      isRequired: true,
+      isGiven: true,
+      buildings: form.buildings,
+      chosen: form.building?.buildingId,
+      choose: chooseBuilding,
+    })}
+    ${choice({
+      id: 'ddInspAssignee',
+      label: 'ASSIGNEE',
+      isRequired: true,
+      rows: form.assignees,
+      chosen: form.assignee,
+      choose: ({ id }) => enter({ assignee: id }),
+    })}
+    ${
+      form.tenants.length > 0
+        ? choice({
+            id: 'ddInspTenant',
+            label: 'TENANT',
+            isRequired: true,
+            rows: form.tenants,
+            chosen: form.tenant,
+            choose: ({ id }) => enter({ tenant: id }),
+          })
+        : nothing
+    }
+  </div>`;
+}
