@@ -27,7 +27,7 @@ export function registerCommunication(): void {
     },
     loaders: { loadKelmira },
     // Its menu reads for itself.
-    refresh: { text: STRINGS.SYNC_KELMIRA, steps: [] },
+    refresh: { text: STRINGS.SYNC_KELMIRA, loaders: [] },
   });
   followMessages();
 }

@@ -37,7 +37,7 @@ export function registerImpairments(): void {
       open: () => transition('pageImpairments'),
     },
     loaders: { loadImpairments, loadImpairmentTypes },
-    refresh: { text: STRINGS.SYNC_IMP, steps: ['loadImpairments'] },
+    refresh: { text: STRINGS.SYNC_IMP, loaders: ['loadImpairments'] },
     lists: { impairments: () => impairmentsList.ids() },
   });
 }

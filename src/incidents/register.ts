@@ -39,7 +39,7 @@ export function registerIncidents(): void {
       missing: STRINGS.INC_NOT_AVAILABLE,
     },
     loaders: { loadIncidents },
-    refresh: { text: STRINGS.SYNC_INC, steps: ['loadIncidents', 'loadIncidentTemplates'] },
+    refresh: { text: STRINGS.SYNC_INC, loaders: ['loadIncidents', 'loadIncidentTemplates'] },
     lists: { incidents: () => allIncidents.ids() },
     files: () => incidents.files([allIncidents]),
   });

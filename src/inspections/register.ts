@@ -41,7 +41,7 @@ export function registerInspections(): void {
       missing: STRINGS.INSP_NOT_AVAILABLE,
     },
     loaders: { loadInspections, loadInspectionTemplates },
-    refresh: { text: STRINGS.SYNC_INSP, steps: ['loadInspections', 'loadInspectionTemplates'] },
+    refresh: { text: STRINGS.SYNC_INSP, loaders: ['loadInspections', 'loadInspectionTemplates'] },
     lists: { inspections: () => myInspections.ids() },
     files: () => inspections.files([myInspections]),
   });

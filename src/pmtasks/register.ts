@@ -38,7 +38,7 @@ export function registerPMTasks(): void {
       missing: STRINGS.PM_NOT_AVAILABLE,
     },
     loaders: { loadPMs },
-    refresh: { text: STRINGS.SYNC_PM, steps: ['loadPMs'] },
+    refresh: { text: STRINGS.SYNC_PM, loaders: ['loadPMs'] },
     lists: { pms: () => myPMTasks.ids() },
     files: () => pmTasks.files([myPMTasks]),
   });

@@ -29,7 +29,7 @@ registerModule({
   allowed: ({ showPM }) => showPM,
   tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
   loaders: {},
-  refresh: { text: '', steps: [] },
+  refresh: { text: '', loaders: [] },
   records: {
     key: (id) => id,
     find,

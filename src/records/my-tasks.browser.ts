@@ -40,7 +40,7 @@ beforeAll(() => {
     allowed: () => true,
     tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
     loaders: {},
-    refresh: { text: '', steps: [] },
+    refresh: { text: '', loaders: [] },
     records: {
       key: (id) => id,
       find: async () => true,

@@ -4,7 +4,7 @@
  */
 import type { Session } from '../core/session/session.ts';
 import type { Run } from './engine/run.ts';
-import { stepsFor, type StepName } from './engine/steps.ts';
+import { loaderNames, type LoaderName } from './engine/load-order.ts';
 import type { ListName } from './on-demand/lists.ts';
 
 /** In the order of the menu. */
@@ -27,8 +27,8 @@ type Ids = () => Promise<readonly string[]>;
 export interface DataSource {
   /** Whether it is for this user; for everybody where nothing is said. */
   readonly allowed?: (session: Session) => boolean;
-  /** How its steps of a load are done. */
-  readonly loaders: Readonly<Partial<Record<StepName, Loader>>>;
+  /** What it does of a load. */
+  readonly loaders: Readonly<Partial<Record<LoaderName, Loader>>>;
   /** Its lists that the server is asked about. */
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
   /**
@@ -49,7 +49,7 @@ export interface DataModule extends DataSource {
 export interface Refresh {
   /** Said meanwhile. */
   readonly text: string;
-  readonly steps: readonly StepName[];
+  readonly loaders: readonly LoaderName[];
 }
 
 /** Where two have the same, the later one counts. */
@@ -70,14 +70,14 @@ export function dataModules(): readonly DataModule[] {
   return ORDER.flatMap((name) => modules.get(name) ?? []);
 }
 
-/** The loaders of a run, or of some of its steps; a step that nobody has registered is passed over. */
+/** The loaders of a run, or only those that are wanted; one that nobody has registered is passed over. */
 export function loadersFor(
   run: Pick<Run, 'kind' | 'session'>,
-  wanted?: readonly StepName[],
+  wanted?: readonly LoaderName[],
 ): Loader[] {
-  return stepsFor(run)
-    .filter((step) => wanted?.includes(step) ?? true)
-    .flatMap((step) => sources.find(({ loaders }) => loaders[step])?.loaders[step] ?? []);
+  return loaderNames(run)
+    .filter((name) => wanted?.includes(name) ?? true)
+    .flatMap((name) => sources.find(({ loaders }) => loaders[name])?.loaders[name] ?? []);
 }
 
 /** The files that all that is kept for the user names, in the same way. */

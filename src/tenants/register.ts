@@ -37,7 +37,7 @@ export function registerTenants(): void {
     },
     loaders: { loadTenants },
     // Its screens read for themselves.
-    refresh: { text: STRINGS.SYNC_TEN_CENT, steps: [] },
+    refresh: { text: STRINGS.SYNC_TEN_CENT, loaders: [] },
     files: filesOfTenants,
   });
   registerBelongings(rosterKeys);

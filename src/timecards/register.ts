@@ -21,6 +21,6 @@ export function registerTimeCards(): void {
       open: () => transition('pageTimeCards'),
     },
     loaders: { loadTCards },
-    refresh: { text: STRINGS.SYNC_T_CARDS, steps: ['loadTCards'] },
+    refresh: { text: STRINGS.SYNC_T_CARDS, loaders: ['loadTCards'] },
   });
 }

@@ -54,7 +54,7 @@ export function registerWorkOrders(): void {
       missing: STRINGS.CANNOT_REQUEST_WO,
     },
     loaders: { loadWorkOrders, loadWorkOrders2 },
-    refresh: { text: STRINGS.SYNC_WO, steps: ['loadWorkOrders', 'loadWorkOrders2'] },
+    refresh: { text: STRINGS.SYNC_WO, loaders: ['loadWorkOrders', 'loadWorkOrders2'] },
     lists: {
       workorders: () => myWorkOrders.ids(),
       workorders_unassigned: () => unassignedWorkOrders.ids(),

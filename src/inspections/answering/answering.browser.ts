@@ -64,7 +64,7 @@ registerModule({
     below: ['pageMenu'],
     missing: '',
   },
-  refresh: { text: '', steps: [] },
+  refresh: { text: '', loaders: [] },
   loaders: {},
 });
 

@@ -15,7 +15,7 @@ registerModule({
   allowed: () => true,
   tile: { id: 'li', label: 'Work Orders', icon: icon('task'), badge: 'wo', open: () => {} },
   loaders: {},
-  refresh: { text: '', steps: [] },
+  refresh: { text: '', loaders: [] },
   records: {
     key: (id) => id,
     find,

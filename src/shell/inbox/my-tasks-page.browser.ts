@@ -33,7 +33,7 @@ function register(
     allowed,
     tile: { id: name, label, icon: icon('task'), badge: name, open: () => {} },
     loaders: {},
-    refresh: { text: '', steps: [] },
+    refresh: { text: '', loaders: [] },
     records: {
       key: (id) => id,
       find: async () => true,

@@ -26,7 +26,7 @@ function module(
     allowed,
     tile: { id: `li-${name}`, label, icon: icon(sign), badge: name, open: () => opened(name) },
     loaders: {},
-    refresh: { text: label, steps: [] },
+    refresh: { text: label, loaders: [] },
     lists,
   });
 }

@@ -29,7 +29,7 @@ beforeAll(() => {
     allowed: () => true,
     tile: { id: 'li', label: 'Tasks', icon: icon('task'), badge: 'pms', open: () => {} },
     loaders: {},
-    refresh: { text: '', steps: [] },
+    refresh: { text: '', loaders: [] },
     records: {
       key: (id) => id,
       find: async () => true,

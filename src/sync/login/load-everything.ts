@@ -73,7 +73,7 @@ export async function loadEverything(
       kind,
       async (run) => {
         if (!(await sendPending(run, show))) return false;
-        await loadSteps(run, (step) => show({ step, done: 0 }));
+        await loadAll(run, (step) => show({ step, done: 0 }));
         return true;
       },
       { signal, watcher },
@@ -92,10 +92,10 @@ export async function loadEverything(
  * there is a network. Its failures are nobody's concern.
  */
 export function loadInBackground(kind: SilentKind = 'background'): Promise<void> {
-  return quietly(startRun(kind, (run) => loadSteps(run)));
+  return quietly(startRun(kind, (run) => loadAll(run)));
 }
 
-async function loadSteps(run: Run, onStep?: (step: string) => void): Promise<void> {
+async function loadAll(run: Run, onStep?: (step: string) => void): Promise<void> {
   await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
   const loaders = loadersFor(run);
   for (const [index, load] of loaders.entries()) {

@@ -31,14 +31,14 @@ registerDataModule({
       return load(run);
     },
   },
-  refresh: { text: 'Work Orders', steps: ['loadWorkOrders'] },
+  refresh: { text: 'Work Orders', loaders: ['loadWorkOrders'] },
   lists: { workorders: async () => ['7', '8'] },
 });
 registerDataModule({
   name: 'pms',
   allowed: () => true,
   loaders: { loadPMs: async () => loaded.push('PM tasks') },
-  refresh: { text: 'PM Tasks', steps: ['loadPMs'] },
+  refresh: { text: 'PM Tasks', loaders: ['loadPMs'] },
 });
 registerData({ loaders: {}, lists: { buildings: async () => ['11', '12'] } });
 

@@ -20,10 +20,10 @@ import { openNetwork } from './mode.ts';
 export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
 
 export const EQUIPMENT = [
-  { text: STRINGS.SYNC_EQ_MET, steps: ['loadEquipmentMetadata'] },
-  { text: STRINGS.SYNC_UDF, steps: ['loadUDFLayout'] },
+  { text: STRINGS.SYNC_EQ_MET, loaders: ['loadEquipmentMetadata'] },
+  { text: STRINGS.SYNC_UDF, loaders: ['loadUDFLayout'] },
 ] as const satisfies readonly Refresh[];
-export const CODES: Refresh = { text: STRINGS.GENERAL_CODES, steps: ['loadGeneralPurposeQRs'] };
+export const CODES: Refresh = { text: STRINGS.GENERAL_CODES, loaders: ['loadGeneralPurposeQRs'] };
 
 const RETRY_SENDING = 1500;
 
@@ -41,7 +41,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     for (const one of loads) {
       ({ text } = one);
       sayProgress(text);
-      for (const loader of loadersFor(run, one.steps)) await loader(run);
+      for (const loader of loadersFor(run, one.loaders)) await loader(run);
     }
     // Until the next refresh the network is closed to what waits behind a refused change.
     return isSent || sendAll(run.signal, true);

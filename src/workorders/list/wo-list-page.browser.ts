@@ -106,7 +106,7 @@ test('Who turns back while the server is sought isn’t taken to the work order 
     name: 'workorders',
     allowed: () => true,
     loaders: {},
-    refresh: { text: '', steps: [] },
+    refresh: { text: '', loaders: [] },
   });
   await start({ manualSyncEnabled: true });
   await store(3);

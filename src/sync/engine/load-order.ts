@@ -1,10 +1,10 @@
-/** What a load brings to the device, in this order. Modules register how each step is done. */
+/** What a load brings to the device, in this order. Modules register each of them. */
 import type { Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
 
-export type StepName = (typeof STEPS)[number]['name'];
+export type LoaderName = (typeof LOADERS)[number]['name'];
 
-interface Step {
+interface Loaded {
   readonly name: string;
   /** Also loaded silently, behind the main menu. */
   readonly background?: true;
@@ -17,7 +17,7 @@ const hasForms = (session: Session) =>
   session.showWO || session.showInspections || (session.showIncidents && !session.vendorEmployee);
 const hasTenants = (session: Session) => session.showTenantComm && !session.vendorEmployee;
 
-const STEPS = [
+const LOADERS = [
   { name: 'loadWorkOrders', upgrade: true, allowed: ({ showWO }) => showWO },
   {
     name: 'loadWorkOrders2',
@@ -63,14 +63,14 @@ const STEPS = [
   { name: 'loadUserPhoto', background: true, upgrade: true },
   // Last: with them a first load is complete.
   { name: 'cacheLists', background: true, upgrade: true },
-] as const satisfies readonly Step[];
+] as const satisfies readonly Loaded[];
 
-/** The steps of a run, as far as its user's session allows them. */
-export function stepsFor({ kind, session }: Pick<Run, 'kind' | 'session'>): StepName[] {
-  return STEPS.filter(
-    (step: Step) =>
-      (kind !== 'background' || step.background) &&
-      (kind !== 'upgrade' || step.upgrade) &&
-      (step.allowed?.(session) ?? true),
+/** Those of a run, as far as its user’s session allows them. */
+export function loaderNames({ kind, session }: Pick<Run, 'kind' | 'session'>): LoaderName[] {
+  return LOADERS.filter(
+    (one: Loaded) =>
+      (kind !== 'background' || one.background) &&
+      (kind !== 'upgrade' || one.upgrade) &&
+      (one.allowed?.(session) ?? true),
   ).map(({ name }) => name);
 }
