@@ -13,18 +13,9 @@ import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { withFollowers } from './followers.ts';
 import { onQueue, tellQueue } from './news.ts';
-import { allRefused, deleteRefused, putBack, setAsideLeft } from './refused.ts';
+import { allRefused, deleteCalls, putBack, setAsideLeft } from './refused.ts';
 import { drain } from './sending/drain.ts';
-import {
-  all,
-  count,
-  isTriedInVain,
-  isWaiting,
-  keep,
-  recordsWaiting,
-  remove,
-  type Kept,
-} from './table.ts';
+import { all, count, isTriedInVain, isWaiting, keep, recordsWaiting, type Kept } from './table.ts';
 import { photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export { onQueue };
@@ -98,15 +89,14 @@ export async function sendAgain(reqId: string): Promise<void> {
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const calls = (await Promise.all([all(owner), allRefused(owner)])).flat();
-  let isLeft = true;
-  for (const { number, write } of groupOf(calls.toSorted(byNumber), reqId)) {
+  const group = groupOf(calls.toSorted(byNumber), reqId);
+  await deleteCalls(group.map(({ number }) => number));
+  for (const { write } of group) {
     const photo = photoOf(write);
     if (photo) await exec('Files', 'remove', [photo]);
-    isLeft = (await remove(owner, number)).isOwing;
-    await deleteRefused(number);
     tellQueue({ type: 'deleted', about: write?.about, photo, creates: write?.creates });
   }
-  if (!isLeft) tellQueue({ type: 'drained' });
+  if (group.length > 0 && !(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
 }
 
 const byNumber = (one: Kept, other: Kept) => one.number - other.number;

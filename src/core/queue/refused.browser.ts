@@ -203,6 +203,20 @@ test.each([500, 404, 403, undefined, PAGE])(
   },
 );
 
+test('several calls that always fail don’t pass for a server that takes none', async () => {
+  toWrite = (comment) => (comment === 'bad' ? 500 : YES);
+  const about = (record: string, comment: string) => write({ comment }, { about: record });
+  await makeCall([
+    about('wo_1', 'bad'),
+    about('wo_2', 'bad'),
+    about('wo_3', 'bad'),
+    about('wo_4', 'good'),
+  ]);
+  await tryFor(90);
+  expect(received).toContain('good');
+  expect(await getRefusedCalls()).toHaveLength(1);
+});
+
 test('while the server takes no changes at all, none is set aside and all keep their order', async () => {
   toWrite = () => 500;
   const comments = ['1', '2', '3'];

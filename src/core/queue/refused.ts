@@ -8,7 +8,7 @@ import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
 import { ADDITIONS } from '../strings/changes.ts';
 import { everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import type { QueuedWrite } from './write.ts';
+import { madeBy, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
 export interface End {
@@ -99,11 +99,13 @@ export async function putBack(numbers: readonly number[]): Promise<void> {
   }
 }
 
-export async function deleteRefused(number: number): Promise<void> {
-  withoutRoom.delete(number);
-  await transact(['refused'], 'readwrite', (transaction) =>
-    transaction.objectStore('refused').delete(number),
-  );
+/** Deletes calls wherever they are, all together: none goes out without what it hangs on. */
+export async function deleteCalls(numbers: readonly number[]): Promise<void> {
+  await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+    const tables = [transaction.objectStore('calls'), transaction.objectStore('refused')];
+    await Promise.all(numbers.flatMap((number) => tables.map((table) => table.delete(number))));
+  });
+  for (const number of numbers) comeBack(number);
 }
 
 export async function allRefused(owner: string): Promise<Refused[]> {
@@ -113,6 +115,11 @@ export async function allRefused(owner: string): Promise<Refused[]> {
   });
   const kept = await Promise.all(rows.map((row, index) => unsealRefused(numbers[index]!, row)));
   return [...kept, ...(await passedOver(owner))].toSorted((a, b) => a.number - b.number);
+}
+
+/** The placeholders of the new records, and of what was added to others, that were refused. */
+export async function refusedNames(owner: string): Promise<ReadonlySet<string>> {
+  return new Set((await allRefused(owner)).flatMap(({ write }) => madeBy(write) ?? []));
 }
 
 async function passedOver(owner: string): Promise<Refused[]> {

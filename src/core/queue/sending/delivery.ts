@@ -20,12 +20,13 @@ import { RequestFailure } from '../../requests/failure.ts';
 import { isAnswer } from '../../requests/verdict.ts';
 import { isInOrder } from '../access.ts';
 import { attempt, type Answer, type Turn } from './attempt.ts';
+import { nextBeside } from './beside.ts';
 import { withFollowers } from '../followers.ts';
 import { tellQueue } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
-import { allRefused, outdate, setAside, type End } from '../refused.ts';
+import { outdate, refusedNames, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, remove, type Kept } from '../table.ts';
-import { madeBy, needsOf, photoOf } from '../write.ts';
+import { needsOf, photoOf } from '../write.ts';
 
 let lastReply = '';
 
@@ -90,7 +91,7 @@ function goPast({ past }: Turn, { number, write }: Kept, verdict: Answer['verdic
   return isTooMuch;
 }
 
-/** Sends one that can do without the call. */
+/** Sends another before its turn. */
 async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   const other = await nextBeside(turn, call);
   if (!other) return false;
@@ -101,32 +102,11 @@ async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   return isAnswer(verdict);
 }
 
-/** The next that can do without the call, one about another record if there is any. */
-async function nextBeside({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
-  const calls = await all(owner);
-  const hanging = new Set(withFollowers(calls, call));
-  const refused = await refusedByName(owner);
-  const others = calls.filter(
-    (one) =>
-      !hanging.has(one) &&
-      !past.has(one.number) &&
-      // The log-out is the last of all.
-      one.write?.module_name !== 'logout' &&
-      !needsOf(one.write).some((made) => refused.has(made)),
-  );
-  return others.find(({ write }) => write?.about !== call.write?.about) ?? others[0];
-}
-
 async function hangsOnRefused({ owner }: Turn, { write }: Kept): Promise<boolean> {
   const needed = needsOf(write);
   if (needed.length === 0) return false;
-  const refused = await refusedByName(owner);
+  const refused = await refusedNames(owner);
   return needed.some((made) => refused.has(made));
-}
-
-/** The placeholders of the new records, and of what was added to others, that were refused. */
-async function refusedByName(owner: string): Promise<ReadonlySet<string>> {
-  return new Set((await allRefused(owner)).flatMap(({ write }) => madeBy(write) ?? []));
 }
 
 /** Sets a call aside, with all that hangs on it. */

@@ -1,0 +1,41 @@
+/**
+ * Finds a call that may go out before its turn, to learn whether the server takes any change at all. It
+ * must do without those that wait before it: it is the first about its record, or only adds to it.
+ */
+import { ADDITIONS } from '../../strings/changes.ts';
+import { withFollowers } from '../followers.ts';
+import { refusedNames } from '../refused.ts';
+import { all, type Kept } from '../table.ts';
+import { needsOf } from '../write.ts';
+import type { Turn } from './attempt.ts';
+
+/** Those that have been tried so. Another time it is another's turn: more than one may always fail. */
+const tried = new Set<number>();
+
+/** One about another record, if there is any. */
+export async function nextBeside({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
+  const calls = await all(owner);
+  const hanging = new Set(withFollowers(calls, call));
+  const refused = await refusedNames(owner);
+  const begun = new Set<string>();
+  const free = calls.filter((one) => {
+    // The log-out is the last of all.
+    if (past.has(one.number) || one.write?.module_name === 'logout') return false;
+    const isFirst = !begun.has(matterOf(one));
+    begun.add(matterOf(one));
+    const isFree = isFirst || ADDITIONS.has(String(one.write?.parameters['fsbmt']));
+    return isFree && !hanging.has(one) && !needsOf(one.write).some((made) => refused.has(made));
+  });
+  const isElsewhere = (one: Kept) => matterOf(one) !== matterOf(call);
+  const others = [...free.filter(isElsewhere), ...free.filter((one) => !isElsewhere(one))];
+  let next = others.find(({ number }) => !tried.has(number));
+  if (!next) {
+    tried.clear();
+    [next] = others;
+  }
+  if (next) tried.add(next.number);
+  return next;
+}
+
+/** Its record; without one, all that the module sends may hang together. */
+const matterOf = ({ number, write }: Kept) => write?.about ?? write?.module_name ?? String(number);
