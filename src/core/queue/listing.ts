@@ -18,7 +18,7 @@ export interface QueueCallInfo {
   readonly subTT: string;
   readonly fsbmt: string;
   readonly url: string;
-  /** Of the first waiting call, the server's last reply; of a refused one, what it said to it. */
+  /** What the server said to it. */
   readonly serverResponse?: string;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
@@ -42,9 +42,7 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await all(ownerOf(getPMO()));
   const follows = followingIn(waiting);
   return waiting.map((call, index) => ({
-    ...(index === 0
-      ? describe(call, getLastTrouble() || 'Pending', getLastReply())
-      : describe(call, 'Pending')),
+    ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
     ...follows(call),
   }));
 }

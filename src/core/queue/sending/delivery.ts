@@ -28,11 +28,11 @@ import { outdate, refusedNames, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, remove, type Kept } from '../table.ts';
 import { needsOf, photoOf } from '../write.ts';
 
-let lastReply = '';
+let last = { number: 0, reply: '' };
 
-/** The server's last reply to the first call that waits, unless it was taken. */
-export function getLastReply(): string {
-  return lastReply;
+/** What the server has replied to a call, if that was the last one that it didn't take. */
+export function getLastReply(number: number): string {
+  return last.number === number ? last.reply : '';
 }
 
 /** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
@@ -44,7 +44,6 @@ export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined>
 
 async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
   const { number, write } = call;
-  lastReply = '';
   const { removed, next, isOwing, hasRefused } = await remove(owner, number, past);
   if (hasRefused) await outdate(owner, call);
   if (removed) tellQueue({ type: 'sent', about: write?.about, photo: photoOf(write) });
@@ -59,7 +58,7 @@ async function weigh(
   isOnlyOne = false,
 ): Promise<Kept | undefined> {
   if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
-  lastReply = reply;
+  last = { number: call.number, reply };
   const isMeant = await isInOrder();
   turn.signal.throwIfAborted();
   if (!isMeant) throw failure;
