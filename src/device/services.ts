@@ -139,7 +139,7 @@ export interface Transfer {
 
 export interface Dialogs {
   alert(text: string, title: string, button: string): Promise<void>;
-  /** The pressed button's place in the list, from 1; 0 when the dialog was closed without a choice. */
+  /** The number of the pressed button, from 1; 0 when the dialog was closed without a choice. */
   confirm(
     text: string,
     title: string,

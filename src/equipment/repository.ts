@@ -63,8 +63,8 @@ export const allEquipment = {
   /** One that has moved leaves the list of the building where it was. */
   async renew(fresh: Equipment): Promise<readonly Group[]> {
     const { buildingId = fresh.buildingId } = (await allEquipment.read(fresh.id)) ?? {};
-    const places = [...new Set([fresh.buildingId, buildingId])];
-    const lists = places.map((one) => equipmentIn(one).rows);
+    const buildings = [...new Set([fresh.buildingId, buildingId])];
+    const lists = buildings.map((one) => equipmentIn(one).rows);
     return createRecordCache({ ...KIND, lists }).renew(fresh);
   },
 };

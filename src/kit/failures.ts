@@ -1,4 +1,4 @@
-/** The one place that puts into words what could not be done. */
+/** What could not be done, in words: the user hears them, whatever has failed. */
 import { logError } from '../core/errors.ts';
 import { LoadFailure } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';

@@ -11,7 +11,7 @@ export const onUnsent = tells(unsentRecords);
 export const onWaiting = tells(() => hasCallsInstant());
 
 /** Tells which changes the server has refused for good. */
-export const onRefused = tells(async (): Promise<readonly QueuedWrite[]> => {
+const onRefused = tells(async (): Promise<readonly QueuedWrite[]> => {
   const calls = await getRefusedCalls();
   return calls.flatMap(({ call }) => call ?? []);
 });

@@ -3,7 +3,7 @@ import type { Parameters } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate, parseDate } from '../../core/text/dates.ts';
 import { isDate, isTime } from '../../core/text/validators.ts';
-import type { Fault } from '../../kit/controls/fault.ts';
+import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 
 export const TYPES = [
   { id: 'STANDARD', name: 'Standard Message' },
@@ -38,7 +38,7 @@ export function faultIn(announcement: Announcement): Fault | undefined {
   const { building, subject, text, type, displayFrom, displayTo } = announcement;
   const { eventDate, eventTime, isAllDay } = announcement;
   const isEvent = type === 'EVENT';
-  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+  const checks = [
     [!building, STRINGS.SELECT_BUILDING, 'ddPostAnnBuilding'],
     [!subject.trim(), STRINGS.PROVIDE_SUBJ, 'txtPostAnnSubject'],
     [!text.trim(), STRINGS.ENTER_ANNOUNCEMENT, 'txtPostAnnMsg'],
@@ -52,10 +52,8 @@ export function faultIn(announcement: Announcement): Fault | undefined {
     [!isDate(displayTo), STRINGS.ENTER_DISPLAY_TO, 'txtPostAnnDisplayTo'],
     [isBefore(displayTo, displayFrom), STRINGS.ENTER_VALID_DISPLAY_TO, 'txtPostAnnDisplayTo'],
     [isEvent && isBefore(eventDate, displayTo), STRINGS.INVALID_DATE1, 'txtPostAnnDisplayTo'],
-  ];
-  const asked = type === 'STANDARD' ? checks.slice(0, 3) : checks;
-  const wrong = asked.find(([isWrong]) => isWrong);
-  return wrong && { text: wrong[1], field: wrong[2] };
+  ] as const;
+  return firstFault(type === 'STANDARD' ? checks.slice(0, 3) : checks);
 }
 
 const isBefore = (one: string, other: string) => parseDate(one)! < parseDate(other)!;

@@ -1,7 +1,7 @@
 /** What is wrong with a message to many, and what the server is told of one that is right. */
 import type { Parameters } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Fault } from '../../kit/controls/fault.ts';
+import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { MOST_PROMPTS, withWords, type Form } from './broadcast.ts';
 
 /** What to mend first, in the order of the form. */
@@ -10,15 +10,13 @@ export function faultIn(form: Form): Fault | undefined {
   const { byEmail, bySMS, byFax, byPhone, isAnnounced } = form;
   const isDelivered = byEmail || bySMS || byFax || byPhone || isAnnounced;
   const write = subject || message ? 'btnEditMessage' : 'btnCreateMessage';
-  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+  return firstFault([
     [!building, STRINGS.SELECT_BUILDING, 'ddSendBrBuilding'],
     [!group && addresses.length === 0, STRINGS.SELECT_GROUP, 'ddSendBrGroup'],
     [!isDelivered, STRINGS.SELECT_DELIVERY_OPT, 'chkDeliveryEmail'],
     [!subject.trim(), STRINGS.PROVIDE_SUBJ, write],
     [!message.trim(), STRINGS.PROVIDE_MSG, write],
-  ];
-  const wrong = checks.find(([isWrong]) => isWrong);
-  return wrong && { text: wrong[1], field: wrong[2] };
+  ]);
 }
 
 export function parametersOf(form: Form): Parameters {

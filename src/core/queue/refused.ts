@@ -78,7 +78,7 @@ export async function setAsideLeft(owner: string): Promise<void> {
   }
 }
 
-/** Puts calls back into the queue, in their old places and under their old numbers. */
+/** Puts calls back into the queue, in their old order and under their old numbers. */
 export async function putBack(numbers: readonly number[]): Promise<void> {
   await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');

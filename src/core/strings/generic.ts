@@ -6,7 +6,7 @@ export const GENERIC = {
   WHATS_NEW_BUTTON: "What's New!",
   RATE_APP_HDR: 'Rate Vantro',
 
-  // Buttons in their order: a question answers with the place of the pressed one, from 1.
+  // Buttons in their order: a question answers with the number of the pressed one, from 1.
   CANCEL_OK_BUTTONS: ['Cancel', 'OK'],
   CANCEL_YES_BUTTONS: ['Cancel', 'Yes'],
   CANCEL_SAVE_BUTTONS: ['Cancel', 'Save'],

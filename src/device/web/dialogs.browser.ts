@@ -5,7 +5,7 @@ import { webDialogs } from './dialogs.ts';
 const dialogs = webDialogs();
 const dialog = page.getByRole('alertdialog');
 
-test('questions come one after the other and answer with the place of the pressed button', async () => {
+test('questions come one after the other and answer with the number of the pressed button', async () => {
   const answers = Promise.all([
     dialogs.confirm('Delete it?', 'First', ['Cancel', 'Delete']),
     dialogs.confirm('Save it?', 'Second', ['Discard', 'Save']),

@@ -33,7 +33,7 @@ export function webDialogs(): Dialogs {
   };
 }
 
-/** The pressed button's place, from 1; a dialog closed in any other way has no return value. */
+/** The number of the pressed button, from 1; a dialog closed in any other way has no return value. */
 function answerOf(dialog: HTMLDialogElement): Promise<number> {
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {

@@ -31,7 +31,7 @@ export const webTransfer: Transfer = {
   async download(url, { patience, signal }) {
     const silence = new Silence(patience, signal);
     try {
-      // What is kept here needs no second place on the disk, and may have changed since it was there.
+      // What is kept here needs no second copy on the disk, and may have changed since it was there.
       const answer = await fetch(url, { cache: 'no-store', signal: silence.signal });
       const pieces: Uint8Array<ArrayBuffer>[] = [];
       const reader = answer.body?.getReader();

@@ -7,6 +7,14 @@ export interface Fault {
   readonly field?: string | undefined;
 }
 
+/** By the first check that finds something wrong; they stand in the order of the form. */
+export function firstFault(
+  checks: readonly (readonly [isWrong: boolean, text: string, field: string])[],
+): Fault | undefined {
+  const [, text, field] = checks.find(([isWrong]) => isWrong) ?? [];
+  return text && field ? { text, field } : undefined;
+}
+
 /** Leads the user there once they have read it. */
 export async function tell({ text, field }: Fault): Promise<void> {
   await nalert(text);

@@ -77,9 +77,9 @@ export function humanize({ url, data }: Pick<LoggedRequest, 'url' | 'data'>): st
   );
   if (!known) return data ? `${url}?${data}` : url;
   // A record made offline has no number yet.
-  return known[2].replace(/ #?\{(\w+)\}/g, (place, name: string) => {
+  return known[2].replace(/ #?\{(\w+)\}/g, (gap, name: string) => {
     const value = parameters[name];
-    return value ? place.replace(`{${name}}`, value) : '';
+    return value ? gap.replace(`{${name}}`, value) : '';
   });
 }
 

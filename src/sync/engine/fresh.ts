@@ -1,5 +1,5 @@
 /**
- * Keeps what is on screen as new as the server has it: the one place that decides when a list or a
+ * Keeps what is on screen as new as the server has it, and alone decides when a list or a
  * record is read. As a rule nothing is asked while unsent changes wait, which the answer would lack,
  * nor in ON-DEMAND mode before the user asks for a refresh. What the device lacks always is.
  */

@@ -94,16 +94,16 @@ export function tenantsIn(
   buildings: readonly Summary<'names'>[],
 ): readonly Named[] {
   const found = new Map<string, Named & { readonly at: string }>();
-  const places = new Map<string, number>();
+  const times = new Map<string, number>();
   for (const { buildingId, buildingName } of only(building, buildings)) {
     for (const { id, name } of tenants[buildingId] ?? []) {
       if (found.has(id)) continue;
       found.set(id, { id, name, at: buildingName });
-      places.set(name, (places.get(name) ?? 0) + 1);
+      times.set(name, (times.get(name) ?? 0) + 1);
     }
   }
   return [...found.values()]
-    .map(({ id, name, at }) => ({ id, name: places.get(name)! > 1 ? `${name}, ${at}` : name }))
+    .map(({ id, name, at }) => ({ id, name: times.get(name)! > 1 ? `${name}, ${at}` : name }))
     .toSorted(byName);
 }
 
