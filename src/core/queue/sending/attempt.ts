@@ -39,11 +39,12 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
   }
   checkGate();
-  if (!holds({ owner })) throw new RequestFailure('login');
   const started = Date.now();
   const wait = untilInVain(signal);
   try {
     const whole = await withRest(write, wait.signal);
+    // Nothing may be awaited from here on until it is out: another user may come in.
+    if (!holds({ owner })) throw new RequestFailure('login');
     const request = toRequest(whole, stampsOf(number, write), content);
     const reply = await makeDirectRequest(request, wait.signal);
     const failure = new RequestFailure('refused', CONST.STATUS_OK);
@@ -55,7 +56,7 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
     return answer;
   } catch (error) {
     wait.signal.throwIfAborted();
-    if (!(error instanceof RequestFailure)) throw error;
+    if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;
     return meant(write, { verdict: judge(error), reply: '', failure: error });
   } finally {
     wait.end();

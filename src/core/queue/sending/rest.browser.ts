@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { startClient, type Asked } from '../../../testing/client.ts';
 import { getReadReq } from '../../requests/builders.ts';
+import { setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
-import { hasCalls, makeCall } from '../queue.ts';
+import { hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
 import { getPropsReq } from '../write.ts';
 import { registerRest } from './rest.ts';
 
@@ -15,7 +16,8 @@ async function sentAfter(answer: unknown): Promise<Asked | undefined> {
   let sent: Asked | undefined;
   await startClient({
     server(asked) {
-      if (asked['subTT'] === 'Machine') return answer;
+      if (asked['subTT'] === 'Machine')
+        return typeof answer === 'function' ? (answer as () => unknown)() : answer;
       if (asked['fsbmt']) sent = asked;
       return {};
     },
@@ -29,7 +31,7 @@ async function sentAfter(answer: unknown): Promise<Asked | undefined> {
     { module_name: 'pms', about: 'machine_7_71', before: KNOWN },
   );
   await makeCall(change);
-  expect(await hasCalls()).toBe(sent === undefined);
+  await hasCalls();
   return sent;
 }
 
@@ -43,8 +45,15 @@ test.each<[string, unknown, object]>([
   ['and so is one that is in trouble with it', 500, TOLD],
 ])('of a change that tells all of a record, %s', async (_, answer, told) => {
   expect(await sentAfter(answer)).toMatchObject(told);
+  expect(await hasCallsInstant()).toBe(false);
+});
+
+test('it goes out under no other name when somebody else comes in meanwhile', async () => {
+  const comeIn = () => setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' });
+  expect(await sentAfter(comeIn)).toBeUndefined();
 });
 
 test('it waits while the network is too weak to ask what there is', async () => {
   expect(await sentAfter(undefined)).toBeUndefined();
+  expect(await hasCallsInstant()).toBe(true);
 });
