@@ -4,6 +4,7 @@
  */
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
+import type { Step } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
@@ -76,7 +77,7 @@ export async function changing(
   const before = enteredIn(equipment);
   const typed = await draft(draftOf(equipment), before, signal);
 
-  async function keep(entered: Entered): Promise<void> {
+  async function keep(entered: Entered, removal: Step): Promise<void> {
     const stored = await allEquipment.read(equipment.id);
     // It may have come anew: only what was typed here is laid over it.
     const names = Object.keys(before) as (keyof Entered)[];
@@ -85,7 +86,7 @@ export async function changing(
     );
     const layout = layoutOf(entered);
     const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, layout);
-    await saveEquipment(stored ?? equipment, over, [typed.removal]);
+    await saveEquipment(stored ?? equipment, over, [removal]);
   }
 
   async function save(): Promise<void> {
@@ -95,11 +96,10 @@ export async function changing(
     // What is typed from now on would be lost.
     host.content.inert = true;
     try {
-      await keep(entered);
+      if (!(await typed.save(entered, (removal) => keep(entered, removal)))) return;
     } finally {
       host.content.inert = false;
     }
-    await typed.discard();
     say(STRINGS.CHANGES_SAVED);
     await host.leave();
   }

@@ -47,7 +47,7 @@ export class Calendar {
   readonly #typed: Draft<TypedDay>;
   readonly #redraw: () => void;
   #verdicts: ReadonlyMap<Week, Verdict> = new Map();
-  #saving: Promise<void> | undefined;
+  #saving: Promise<unknown> | undefined;
 
   constructor(typed: Draft<TypedDay>, redraw: () => void) {
     this.#typed = typed;
@@ -140,7 +140,7 @@ export class Calendar {
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
   }
 
-  /** False when the user has to mend something first, and was told what. */
+  /** False when it wasn't saved: the user has to mend something first, and was told what, or doesn't want it. */
   async #save(save: typeof saveDay): Promise<boolean> {
     const lines = this.linesOn(this.day);
     const fault = faultIn(lines);
@@ -151,10 +151,11 @@ export class Calendar {
     const typed = this.#typed;
     const taken = typed.value;
     const day = toDay(formatDateQor(this.day), lines);
-    this.#saving = save(day, [typed.removal]).then(() => typed.discard(taken));
-    await this.#saving;
+    const saving = typed.save(taken, (removal) => save(day, [removal]));
+    this.#saving = saving;
+    const isSaved = await saving;
     this.#redraw();
-    return true;
+    return isSaved;
   }
 
   async addOtherTime(): Promise<void> {
