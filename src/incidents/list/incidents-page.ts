@@ -7,10 +7,10 @@ import { transition, type Visit } from '../../kit/pages.ts';
 import { buildingFilter } from '../../records/list/building-filter.ts';
 import { filtered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
+import { openRow } from '../../records/list/open-row.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
-import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import type { IncidentRow } from '../incident.ts';
 import { renewIncidents } from '../loaders.ts';
 import { allIncidents } from '../repository.ts';
@@ -48,11 +48,8 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
     signal,
   );
 
-  async function open({ serviceRequestId: id }: IncidentRow): Promise<void> {
-    await checkForServerUpdates('incidents');
-    // That may take a while, and they may have gone elsewhere.
-    if (!signal.aborted) await transition('pageIncEdit', { id });
-  }
+  const open = ({ serviceRequestId: id }: IncidentRow) =>
+    openRow('incidents', ['pageIncEdit', { id }], signal);
 
   await showList(
     {

@@ -2,12 +2,12 @@
 import { html } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
-import { transition, type Visit } from '../../kit/pages.ts';
+import type { Visit } from '../../kit/pages.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { filtered, type Filter } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
+import { openRow } from '../../records/list/open-row.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
-import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
 import { offerNew } from '../create/offer-new.ts';
 import { onArriving, withArriving } from '../arriving.ts';
@@ -58,11 +58,8 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
     needsNetwork() ? renew(true) : undefined,
   );
 
-  async function open({ serviceRequestId: id }: ShownRow): Promise<void> {
-    await checkForServerUpdates('inspections');
-    // That may take a while, and they may have gone elsewhere.
-    if (!signal.aborted) await transition('pageInspEdit', { id });
-  }
+  const open = ({ serviceRequestId: id }: ShownRow) =>
+    openRow('inspections', ['pageInspEdit', { id }], signal);
 
   let redrawList = () => {};
   onArriving(() => redrawList(), signal);

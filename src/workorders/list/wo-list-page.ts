@@ -3,14 +3,14 @@ import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { transition, type OpenPage, type Visit } from '../../kit/pages.ts';
+import { type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { choicesFor, choose } from '../../records/list/choices.ts';
 import { filtered, type Ids } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
+import { openRow } from '../../records/list/open-row.ts';
 import { open } from '../../records/modules.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
-import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';
 import { bindCreateButton } from '../create/create-button.ts';
 import type { WorkOrderRow } from '../work-order.ts';
@@ -64,13 +64,8 @@ export async function pageWOListShown({
   refreshIndicator('refreshIndicatorWOLists', 'workorders', signal, () => renew(true));
 
   async function openOrder({ serviceRequestId: id }: WorkOrderRow): Promise<void> {
-    if (needsNetwork()) {
-      await open('workorders', id, { backHere: true });
-      return;
-    }
-    await checkForServerUpdates('workorders');
-    // That may take a while, and they may have gone elsewhere.
-    if (!signal.aborted) await transition('pageWOEdit', { id });
+    if (needsNetwork()) await open('workorders', id, { backHere: true });
+    else await openRow('workorders', ['pageWOEdit', { id }], signal);
   }
 
   await showList(
