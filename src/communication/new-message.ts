@@ -117,6 +117,7 @@ export async function newMessage<E extends object>(
   return {
     ...entry,
     photoKey,
+    over: signal,
     /** Undefined from `make` where the user was told already what to mend. */
     send: (make: () => Awaitable<Message | Fault | undefined>) =>
       entry.save(async () => {

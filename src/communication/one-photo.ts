@@ -8,7 +8,9 @@
 import { html } from 'lit-html';
 import { nalert } from '../core/strings/alerts.ts';
 import { exec } from '../device/bridge.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';
+import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { decodeAttachment } from '../photos/attachment.ts';
@@ -21,6 +23,12 @@ interface WithPhoto {
   readonly photo: string;
 }
 
+interface Entry extends NewEntry<WithPhoto> {
+  readonly photoKey: string;
+  /** Ends with the message. */
+  readonly over: AbortSignal;
+}
+
 interface Ids {
   /** Ends the id of the photo: `BroadCast`. */
   readonly suffix: string;
@@ -29,7 +37,7 @@ interface Ids {
 }
 
 export async function onePhoto(
-  { photoKey, typed, onGivenUp }: NewEntry<WithPhoto> & { readonly photoKey: string },
+  { photoKey, typed, onGivenUp, over }: Entry,
   { suffix, add: addId }: Ids,
   redraw: () => void,
 ) {
@@ -41,6 +49,10 @@ export async function onePhoto(
       draftKey: photoKey,
       isPlain: true,
       async keep({ address }, alongside) {
+        if (over.aborted) {
+          say(STRINGS.ENDED_ELSEWHERE);
+          return forgetTaken(photoKey, [address]);
+        }
         await typed.keepWith(alongside, { photo: address });
         redraw();
       },
