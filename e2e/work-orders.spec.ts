@@ -150,10 +150,8 @@ test('what the user looks at is new again as soon as there is a network', async 
   const order = organization.workOrdersOf(TECH).find(({ critical }) => !critical)!;
   await screens.openList('My Work Orders');
   const loseNetwork = async () => {
-    // The question whether the server is there, not a photo that happens to be on its way.
-    const noticed = page.waitForEvent('requestfailed', (request) => request.url().includes('sr=1'));
     await context.setOffline(true);
-    await noticed;
+    await expect(page.getByText('Offline. You can go on working')).toBeVisible();
   };
   await loseNetwork();
   organization.changeWorkOrder(order.id, (one) => (one.critical = true));
