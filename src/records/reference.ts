@@ -2,7 +2,7 @@
  * How a record is named, here and in a request. One that the server knows goes by its id, one created on
  * this device by the placeholder that it was given here, which the server resolves.
  */
-import { id, type Fields } from '../core/text/decode.ts';
+import { id, record, type Fields } from '../core/text/decode.ts';
 
 export interface Identified {
   /** A placeholder until the server has the record. */
@@ -60,6 +60,15 @@ export function newPlaceholder(marker: `VANTRO${string}`): string {
 /** Names a record before and after the server has given it its number: by the placeholder, if it had one. */
 export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
+}
+
+/** A stored text that lists the record somewhere, without it. */
+export function withoutLinks(text: string | undefined, id: string): string | undefined {
+  if (!text?.includes(id)) return text;
+  const isOther = (one: unknown) => record(one)['serviceRequestId'] !== id;
+  return JSON.stringify(
+    JSON.parse(text, (_, value: unknown) => (Array.isArray(value) ? value.filter(isOther) : value)),
+  );
 }
 
 /** Whether a record is the one of this name: its number, or the placeholder that it had before. */

@@ -113,9 +113,11 @@ export async function create<T extends Editable>(
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
   const created = changed(record, all, at);
+  const others = await alongside(created);
+  const creates = { creates: record.serviceRequestId, namedIn: others.map(([key]) => key) };
   await makeCall(
-    all.map((write, index) => callOf(kind, record, write, at, index === 0)),
-    [...kind.add(created), ...(await alongside(created))],
+    all.map((write, index) => callOf(kind, record, write, at, index === 0 ? creates : undefined)),
+    [...kind.add(created), ...others],
   );
   return created;
 }
@@ -128,8 +130,9 @@ function callOf<T extends Editable>(
   record: T,
   { parameters, references = [], adds, enclosed }: Write<T>,
   at: Date,
-  isNew = false,
+  creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
 ): QueuedWrite {
+  const isNew = creation !== undefined;
   const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
   const { serviceRequestId: id, buildingId } = record;
   const itself = kind.reference?.(record) ?? serviceRequest(id);
@@ -149,7 +152,7 @@ function callOf<T extends Editable>(
     {
       module_name: kind.bucket(record),
       about: kind.key(id),
-      ...(isNew && { creates: id }),
+      ...creation,
       ...(adds && { adds }),
       ...(enclosed && { enclosed }),
       ...(before && { before }),

@@ -13,6 +13,8 @@ export type QueueNews =
       readonly photo: string | undefined;
       /** The placeholder of the record that it creates. */
       readonly creates?: string | undefined;
+      /** The keys of what names that record from elsewhere. */
+      readonly namedIn?: readonly string[] | undefined;
     }
   /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }

@@ -94,7 +94,8 @@ export async function delTransact(reqId: string): Promise<void> {
   for (const { write } of group) {
     const photo = photoOf(write);
     if (photo) await exec('Files', 'remove', [photo]);
-    tellQueue({ type: 'deleted', about: write?.about, photo, creates: write?.creates });
+    const { about, creates, namedIn } = write ?? {};
+    tellQueue({ type: 'deleted', about, photo, creates, namedIn });
   }
   if (group.length > 0 && !(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
 }

@@ -44,6 +44,8 @@ interface Options {
   readonly about?: string;
   /** The placeholder of the record that it creates. */
   readonly creates?: string;
+  /** The keys of what names that record from elsewhere, such as the inspection that it came of. */
+  readonly namedIn?: readonly string[];
   /** The placeholder of what it adds to a record, such as a person. */
   readonly adds?: string;
   readonly enclosed?: Enclosure;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { delTransact, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { transact } from '../../core/store/database.ts';
-import { applySteps, commit, VALUES } from '../../core/store/store.ts';
+import { applySteps, commit, getKV, VALUES } from '../../core/store/store.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
@@ -56,7 +56,7 @@ test('a record made here is found although another window has just heard of its 
   expect(await read(placeholder)).toEqual(sent);
 });
 
-test('a refused new record stays in its list until the user deletes it', async () => {
+test('a refused new record stays in its list, and linked, until the user deletes it', async () => {
   await startClient({ server: ({ sr }) => (sr ? {} : { success: false }) });
   const rows = storedList({
     key: () => 'ones',
@@ -75,7 +75,8 @@ test('a refused new record stays in its list until the user deletes it', async (
   const id = 'VANTRO2VANTRO';
   const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
   await commit([['ones', '{"data":[]}']]);
-  await create(ones, made, { parameters: { subTT: 'NewOne' } });
+  const opener = (...links: unknown[]) => JSON.stringify({ data: [{ answer: 'Fail', links }] });
+  await create(ones, made, { parameters: { subTT: 'NewOne' } }, () => [['opener', opener(made)]]);
   await hasCalls();
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
   onTestFinished(() => later.mockRestore());
@@ -97,4 +98,5 @@ test('a refused new record stays in its list until the user deletes it', async (
   await delTransact(creation!.reqId);
   await vi.waitFor(async () => expect(await rows.ids()).toEqual(['17']));
   expect(await ones.read(id)).toBeUndefined();
+  expect(await getKV('opener')).toBe(opener());
 });

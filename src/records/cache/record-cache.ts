@@ -11,7 +11,7 @@ import { commit, getKV, keysUnder, remove, type Step, type Steps } from '../../c
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
-import { isPlaceholder, type Identified } from '../reference.ts';
+import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
 import { changedLocalIds, currentId } from './local-ids.ts';
@@ -123,12 +123,13 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   // Nothing is left of a record whose creation the user has given up.
   onQueue((news) => {
     const isOurs = news.type === 'deleted' && news.creates && news.about === kind.key(news.creates);
-    if (isOurs) void forget(news.creates!);
+    if (isOurs) void forget(news.creates!, news.namedIn);
   });
-  async function forget(id: string): Promise<void> {
+  async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
     const rows = lists.map((one) => one.forget(id));
-    await ifRoom(commit([...remove([kind.key(id), ...beside]), ...rows]));
+    const links = namedIn.map((key): Step => [key, (text) => withoutLinks(text, id)]);
+    await ifRoom(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
 
   /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */

@@ -9,7 +9,7 @@ import { list } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { goesBy, refer, serviceRequest, type Identified } from '../reference.ts';
+import { goesBy, isPlaceholder, refer, serviceRequest, type Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import type { RecordCache } from './record-cache.ts';
 
@@ -30,7 +30,8 @@ export async function readRecord<T extends Identified>(
   { parameters, decode, subject, timeout = CONST.HALF_MINUTE }: Request<T>,
 ): Promise<readonly [record: T | undefined, reply: string]> {
   const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
-  const { value, text } = await run.read({ ...request, timeout }, `${subject} ${id}.`, ({ data }) =>
+  const name = isPlaceholder(id) ? subject : `${subject} ${id}`;
+  const { value, text } = await run.read({ ...request, timeout }, `${name}.`, ({ data }) =>
     Array.isArray(data) ? list(data, decode) : undefined,
   );
   // Only what was asked for is kept under its name.
