@@ -23,7 +23,7 @@ export function registerPMTasks(): void {
     allowed: ({ showPM }) => showPM,
     tile: {
       id: 'liPMs',
-      label: 'PM',
+      label: 'Preventive Maintenance',
       icon: icon('plan'),
       badge: 'pms',
       summary: (say, signal) =>
