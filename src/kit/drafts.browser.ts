@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { exec, provide } from '../device/bridge.ts';
 import type { DataStorage } from '../device/services.ts';
@@ -119,21 +119,6 @@ test('What another window has saved is saved once more only if the user wants th
   typed.change({ comment: 'Next' });
   expect(await save(typed)).toBe(true);
   expect(said).toHaveLength(2);
-});
-
-test('A control shows its field and follows the user', async () => {
-  const area = document.body.appendChild(document.createElement('textarea'));
-  const tick = document.body.appendChild(document.createElement('input'));
-  tick.type = 'checkbox';
-  const typed = await openDraft();
-  typed.change({ comment: 'Before' });
-  typed.bind('comment', area);
-  typed.bind('tenantSees', tick);
-  expect(area.value).toBe('Before');
-  area.value = 'After';
-  area.dispatchEvent(new InputEvent('input'));
-  tick.click();
-  await vi.waitFor(() => expect(typed.value).toEqual({ comment: 'After', tenantSees: true }));
 });
 
 test('What a draft has begun with stays as it was at the first word, and is no input by itself', async () => {

@@ -10,7 +10,6 @@ import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
-import { getDOM } from './controls/binding.ts';
 
 /** How long after the last change a draft is kept. */
 const PAUSE = 300;
@@ -80,7 +79,6 @@ export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 export class Draft<T extends object> {
   readonly #key: string;
   readonly #saved: T;
-  readonly #signal: AbortSignal;
   readonly #begun: Partial<T>;
   #typed: Partial<T> = {};
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -88,7 +86,6 @@ export class Draft<T extends object> {
   constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, begun: Partial<T>) {
     this.#key = key;
     this.#saved = saved;
-    this.#signal = signal;
     this.#begun = begun;
     this.#typed = this.#changed(typed);
     if (signal.aborted) return;
@@ -128,15 +125,6 @@ export class Draft<T extends object> {
     await commit([[this.#key, text], ...steps]);
     forget(this.#key);
     this.change(fields);
-  }
-
-  /** Shows a field in its control, a text or a tick, and takes what the user does there. */
-  bind(field: keyof T & string, control: string | HTMLElement): void {
-    const element = getDOM(control) as HTMLInputElement;
-    const property = element.type === 'checkbox' ? 'checked' : 'value';
-    Object.assign(element, { [property]: this.value[field] });
-    const take = () => this.change({ [field]: element[property] } as unknown as Partial<T>);
-    element.addEventListener('input', take, { signal: this.#signal });
   }
 
   /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */

@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { confirm } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../controls/binding.ts';
+import { textField, tick } from '../controls/fields.ts';
 import { createAccordian } from '../controls/sections.ts';
 import { draft } from '../drafts.ts';
 import { say } from '../news.ts';
@@ -45,12 +46,29 @@ export function pageSectionsLoaded(): void {
 
 export async function pageSectionsShown({ signal }: Visit<'pageSections'>): Promise<void> {
   const comment = await draft('gallery', { text: '', tenantSees: false }, signal);
-  comment.bind('text', 'txtGalleryComment');
-  comment.bind('tenantSees', 'chkGalleryTenant');
+  const draw = () =>
+    render(
+      html`${textField({
+        id: 'txtGalleryComment',
+        label: 'COMMENT',
+        value: comment.value.text,
+        change: (text) => comment.change({ text }),
+        lines: 2,
+        placeholder: 'What was done?',
+      })}
+      ${tick({
+        id: 'chkGalleryTenant',
+        label: 'Visible to the tenant',
+        isTicked: comment.value.tenantSees,
+        change: (tenantSees) => comment.change({ tenantSees }),
+      })}`,
+      getDOM('galleryComment'),
+    );
+  draw();
   bindEvent('btnGalleryComment', 'click', async () => {
     await new Promise((resolve) => setTimeout(resolve, 1500));
     await comment.discard();
-    comment.bind('text', 'txtGalleryComment');
+    draw();
     say('Comment saved on this phone');
   });
   bindEvent('btnGalleryHold', 'click', () => {

@@ -1,8 +1,10 @@
 /** Shows a photo before it is saved, and takes what the user says of it. */
+import { html, nothing, render } from 'lit-html';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
-import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { holdBack } from '../../kit/leaving.ts';
@@ -42,9 +44,28 @@ export function pageCameraVerifyShown({
   const image = getDOM('imgPreviewPhoto', HTMLImageElement);
   image.src = URL.createObjectURL(picture);
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));
-  unsaved.bind('comment', 'txtPhotoComment');
-  unsaved.bind('isPublic', 'displayToTenant');
-  show(getDOM('displayToTenant').parentElement!, asksForTenants);
+  const { comment, isPublic } = unsaved.value;
+  render(
+    html`${textField({
+      id: 'txtPhotoComment',
+      label: 'COMMENT',
+      value: comment,
+      change: (text) => unsaved.change({ comment: text }),
+      longest: 150,
+      lines: 2,
+    })}
+    ${
+      asksForTenants
+        ? tick({
+            id: 'displayToTenant',
+            label: 'Display to Tenant',
+            isTicked: isPublic,
+            change: (isTicked) => unsaved.change({ isPublic: isTicked }),
+          })
+        : nothing
+    }`,
+    getDOM('photoFields'),
+  );
 
   async function discard(): Promise<void> {
     const { address } = unsaved.value;
