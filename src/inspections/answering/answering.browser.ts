@@ -146,6 +146,17 @@ test('Back asks about answers that are not saved, and whoever goes on gives them
   await vi.waitFor(() => expect(find('q_0')?.value).toBe(''));
 });
 
+test('What was typed can still be read when somebody else has ended the inspection', async () => {
+  await open();
+  await openSection(1, 'q_1');
+  enter('q_1', 'Dust');
+  const ended = { ...INSPECTION, status: 'Completed' };
+  await commit([[inspections.key('17'), JSON.stringify({ data: [ended] })]]);
+  await vi.waitFor(() => expect(find('btnInspSaveCommentAndComplete')).toBeNull());
+  expect([find('q_1')!.value, find('q_1')!.matches(':disabled')]).toEqual(['Dust', true]);
+  expect(find('q_0')).toBeNull();
+});
+
 test('The end takes along what was typed anywhere, and the inspection has it at once', async () => {
   await open();
   const { id } = getPMO();

@@ -2,7 +2,7 @@
  * The questions of a section where the user answers them. Those of an inspection that is over are there to
  * be read.
  */
-import { nothing } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import {
@@ -88,7 +88,8 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     [scene, section, typed] = [now, shown, entered];
     const { asked } = section;
     atHand.are(asked.flatMap(({ photos = [] }) => photos));
-    if (!isOpen(scene.record)) return gradually(asked, inWords);
+    const isOver = !isOpen(scene.record);
+    if (isOver && !typed.isUnsaved) return gradually(asked, inWords);
 
     const byId = new Map(asked.map((one) => [one.shown.id, one]));
     const offered = offeredWork(scene.record);
@@ -110,11 +111,13 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
         createWork: () => work(one, true),
       });
     };
-    return answerFields(
+    const fields = answerFields(
       asked.map(({ shown: question }) => question),
       answers,
       drawBeside,
     );
+    // Somebody has ended it meanwhile: what was typed here can still be read.
+    return isOver ? html`<fieldset class="fields" disabled>${fields}</fieldset>` : fields;
   };
 }
 
