@@ -135,6 +135,22 @@ test('new work order, books and questions', async ({ page, site }) => {
   await look(page, 'Close Task', 'with hours');
 });
 
+test('work clock', async ({ page, site }) => {
+  const order = underWay(site, 'Leak', 1204);
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await tap(page, 'Start Work');
+  await tap(page, 'Pause');
+  await look(page, order.building.name, 'paused clock');
+  await page.locator('#btnWoHelpTimer').click();
+  await look(page, order.building.name, 'guide to the clock');
+  await page.locator('#btnWoHelpTimer').click();
+  await tap(page, 'Stop');
+  await look(page, order.building.name, 'recorded time');
+});
+
 test('preventive maintenance', async ({ page, site }) => {
   await logIn(page);
   const screens = new PMTaskScreens(page);

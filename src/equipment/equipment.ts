@@ -2,6 +2,7 @@
  * A machine or another thing in a building that is looked after, and the short row of it by which it is
  * found. The fields named here are clean; all others stay on the record as the server sent them.
  */
+import { sayPlace } from '../buildings/place.ts';
 import { flag, id, list, over, record, text, texts, type Fields } from '../core/text/decode.ts';
 import { mappingIn } from '../records/reference.ts';
 import { decodeSection } from './fields/layout.ts';
@@ -103,9 +104,5 @@ function decodeCode(value: unknown) {
 
 export function rowOf(equipment: Equipment): EquipmentRow {
   const { make, model, assetTag } = equipment.details;
-  return decodeRow({ ...equipment, make, model, assetTag, place: placeOf(equipment.location) });
-}
-
-export function placeOf({ floor, suite, location }: Equipment['location']): string {
-  return [floor, suite, location].filter(Boolean).join(' : ');
+  return decodeRow({ ...equipment, make, model, assetTag, place: sayPlace(equipment.location) });
 }

@@ -64,7 +64,3 @@ function entry(value: unknown): Entry {
   const fields = Object.entries(record(value)).map(([name, one]) => [name, text(one)]);
   return Object.fromEntries(fields) as Entry;
 }
-
-/** Such as 3/Lobby. */
-export const placeOf = ({ floor, location }: IncidentRow) =>
-  [floor, location].filter(Boolean).join('/');

@@ -1,10 +1,11 @@
 /** The incidents on the device. Nothing else writes them. */
+import { sayPlace } from '../buildings/place.ts';
 import { getPMO } from '../core/session/session.ts';
 import { keepKeys } from '../forms/client-keys.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { withPlaceholders } from './entries/lasting.ts';
-import { decodeIncident, decodeRow, placeOf, type Incident } from './incident.ts';
+import { decodeIncident, decodeRow, type Incident } from './incident.ts';
 import { WHOLE } from './whole.ts';
 
 /** Those of all the user's buildings. */
@@ -22,7 +23,7 @@ export const incidents = createRecordCache({
   lists: [allIncidents],
   subTT: 'UpdateInc',
   bucket: () => 'incidents',
-  called: (incident: Incident) => `${incident.incidentType}, ${placeOf(incident)}`,
+  called: (incident: Incident) => `${incident.incidentType}, ${sayPlace(incident)}`,
   inherit: (fresh, before) => ({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),

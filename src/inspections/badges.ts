@@ -1,11 +1,10 @@
 /** What sets an inspection apart, in the same words in a list and on its own screen. */
-import { isPast } from '../core/text/dates.ts';
-import { OVERDUE, type Badge } from '../kit/views/rows.ts';
+import { overdue, type Badge } from '../kit/views/rows.ts';
 import type { InspectionRow } from './inspection.ts';
 
 export function badgesOf({ mobileFailureAlert, dueDate }: InspectionRow, now: number): Badge[] {
   return [
     ...(mobileFailureAlert ? [{ label: 'Alert', icon: 'warning', tone: 'bad' } as const] : []),
-    ...(isPast(dueDate, now) ? [OVERDUE] : []),
+    ...overdue(dueDate, now),
   ];
 }

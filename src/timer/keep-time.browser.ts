@@ -58,7 +58,7 @@ test.each([
   // One that runs on would be asked about for its own sake.
   if (press !== 2) await open();
   expect(said).toHaveLength(questions);
-  expect(said[0]).toMatch(/closed at 10:00 AM, Aug 5.*paused at 01:00/s);
+  expect(said[0]).toMatch(/closed at 10:00 AM on 08\/05\/2026.*paused at 01:00/s);
 });
 
 test('A second window leaves a running clock alone, and so does the end of the first', async () => {

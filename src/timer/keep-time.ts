@@ -9,7 +9,7 @@ import { getPMO, ownerOf } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { confirm } from '../core/strings/alerts.ts';
-import { formatDateShort, formatTime } from '../core/text/dates.ts';
+import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import type { Clock } from './clock.ts';
 import { clockKeys, ClockMoved, leavePaused, pauseEnded, readClocks, turn } from './clocks.ts';
@@ -90,7 +90,7 @@ const COUNT = 2;
 async function offerRest(clock: Clock, endedAt: number, signal: AbortSignal): Promise<void> {
   const ended = new Date(endedAt);
   const answer = await confirm(
-    `Your timer was running when Vantro was closed at ${formatTime(ended)}, ${formatDateShort(ended)}. It is paused at ${toHHMM(Math.floor(clock.ticks / 60))}.\nDid you go on working? Then the time since is counted too, and the timer runs on.`,
+    `Your timer was running when Vantro was closed at ${formatTime(ended)} on ${formatDate(ended)}. It is paused at ${toHHMM(Math.floor(clock.ticks / 60))}.\nDid you go on working? Then the time since is counted too, and the timer runs on.`,
     ['Keep Paused', 'Count It'],
   );
   if (signal.aborted) return;

@@ -10,12 +10,12 @@ const target = (requirement: string, day: number, hasBeenMet = false) => ({
 });
 
 test.each<[string, object, string[]]>([
-  ['by when it must be', [target('Acknowledge', 11)], ['Acknowledge By 08:00 AM, May 11']],
+  ['by when it must be', [target('Acknowledge', 11)], ['Acknowledge in 20 h']],
   ['that it was not', [], ['Not Acknowledged']],
   [
     'both, where it was before it went to another',
     [target('Acknowledge', 9, true), target('Arrive', 12)],
-    ['Not Acknowledged', 'Arrive By 08:00 AM, May 12'],
+    ['Not Acknowledged', 'Arrive in 44 h'],
   ],
 ])('Of the acknowledgement it says %s', (_what, targetThresholdArray, labels) => {
   const badges = badgesOf(decodeRow({ targetThresholdArray }), { mustAcknowledge: true, now });

@@ -1,12 +1,18 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
-import { formatDtShort, isPast } from '../core/text/dates.ts';
+import { isPast, sayDeadline, sayMoment } from '../core/text/deadlines.ts';
 import { CRITICAL, type Badge } from '../kit/views/rows.ts';
 import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
 
+interface Seen {
+  readonly mustAcknowledge: boolean;
+  readonly now: number;
+  /** Where there is room for it, the moment stands beside how long there is to it. */
+  readonly isDated?: boolean;
+}
+
 export function badgesOf(
   row: WorkOrderRow,
-  { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
-  format = formatDtShort,
+  { mustAcknowledge, now, isDated = false }: Seen,
 ): Badge[] {
   const next = row.targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
   const awaits = mustAcknowledge && !row.hasAcknowledged;
@@ -16,15 +22,14 @@ export function badgesOf(
     ...(row.alert ? [CRITICAL] : []),
     ...(row.isHeld ? [{ label: 'On Hold', icon: 'hold' } as const] : []),
     ...(awaits && !saysSo ? [{ label: 'Not Acknowledged' }] : []),
-    ...(next ? [promise(next, now, format)] : []),
+    ...(next ? [promise(next, now, isDated)] : []),
   ];
 }
 
-function promise(target: Target, now: number, format: (date: string) => string): Badge {
-  const label = `${target.requirement} By ${format(target.dueDate)}`;
-  return isPast(target.dueDate, now)
-    ? { label, icon: 'alarm', tone: 'bad' }
-    : { label, icon: 'clock' };
+function promise({ requirement, dueDate }: Target, now: number, isDated: boolean): Badge {
+  const words = `${requirement} ${sayDeadline(dueDate, now)}`;
+  const label = isDated ? `${words}, ${sayMoment(dueDate, now)}` : words;
+  return isPast(dueDate, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
 }
 
 /** Also one that was kept late. A held work order has no dates to keep until it goes on. */

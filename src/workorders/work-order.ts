@@ -90,11 +90,6 @@ export function decodeWorkOrder(value: unknown) {
   return over(fields, known);
 }
 
-/** Where in its building the work is. */
-export function placeOf({ suite, floor, location }: WorkOrder): string {
-  return [suite, floor, location].filter(Boolean).join(' : ');
-}
-
 /** Finished work is in no list. */
 export function isOpen({ status }: WorkOrder): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);

@@ -4,7 +4,6 @@ import {
   formatDate,
   formatDt,
   formatDtOnly,
-  formatDtShort,
   formatTime,
   getDisplayDate,
   parseDate,
@@ -46,16 +45,12 @@ test.each([
 
 test('people read dates in their form, and nothing where there is none', () => {
   const text = '2016-08-05 13:05:00.0';
-  expect([formatDt(text), formatDtOnly(text), formatDtShort(text)]).toEqual([
-    '08/05/2016 01:05 PM',
-    '08/05/2016',
-    '01:05 PM, Aug 5',
-  ]);
-  expect([formatDt(''), formatDtOnly('never'), formatDtShort('2016')]).toEqual(['', '', '']);
+  expect([formatDt(text), formatDtOnly(text)]).toEqual(['08/05/2016 01:05 PM', '08/05/2016']);
+  expect([formatDt(''), formatDtOnly('never')]).toEqual(['', '']);
 });
 
 test.each([
-  [-1, '3/31/26'],
+  [-1, '03/31/2026'],
   [0, 'TODAY'],
   [1, 'YESTERDAY'],
   [2, '2 DAYS AGO'],
@@ -64,7 +59,7 @@ test.each([
   [13, '1 WEEK AGO'],
   [14, '2 WEEKS AGO'],
   [20, '2 WEEKS AGO'],
-  [21, '3/9/26'],
+  [21, '03/09/2026'],
 ])('%i days ago is %s, whatever the clocks do between', (days, words) => {
   // In many countries the clocks change on one of these days.
   const now = new Date(2026, 2, 30, 0, 10);

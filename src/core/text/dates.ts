@@ -89,29 +89,14 @@ export function formatDtOnly(text: string): string {
   return date ? formatDate(date) : '';
 }
 
-/** The server's text as 01:05 PM, Aug 15. */
-export function formatDtShort(text: string): string {
-  const date = parseQorDate(text);
-  return date ? `${formatTime(date)}, ${formatDateShort(date)}` : '';
-}
-
-/** Whether a due date is over; a day without a time has all of it. */
-export function isPast(dueDate: string, now: number): boolean {
-  const due = parseQorDate(dueDate);
-  if (due && !dueDate.trim().includes(' ')) due.setHours(24);
-  return due !== undefined && due.getTime() < now;
-}
-
 const A_DAY = 24 * 60 * 60 * 1000;
 
-/** How long ago a day was, such as 3 DAYS AGO; after three weeks the day itself, such as 8/5/16. */
+/** How long ago a day was, such as 3 DAYS AGO; after three weeks the day itself. */
 export function getDisplayDate(now: Date, day: Date): string {
   const midnight = calendarDay(now.getFullYear(), now.getMonth() + 1, now.getDate())!;
   // A day may have 23 or 25 hours.
   const days = Math.round((midnight.getTime() - day.getTime()) / A_DAY);
-  if (days < 0 || days > 20) {
-    return `${day.getMonth() + 1}/${day.getDate()}/${d2(day.getFullYear() % 100)}`;
-  }
+  if (days < 0 || days > 20) return formatDate(day);
   if (days > 13) return '2 WEEKS AGO';
   if (days > 6) return '1 WEEK AGO';
   if (days > 1) return `${days} DAYS AGO`;

@@ -1,9 +1,9 @@
 /** What is known of a piece of equipment. */
 import { html, nothing } from 'lit-html';
+import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge, WAITING } from '../../kit/views/rows.ts';
-import { placeOf } from '../equipment.ts';
 import { shownSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import { formatted } from './notes.ts';
@@ -22,7 +22,7 @@ export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
       ${isUnsent ? badge(WAITING) : nothing}
       ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>
-    <p>${[categoryName, placeOf(location)].filter(Boolean).join('\n')}</p>
+    <p>${[categoryName, sayPlace(location)].filter(Boolean).join('\n')}</p>
     ${
       isPartial
         ? html`<p>

@@ -1,9 +1,10 @@
 /** An incident in the list: what has happened, where and when. */
+import { sayPlace } from '../../buildings/place.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { badgesOf } from '../badges.ts';
-import { placeOf, type IncidentRow } from '../incident.ts';
+import type { IncidentRow } from '../incident.ts';
 import { incidents } from '../repository.ts';
 
 export function listRow(
@@ -16,7 +17,7 @@ export function listRow(
   return row({
     id: `incli_${index}`,
     title: incidentType,
-    lines: [placeOf(incident), buildingName],
+    lines: [sayPlace(incident), buildingName],
     when: [formatDtOnly(dateOccurred)],
     badges: [...badgesOf(incident), ...unsentBadges(incidents.key(id))],
     isCritical: incident.alert,

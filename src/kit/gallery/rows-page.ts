@@ -25,7 +25,7 @@ export function pageRowsLoaded(): void {
         badges: [
           { label: 'Critical', icon: 'flag', tone: 'bad' },
           { label: 'New', icon: 'info' },
-          { label: 'Respond By 09:35 AM, Aug 15', icon: 'alarm', tone: 'bad' },
+          { label: 'Respond overdue 5 h', icon: 'alarm', tone: 'bad' },
         ],
         isCritical: true,
         open,

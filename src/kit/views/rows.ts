@@ -1,5 +1,6 @@
 /** The rows of lists: each answers what, where, how urgent and by when without being opened. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { isPast, sayDeadline } from '../../core/text/deadlines.ts';
 import { tap } from '../controls/binding.ts';
 import { icon, type IconName } from './icons.ts';
 
@@ -32,7 +33,12 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 }
 
 export const CRITICAL: Badge = { label: 'Critical', icon: 'flag', tone: 'bad' };
-export const OVERDUE: Badge = { label: 'Overdue', icon: 'alarm', tone: 'bad' };
+/** Says of what should be done by now for how long. */
+export function overdue(dueDate: string, now: number): readonly Badge[] {
+  if (!isPast(dueDate, now)) return [];
+  const [first, ...rest] = sayDeadline(dueDate, now);
+  return [{ label: first!.toUpperCase() + rest.join(''), icon: 'alarm', tone: 'bad' }];
+}
 
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };

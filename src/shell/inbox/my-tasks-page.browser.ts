@@ -54,10 +54,10 @@ test('tasks stand by day, and the kinds that the user looks at are remembered', 
   await startClient({ session: { showPM: true } });
   await setKV(myTasks.keys[0]!, JSON.stringify({ data: TASKS }));
   await resetTo('pageMyTasks');
-  const all = ['TODAY (2)', '2 - Leak', 'New PM', '2/3/20 (1)', '1'];
+  const all = ['TODAY (2)', '2 - Leak', 'New PM', '02/03/2020 (1)', '1'];
   await vi.waitFor(() => expect(shown().toSorted()).toEqual(all.toSorted()));
   expect(shown()[0]).toBe('TODAY (2)');
-  expect(shown().slice(-2)).toEqual(['2/3/20 (1)', '1']);
+  expect(shown().slice(-2)).toEqual(['02/03/2020 (1)', '1']);
 
   await page.getByRole('checkbox', { name: 'Work Orders' }).click();
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
@@ -69,6 +69,6 @@ test('tasks stand by day, and the kinds that the user looks at are remembered', 
   // Where nothing is left to choose from, an old choice hides nothing.
   await updatePMO({ showPM: false });
   await resetTo('pageMyTasks');
-  await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', '2 - Leak', '2/3/20 (1)', '1']));
+  await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', '2 - Leak', '02/03/2020 (1)', '1']));
   expect(page.getByRole('checkbox').elements()).toEqual([]);
 });

@@ -1,5 +1,6 @@
 /** Where a tenant is, and the people to talk to there: one tap calls the first one. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { dialled } from '../../core/text/phone.ts';
 import { fact } from '../../kit/views/facts.ts';
@@ -44,7 +45,7 @@ function contactRow(contact: Contact, index: number, buildingName: string): Temp
   const { nameFirst, nameLast, title, phoneOffice, phoneMobile, altPhone, email } = contact;
   const name = `${nameFirst} ${nameLast}`.trim();
   const first = [phoneOffice, phoneMobile, altPhone].find(dialled);
-  const { floor, suite, iol } = contact;
+  const place = sayPlace({ ...contact, location: contact.iol });
   return html`<li>
     <details class="contact">
       <summary>
@@ -60,7 +61,7 @@ function contactRow(contact: Contact, index: number, buildingName: string): Temp
         ${phone('Mobile Phone', phoneMobile, html`<a href=${smsTo(phoneMobile)}>SMS</a>`)}
         ${phone('Alternate Phone', altPhone)}
         ${email ? fact('Email', html`<a href=${mailTo(email)}>${email}</a>`) : nothing}
-        ${fact('Location', [buildingName, floor, suite, iol].filter(Boolean).join(', '))}
+        ${fact('Location', [buildingName, place].filter(Boolean).join(', '))}
       </dl>
     </details>
   </li>`;

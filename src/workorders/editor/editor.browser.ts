@@ -382,7 +382,7 @@ test('Who starts the clock has arrived; whoever puts the order on hold stops it'
   ];
   await keep({ ...ORDER, hasArrived: false, targetThresholdArray });
   await edit();
-  expect(find('woTimerCaptionMsg')!.innerText.trim()).toBe('Must Arrive By 03/04/2024 09:00 AM');
+  expect(find('woTimerCaptionMsg')!.innerText.trim()).toMatch(/^Arrive overdue \d+ days$/);
   expect(find('btnSubmitArrive')).toBeNull();
   find('btnWoStartWork')!.click();
   await shows('liWoTimeTracking', 'Logging time');
@@ -431,7 +431,7 @@ test('A work order made on the phone keeps its running clock when it gets its nu
 
   server = () => [{ ...ORDER, serviceRequestId: 17, externalMapping: placeholder, fcode: 2 }];
   await edit(placeholder);
-  await shows('liDetails', '#17');
+  await vi.waitFor(() => expect(find('liDetails')!.textContent).toContain('#17'));
   await shows('liWoTimeTracking', 'Logging time');
   find('btnWoPauseTimer')!.click();
   await shows('liWoTimeTracking', 'Paused');

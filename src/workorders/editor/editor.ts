@@ -1,5 +1,6 @@
 /** What the screen of a work order is made of. */
 import { html } from 'lit-html';
+import { sayPlace } from '../../buildings/place.ts';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
 import { commit } from '../../core/store/store.ts';
@@ -11,7 +12,7 @@ import { payersOf } from '../../records/charges/payers.ts';
 import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
-import { placeOf, type WorkOrder } from '../work-order.ts';
+import type { WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { comments } from './sections/add-comment.ts';
@@ -49,7 +50,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     return { building, timer, files, payers: await payersOf(building) };
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
-  title: (order) => html`${order.buildingName}<small>${placeOf(order)}</small>`,
+  title: (order) => html`${order.buildingName}<small>${sayPlace(order)}</small>`,
   sections: [
     summary,
     workClock,

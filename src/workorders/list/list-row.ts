@@ -1,4 +1,5 @@
 /** A work order in a list: what, where, how urgent and by when, without being opened. */
+import { sayPlace } from '../../buildings/place.ts';
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { row } from '../../kit/views/rows.ts';
@@ -20,7 +21,7 @@ export function listRow(
   return row({
     id: `woli_${index}`,
     title: order.categoryIssue,
-    lines: [order.buildingName, placeOf(order), order.contactOrg],
+    lines: [order.buildingName, sayPlace(order), order.contactOrg],
     when: created ? [formatDate(created), formatTime(created)] : [],
     badges: [
       ...clockBadges(order.clock),
@@ -30,9 +31,4 @@ export function listRow(
     isCritical: order.alert,
     open,
   });
-}
-
-/** Such as 200 / 2:Kitchen. */
-export function placeOf({ suite, floor, location }: WorkOrderRow): string {
-  return (suite && `${suite} / `) + [floor, location].filter(Boolean).join(':');
 }

@@ -136,7 +136,7 @@ function taskRecord(task: PMTask): object {
 
 export const locationId = (index: number) => `qorloc${index + 1}`;
 
-const placeOf = ({ suite }: Equipment) => (suite ? `${suite.floor}/${suite.name}` : '');
+const placeOf = ({ suite }: Equipment) => (suite ? `Floor ${suite.floor}, ${suite.name}` : '');
 
 /** The place goes by odd names: that of a floor's id is `locationId`, that of a suite's `floorId`. */
 function equipmentSummary(equipment: Equipment): object {

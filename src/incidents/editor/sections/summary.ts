@@ -6,7 +6,7 @@ import { photoButton } from '../../../photos/files-section.ts';
 import { knowPosition } from '../../../records/position/position.ts';
 import { badgesOf } from '../../badges.ts';
 import { sayMoment } from '../../case.ts';
-import { placeOf } from '../../incident.ts';
+import { sayPlace } from '../../../buildings/place.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -20,7 +20,7 @@ export function summary(editor: Editor) {
     const { record: incident, isUnsent } = scene;
     return html`<section class="record-top" id="incTop">
       <div class="headline">
-        <h2>${placeOf(incident)}</h2>
+        <h2>${sayPlace(incident)}</h2>
         ${photos(scene)}
       </div>
       <div class="badges">

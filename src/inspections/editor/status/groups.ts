@@ -1,6 +1,4 @@
 /** The sections of a dynamic inspection under what is above them: suites on their floors. */
-import { getPMO } from '../../../core/session/session.ts';
-import { STRINGS } from '../../../core/strings/strings.ts';
 import type { Section } from '../../inspection.ts';
 
 export interface Group {
@@ -21,7 +19,3 @@ export function groupsOf(sections: readonly Section[]): readonly Group[] {
     }),
   );
 }
-
-/** A number alone tells nobody what it counts. */
-export const sayFloor = (name: string) =>
-  /^\d+$/.test(name) ? `${getPMO().referToFloorAs} ${name}` : name || STRINGS.UNCATEGORIZED;

@@ -1,6 +1,7 @@
 /** The screen of one section of a dynamic inspection, in the frame that records have. */
 import { html, nothing } from 'lit-html';
 import { createRef, ref } from 'lit-html/directives/ref.js';
+import { sayFloor } from '../../../buildings/place.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { holdBack } from '../../../kit/leaving.ts';
@@ -15,7 +16,6 @@ import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
 import { INSPECTION } from '../editor.ts';
 import type { Editor, Known, Scene } from '../section.ts';
-import { sayFloor } from './groups.ts';
 import './section-edit-page.css';
 
 interface Leading {
@@ -57,7 +57,7 @@ export function sectionScreen(
     ],
     title(inspection) {
       const { section = '', parentSection = '' } = find(inspection) ?? {};
-      const above = [parentSection && sayFloor(parentSection), inspection.inspectionTitle];
+      const above = [sayFloor(parentSection), inspection.inspectionTitle];
       return html`${section || STRINGS.UNCATEGORIZED}<small
           >${above.filter(Boolean).join(' · ')}</small
         >`;

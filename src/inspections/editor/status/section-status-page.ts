@@ -1,6 +1,7 @@
 /** How far each section of a dynamic inspection is, and the way to its questions. */
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { sayFloor } from '../../../buildings/place.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { getDOM, tap } from '../../../kit/controls/binding.ts';
 import { ask, type OpenPage } from '../../../kit/pages.ts';
@@ -9,7 +10,7 @@ import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
 import type { Inspection, Section } from '../../inspection.ts';
 import { inspections } from '../../repository.ts';
-import { groupsOf, sayFloor, type Group } from './groups.ts';
+import { groupsOf, type Group } from './groups.ts';
 import markup from './section-status-page.html?raw';
 
 export { markup };
@@ -52,7 +53,7 @@ export function pageSectionStatusLoaded({
     html`<details>
       <summary>
         ${mark(complete === sections.length)}
-        <h2>${sayFloor(name)}</h2>
+        <h2>${sayFloor(name) || STRINGS.UNCATEGORIZED}</h2>
         <span>${complete} of ${sections.length}</span>
       </summary>
       <ul class="rows">

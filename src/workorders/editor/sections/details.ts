@@ -1,4 +1,4 @@
-/** The facts of a work order, and its description, which some users may edit. */
+/** What the office has of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -7,14 +7,12 @@ import { textField } from '../../../kit/controls/fields.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge } from '../../../kit/views/rows.ts';
-import { portrait } from '../../../photos/gallery/portrait.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { isOverdue } from '../../badges.ts';
 import type { Target, WorkOrder } from '../../work-order.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
 import { issueTypeFields } from './issue-type.ts';
-import { dialled } from '../../../core/text/phone.ts';
 
 /** In characters. */
 const LONGEST_DETAILS = 4000;
@@ -28,6 +26,7 @@ export async function detailsSection(editor: Editor) {
     draft(`${draftKey}_details`, AS_SAVED, signal),
     issueTypeFields(editor),
   ]);
+  const startsOpen = typed.isUnsaved || issueType.isUnsaved;
   let showsAddress = false;
 
   async function take({ text: changed }: typeof AS_SAVED, scene: Scene) {
@@ -42,7 +41,7 @@ export async function detailsSection(editor: Editor) {
     if (isSaved) await issueType.discard();
   }
 
-  function where({ record: order, session, building }: Scene) {
+  function where({ record: order, building }: Scene) {
     const address = building && addressOf(building.buildingAddress);
     const toggle = () => {
       showsAddress = !showsAddress;
@@ -54,10 +53,6 @@ export async function detailsSection(editor: Editor) {
     return [
       fact(STRINGS.BUILDING_NAME, address ? name : order.buildingName),
       showsAddress ? fact(STRINGS.BUILDING_ADDRESS, address, 'bAdr') : nothing,
-      fact(session.referToFloorAs, order.floor),
-      fact(STRINGS.SUITE, order.suite),
-      fact(STRINGS.LOCATION, order.location),
-      fact(STRINGS.PHONE, phone(order.phoneAddress)),
     ];
   }
 
@@ -80,7 +75,6 @@ export async function detailsSection(editor: Editor) {
     const { editDetails } = offersOf(scene);
     const groups = [
       [
-        fact(STRINGS.CONTACT, html`${portrait(order, 'woDetailsPhoto')}${order.contact}`),
         fact(
           STRINGS.REQUEST,
           isPlaceholder(order.serviceRequestId) ? '' : `#${order.serviceRequestId}`,
@@ -104,7 +98,7 @@ export async function detailsSection(editor: Editor) {
         ? []
         : [[fact(STRINGS.ISSUE_TYPE, order.categoryIssue), fact(STRINGS.DETAILS, order.details)]]),
     ];
-    return html`<details id="liDetails" open>
+    return html`<details id="liDetails" ?open=${startsOpen}>
       <summary><h2>Details</h2></summary>
       <div class="fields">
         <div id="detailsList" class="record-facts">
@@ -131,9 +125,4 @@ function addressOf({
   zip,
 }: Record<'street' | 'city' | 'state' | 'zip', string>) {
   return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
-}
-
-function phone(text: string) {
-  const number = dialled(text);
-  return number ? html`<a href="tel:${number}">${text}</a>` : text;
 }

@@ -1,5 +1,6 @@
 /** Where the work order is: stamped by the user, or taken from its first photo. */
 import { html } from 'lit-html';
+import { sayPlace } from '../../../buildings/place.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { exec } from '../../../device/bridge.ts';
@@ -10,7 +11,7 @@ import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
 import { followLack } from '../../../records/position/position.ts';
 import { takePosition } from '../../../records/position/stamp.ts';
-import { placeOf, type WorkOrder } from '../../work-order.ts';
+import type { WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -27,7 +28,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
   async function showMap(order: WorkOrder): Promise<void> {
     if (!(await agreeToPosition())) return;
     await transition('pageBrowseMap', {
-      header: `${order.buildingName}\n${placeOf(order)}`,
+      header: `${order.buildingName}\n${sayPlace(order)}`,
       position: positionOf(order),
     });
   }

@@ -88,6 +88,9 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
   return {
     fields,
     take,
+    get isUnsaved() {
+      return chosen.isUnsaved;
+    },
     get removals() {
       return [chosen.removal, entered.removal];
     },

@@ -1,11 +1,12 @@
-/** What has to be done, how urgent it is, and where exactly: all that is read while walking there. */
+/** What has to be done, how urgent it is, and whom to call: all that is read while walking there. */
 import { html, nothing } from 'lit-html';
-import { formatDt } from '../../../core/text/dates.ts';
-import { STRINGS } from '../../../core/strings/strings.ts';
-import { fact } from '../../../kit/views/facts.ts';
+import { dialled } from '../../../core/text/phone.ts';
+import { icon } from '../../../kit/views/icons.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
+import { portrait } from '../../../photos/gallery/portrait.ts';
 import { badgesOf } from '../../badges.ts';
+import type { WorkOrder } from '../../work-order.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -16,7 +17,8 @@ export function summary(editor: Editor) {
     // A held work order has no dates to keep until it goes on.
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
-    const badges = badgesOf({ ...order, targetThresholdArray }, { mustAcknowledge, now }, formatDt);
+    const seen = { mustAcknowledge, now, isDated: true };
+    const badges = badgesOf({ ...order, targetThresholdArray }, seen);
     return html`<section id="liMainInfoTop" class="record-top">
       <div class="headline">
         <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
@@ -24,11 +26,17 @@ export function summary(editor: Editor) {
       </div>
       <div class="badges">${[...badges, ...(isUnsent ? [WAITING] : [])].map(badge)}</div>
       ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
-      <dl>
-        ${fact(session.referToFloorAs, order.floor || '–', 'MainInfoTopFloor')}
-        ${fact(STRINGS.SUITE, order.suite || '–', 'MainInfoTopSuite')}
-        ${fact(STRINGS.LOCATION, order.location || '–', 'MainInfoTopLocation')}
-      </dl>
+      ${order.contact || order.phoneAddress ? contact(order) : nothing}
     </section>`;
   };
+}
+
+function contact(order: WorkOrder) {
+  const { contact: name, contactOrg, phoneAddress: phone } = order;
+  const number = dialled(phone);
+  return html`<div id="woContact">
+    ${portrait(order, 'woDetailsPhoto')}
+    <p class="lines">${[name, contactOrg].filter(Boolean).join('\n')}</p>
+    ${number ? html`<a class="button" href="tel:${number}">${icon('phone', 'Call')}${phone}</a>` : phone}
+  </div>`;
 }

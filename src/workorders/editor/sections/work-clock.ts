@@ -1,4 +1,4 @@
-import { formatDt } from '../../../core/text/dates.ts';
+import { sayDeadline } from '../../../core/text/deadlines.ts';
 import { timerSection } from '../../../timer/timer-section.ts';
 import { isOverdue } from '../../badges.ts';
 import { arrive } from '../changes.ts';
@@ -12,8 +12,10 @@ export const workClock: MakeSection = timerSection({
   mayStart: (scene) => offersOf(scene).start,
   isHeld: ({ isHeld }) => isHeld,
   overdue({ record: order, now }) {
-    const late = order.targetThresholdArray.find((target) => isOverdue(target, order, now));
-    return late && `Must ${late.requirement} By ${formatDt(late.dueDate)}`;
+    const late = order.targetThresholdArray.find(
+      (target) => !target.hasBeenMet && isOverdue(target, order, now),
+    );
+    return late && `${late.requirement} ${sayDeadline(late.dueDate, now)}`;
   },
   begin: ({ hasArrived }) => (hasArrived ? undefined : arrive()),
 });
