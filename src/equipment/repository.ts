@@ -62,10 +62,11 @@ export const allEquipment = {
     equipmentIn(equipment.buildingId).change(equipment, change),
   /** One that has moved leaves the list of the building where it was. */
   async renew(fresh: Equipment): Promise<readonly Group[]> {
-    const { buildingId = fresh.buildingId } = (await allEquipment.read(fresh.id)) ?? {};
-    const buildings = [...new Set([fresh.buildingId, buildingId])];
-    const lists = buildings.map((one) => equipmentIn(one).rows);
-    return createRecordCache({ ...KIND, lists }).renew(fresh);
+    const before = await allEquipment.read(fresh.id);
+    const groups = await equipmentIn(fresh.buildingId).renew(fresh);
+    if (!before || before.buildingId === fresh.buildingId) return groups;
+    const left = [equipmentIn(before.buildingId).rows.follow(() => ({ before, after: fresh }))];
+    return [...groups, (isNewer) => (isNewer(equipmentKey(fresh.id)) ? [] : left)];
   },
 };
 
