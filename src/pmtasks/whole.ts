@@ -1,6 +1,7 @@
 /** What some changes of a PM task tell the server besides what the user has changed. */
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { Whole } from '../records/save.ts';
+import { tickKeys } from './editor/work/ticks.ts';
 import type { PMTask } from './pm-task.ts';
 
 /** The server knows steps by their number, and those that nobody has ticked by their absence. */
@@ -22,11 +23,24 @@ export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings
   };
 }
 
+/** The office may put in steps and take some out, while we know them by their text. */
+export function followSteps(told: Parameters, before: Parameters, now: Parameters): Parameters {
+  const [then, today] = [before, now].map(({ texts }) => [texts ?? []].flat());
+  const all = Object.entries(told).flatMap(([name, value]) => {
+    const [, place] = /^steps_(\d+)$/.exec(name) ?? [];
+    if (!place) return [[name, value] as const];
+    const placeNow = today!.indexOf(then![Number(place) - 1]!);
+    return placeNow < 0 ? [] : [[`steps_${placeNow + 1}`, value] as const];
+  });
+  return Object.fromEntries(all);
+}
+
 const statusOf = ({ status }: PMTask) => ({ qorsrstatus: status });
 
 export const WHOLE: Whole<PMTask> = {
   submitComment: statusOf,
   submitHours: statusOf,
-  submitSaveSteps: stepParameters,
+  // The texts go nowhere, since the change itself doesn't tell them.
+  submitSaveSteps: (task) => ({ ...stepParameters(task), texts: tickKeys(task.steps) }),
   submitSaveReadings: readingParameters,
 };

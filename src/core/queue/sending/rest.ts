@@ -14,6 +14,8 @@ export interface Rest {
   readonly request: (id: string) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
   readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
+  /** For what the server knows by its place in a list: names it by where it is now. */
+  readonly follow?: (told: Parameters, before: Parameters, now: Parameters) => Parameters;
 }
 
 const kinds = new Map<string, () => Promise<Rest>>();
@@ -29,11 +31,13 @@ export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise
   const [kind = '', , id = ''] = about.split('_');
   const load = before && kinds.get(kind);
   if (!load) return write;
-  const { request, tell } = await load();
+  const { request, tell, follow = (one) => one } = await load();
   try {
     const reply = await makeDirectRequest(request(id), signal);
     const now = tell(record(parse(reply)), id, parameters);
-    return now ? { ...write, parameters: changesOver(now, before, parameters) } : write;
+    if (!now) return write;
+    const placed = (told: Parameters) => follow(told, before, now);
+    return { ...write, parameters: changesOver(now, placed(before), placed(parameters)) };
   } catch (error) {
     if (!(error instanceof RequestFailure) || judge(error) === 'no network') throw error;
     return write;
