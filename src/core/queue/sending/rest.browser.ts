@@ -53,7 +53,8 @@ test('it goes out under no other name when somebody else comes in meanwhile', as
   expect(await sentAfter(comeIn)).toBeUndefined();
 });
 
-test('it waits while the network is too weak to ask what there is', async () => {
+test('it waits while the network is too weak to ask what there is, but not for ever', async () => {
   expect(await sentAfter(undefined)).toBeUndefined();
   expect(await hasCallsInstant()).toBe(true);
+  await expect.poll(() => hasCalls()).toBe(false);
 });

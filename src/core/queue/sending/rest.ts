@@ -4,8 +4,9 @@
  */
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
+import { lookAtServer } from '../../requests/online.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
-import { judge, parse } from '../../requests/verdict.ts';
+import { isAnswer, judge, parse } from '../../requests/verdict.ts';
 import { record, type Fields } from '../../text/decode.ts';
 import type { QueuedWrite } from '../write.ts';
 
@@ -25,7 +26,7 @@ export function registerRest(kind: string, load: () => Promise<Rest>): void {
   kinds.set(kind, load);
 }
 
-/** Fails without a network. A server that can't say what it has is told what the phone knows. */
+/** A server that can't say what it has is told what the phone knows. Fails without a network. */
 export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise<QueuedWrite> {
   const { before, about = '', parameters } = write;
   const [kind = '', , id = ''] = about.split('_');
@@ -35,13 +36,26 @@ export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise
   try {
     const reply = await makeDirectRequest(request(id), signal);
     const now = tell(record(parse(reply)), id, parameters);
+    unanswered.delete(about);
     if (!now) return write;
     const placed = (told: Parameters) => follow(told, before, now);
     return { ...write, parameters: changesOver(now, placed(before), placed(parameters)) };
   } catch (error) {
-    if (!(error instanceof RequestFailure) || judge(error) === 'no network') throw error;
+    if (!(error instanceof RequestFailure)) throw error;
+    if (judge(error) === 'no network' && !(await isInVain(about))) throw error;
     return write;
   }
+}
+
+const PATIENCE = 3;
+/** How often the server has answered other things, but nothing to the question about a record. */
+const unanswered = new Map<string, number>();
+
+async function isInVain(about: string): Promise<boolean> {
+  if (!isAnswer(await lookAtServer())) return false;
+  const times = (unanswered.get(about) ?? 0) + 1;
+  unanswered.set(about, times);
+  return times >= PATIENCE;
 }
 
 /** What differs from `before` is the user's, also where they have taken it away. */
