@@ -14,8 +14,8 @@ import { isAnswer, judge, type Verdict } from './verdict.ts';
 
 let online = true;
 let known = Date.now();
-/** The HTTP status of the last probe, unless something has been answered well since. */
-let status: number = CONST.STATUS_OK;
+/** As the last probe has found. */
+let outOfOrder = false;
 const listeners = new Listeners<boolean>();
 
 interface Probe {
@@ -31,7 +31,6 @@ export function isOnline(): boolean {
 
 export function setOnline(o: boolean): void {
   known = Date.now();
-  if (o) status = CONST.STATUS_OK;
   if (o === online) return;
   online = o;
   listeners.tell(o);
@@ -48,9 +47,10 @@ export async function getIsOnline(fresh = false): Promise<boolean> {
   return isAnswer(await lookAtServer());
 }
 
-/** Whether the server has said of itself, when last looked at, that it is out of order. */
-export function isOutOfOrder(): boolean {
-  return status >= 500;
+/** Whether the server says of itself that it is out of order: by a status for that, or a page in place of an answer. */
+export async function isOutOfOrder(): Promise<boolean> {
+  await lookAtServer();
+  return outOfOrder;
 }
 
 /** Asks for one work order that doesn't exist, with the held session. */
@@ -83,7 +83,7 @@ async function look(
   const verdict = judge(answer);
   if (isLatest()) {
     probe = undefined;
-    if (typeof answer !== 'string') ({ status } = answer);
+    outOfOrder = verdict === 'trouble' && (typeof answer === 'string' || answer.status >= 500);
     setOnline(isAnswer(verdict));
   }
   return verdict;

@@ -193,7 +193,7 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     if (signal.aborted || error instanceof RequestFailure) return false;
     if (!(error instanceof LoginRefused)) throw error;
     // A server in trouble says no to anybody.
-    if (isOutOfOrder()) return false;
+    if ((await isOutOfOrder()) || signal.aborted) return false;
     await logOut();
     void nalert(error.message);
     return false;

@@ -154,12 +154,13 @@ test.each([
   [401, 'pageLogin'],
   [404, 'pageLogin'],
   [500, 'pageMenu'],
+  ['<html>Back at 8 pm</html>', 'pageMenu'],
 ])(
-  'when the server answers %i, the user is logged in anew; after a no they are at %s',
-  async (status, page) => {
+  'when the server answers %s, the user is logged in anew; after a no they are at %s',
+  async (answer, page) => {
     await logIn(ANN, nothing);
     asked = [];
-    answerRest = status;
+    answerRest = answer;
     answerLogin = () => ({ success: false, message: ['No'] });
     await getIsOnline(true);
     await vi.waitFor(() => expect(asked[0]).toBe('token7 login'));
@@ -170,6 +171,18 @@ test.each([
     await getIsOnline(true);
   },
 );
+
+test('a server that is out of order at the start shuts nobody out', async () => {
+  await logIn(ANN, nothing);
+  asked = [];
+  answerRest = 503;
+  answerLogin = () => ({ success: false, message: ['Back at 8 pm'] });
+  expect(await openAgain()).toBe(true);
+  await vi.waitFor(() => expect(asked).toContain('token7 login'));
+  await aMoment();
+  expect(currentPage()).toBe('pageMenu');
+  answerRest = { success: true };
+});
 
 test('the network is shown as it is, while nothing else is asked of the server', async () => {
   await logIn(ANN, nothing);
