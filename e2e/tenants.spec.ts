@@ -141,6 +141,11 @@ test('a tenant’s work orders are opened and created from there, and Back leads
   await expect(screens.workOrders).toHaveCount(count + 1);
   const row = screens.workOrders.first();
   await expect(row).toHaveText(/Lights Out.*Waiting to be sent/s);
+  await page.goBack();
+  const listed = screens.rows.filter({ hasText: order.tenant!.name });
+  await expect(listed).toContainText(`${count + 1} work order`);
+  await screens.open(order.tenant!);
+  await screens.show('Work Orders');
   await site.start();
   const created = () =>
     [...organization.workOrders.values()].find(({ details }) => details === 'Above the desk');

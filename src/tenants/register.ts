@@ -42,7 +42,7 @@ export function registerTenants(): void {
   });
   registerBelongings(rosterKeys);
   registerTenantRemoval(removeTenant);
-  keepAlong('tenantcenter', async (created, { tenantId = '', buildingId = '' }) => [
+  keepAlong('tenantcenter', async (created, { tenantId = '', buildingId = '' }) =>
     addOrder(decodeOrder(created), tenantId, buildingId),
-  ]);
+  );
 }

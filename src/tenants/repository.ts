@@ -104,11 +104,21 @@ export function addNote(note: Note, tenantId: string, buildingId: string): Step 
   ];
 }
 
-/** The same for a work order. */
-export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): Step {
+/** The same for a work order, which counts in the roster, too. */
+export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): Steps {
+  const counted = (tenant: unknown) =>
+    named(tenant).id === tenantId
+      ? { ...record(tenant), workOrders: decodeTenant(tenant).workOrders + 1 }
+      : tenant;
   return [
-    tenantKey('tenantWO', tenantId, buildingId),
-    (orders) =>
-      JSON.stringify({ data: [order, ...list(record(decodeJSON(orders))['data'], record)] }),
+    [
+      tenantKey('tenantWO', tenantId, buildingId),
+      (orders) =>
+        JSON.stringify({ data: [order, ...list(record(decodeJSON(orders))['data'], record)] }),
+    ],
+    [
+      rosterKey(buildingId),
+      (roster) => roster && JSON.stringify(list(decodeJSON(roster), counted)),
+    ],
   ];
 }
