@@ -27,7 +27,7 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
   refreshIndicator('refreshIndicatorImpairmentsList', 'impairments', signal);
   bindEvent('btnCreateImpairment', 'click', () => transition('pageImpairmentCreate'));
 
-  const { fields, rows, renew } = await filtered<Name, ImpairmentRow>(
+  const { fields, rows, renew, hint } = await filtered<Name, ImpairmentRow>(
     {
       filters: FILTERS,
       ids: await readIds(),
@@ -44,6 +44,7 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
       id: 'impList',
       noun: 'impairments',
       rows,
+      hint,
       renew: () => renew(),
       controls: (redraw, again) =>
         html`<details id="impFilters" open>

@@ -35,7 +35,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
     renewList(templatesKey(), loadIncidentTemplates, { always: true, isAskedFor: true }),
   );
 
-  const { fields, rows, renew } = await filtered<'building', IncidentRow>(
+  const { fields, rows, renew, hint } = await filtered<'building', IncidentRow>(
     {
       filters: { building: () => buildingFilter('incList_BOFILTER_buildingId') },
       ids: readIds(),
@@ -56,6 +56,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
       id: 'incList',
       noun: 'incidents',
       rows,
+      hint,
       renew: () => renew(),
       controls: (redraw, again) =>
         html`<div class="filters" id="incFilterList">${fields(redraw, again)}</div>`,

@@ -77,11 +77,8 @@ export async function filtered<Name extends string, Row>(
   let source = sourceOf(offer);
   let latest = 0;
 
-  function sourceOf({ fields, chosen }: Offer<Name>): Source<Row> {
-    return list.source(
-      chosen,
-      fields.some(({ row, rows }) => row !== rows[0]),
-    );
+  function sourceOf(of: Offer<Name>): Source<Row> {
+    return list.source(of.chosen, isNarrowed(of));
   }
 
   /** Answers whether the list is another one now. */
@@ -117,6 +114,8 @@ export async function filtered<Name extends string, Row>(
     } satisfies Watched<unknown>,
     renew: (isAskedFor?: boolean) => source.renew(isAskedFor),
     needsNetwork: () => source.needsNetwork ?? false,
+    /** For a list that begins with what the user was last concerned with. */
+    hint: () => (isNarrowed(offer) ? 'There may be some with other filters' : ''),
     /** With what `controls` of a list are given. */
     fields: (redraw: () => void, renew: () => Promise<void>) =>
       offer.fields.map((field) =>
@@ -133,6 +132,10 @@ export async function filtered<Name extends string, Row>(
         }),
       ),
   };
+}
+
+function isNarrowed<Name extends string>({ fields }: Offer<Name>): boolean {
+  return fields.some(({ row, rows }) => row !== rows[0]);
 }
 
 async function offered<Name extends string>(

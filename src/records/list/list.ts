@@ -41,7 +41,7 @@ interface RecordList<Row> extends Fetched {
   readonly step?: number;
   /** Said of a list without rows, and what the user can do about it. */
   readonly none?: string;
-  readonly hint?: string;
+  readonly hint?: () => string;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, index: number, scene: RowScene) => TemplateResult;
 }
@@ -50,7 +50,7 @@ const STEP = 50;
 
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
-  { none = STRINGS.NONE_FOUND, hint = '', step = STEP, ...list }: RecordList<Row>,
+  { none = STRINGS.NONE_FOUND, hint = () => '', step = STEP, ...list }: RecordList<Row>,
   holder: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
@@ -121,7 +121,7 @@ export async function showList<Row>(
         return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
-    if (all) return empty({ title: none, text: hint });
+    if (all) return empty({ title: none, text: hint() });
     return fetching.state;
   }
 
