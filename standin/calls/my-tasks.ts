@@ -7,13 +7,11 @@ import type { Asked } from './route.ts';
 import { sentTime } from './wire.ts';
 import { ownWorkOrders } from './workorders/work-orders.ts';
 
-const WEEK = 7 * 24 * 60 * 60 * 1000;
-
 export function listMyTasks({ data, user }: Asked): object {
   const items = [
     ...ownWorkOrders(data, user).map((order) => item(order, 'Work Order', order.createdAt)),
     ...ownPMTasks(data, user).map((task) => item(task, 'PM', task.startAt)),
-    ...ownInspections(data, user).map((one) => item(one, 'Inspection', one.dueAt - WEEK)),
+    ...ownInspections(data, user).map((one) => item(one, 'Inspection', one.history.at(-1)!.at)),
   ];
   return listReply(data, items, ({ id, building, type, since, details }) => ({
     serviceRequestId: id,

@@ -10,7 +10,7 @@ import { tick } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
-import { isOpenable, moduleNamed } from '../../records/modules.ts';
+import { isOpenable } from '../../records/modules.ts';
 import { loadMyTasks, myTasks, TASK_MODULES, type MyTask } from '../../records/my-tasks.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
@@ -28,9 +28,15 @@ declare module '../../kit/pages.ts' {
 
 /** The kinds of tasks; `filter` says whether the user wants to see them. */
 const KINDS = {
-  'Work Order': { filter: 'loadWOs', id: 'btnFilterWOsMyTasks', created: STRINGS.NEW_WO },
-  PM: { filter: 'loadPMs', id: 'btnFilterPMsMyTasks', created: STRINGS.NEW_PM },
+  'Work Order': {
+    label: 'Work Orders',
+    filter: 'loadWOs',
+    id: 'btnFilterWOsMyTasks',
+    created: STRINGS.NEW_WO,
+  },
+  PM: { label: 'PM', filter: 'loadPMs', id: 'btnFilterPMsMyTasks', created: STRINGS.NEW_PM },
   Inspection: {
+    label: 'Inspections',
     filter: 'loadInsp',
     id: 'btnFilterInspectionsMyTasks',
     created: STRINGS.NEW_INSP,
@@ -95,10 +101,10 @@ function choices(
   return html`<fieldset class="choices">
     <legend class="unseen">Show</legend>
     ${types.map((type) => {
-      const { id, filter } = KINDS[type];
+      const { id, label, filter } = KINDS[type];
       return tick({
         id,
-        label: moduleNamed(TASK_MODULES[type])!.tile.label,
+        label,
         isTicked: filters[filter],
         change: (isShown) => choose({ [filter]: isShown }),
       });
