@@ -7,8 +7,10 @@ import { judge } from '../core/requests/verdict.ts';
 import { CHANGES, WORDLESS } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
+type Change = Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'call' | 'subject'>;
+
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
-export function sayWhat({ subTT, fsbmt, call }: QueueCallInfo): string {
+export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
   if (!call) return 'A change';
   const { comment, histnote } = call.parameters;
   const words = WORDLESS.includes(fsbmt) ? '' : comment || histnote;
@@ -18,7 +20,7 @@ export function sayWhat({ subTT, fsbmt, call }: QueueCallInfo): string {
 }
 
 /** Comment “Valve shut” for work order 48201. */
-export function sayChange(info: QueueCallInfo): string {
+export function sayChange(info: Change): string {
   const { subject, call } = info;
   if (call?.creates && subject) return `New ${subject}`;
   const about = call?.parameters['labor_date'] || subject;

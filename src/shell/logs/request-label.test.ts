@@ -14,6 +14,9 @@ test.each([
   [`${OBMB}subTT=CreateMaterial&fsbmt=submitCreateMaterial`, 'Create Material on the fly'],
   [`${OBMB}subTT=GetBuildingList&id_site=7`, 'Download data for Building 7'],
   [`${OBMB}subTT=GetSectionQuestions&sr=5&qsid=9`, 'Download Section #9 for Inspection #5'],
+  [`${OBMB}subTT=UpdateWO&fsbmt=submitArrival&sr=5`, 'Arrival for work order 5'],
+  [`${OBMB}subTT=NewInc&fsbmt=submitNewIncident&extMappings=1`, 'New incident'],
+  [`${OBMB}subTT=TenantComm&fsbmt=createAnnouncement`, 'New announcement'],
 ])('says what %s was for', (url, label) => {
   expect(humanize({ url })).toBe(label);
   if (!url.includes('?')) return;

@@ -1,5 +1,9 @@
 /** Says in words what a logged request was for; an address that nobody has words for stands for itself. */
+import { subjectOf } from '../../core/queue/subject.ts';
+import { getPropsReq } from '../../core/queue/write.ts';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
+import { CHANGES } from '../../core/strings/changes.ts';
+import { sayChange } from '../../kit/say-change.ts';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -27,6 +31,7 @@ const LABELS: readonly (readonly [subTT: string, conditions: Conditions, label: 
   ['GetEquipmentHistory', {}, 'Download history for Equipment #{equip_id}'],
   ['getPMTasksByEquipmentId', {}, 'Download PMs for Equipment #{equip_id}'],
   ['GetQrCodesWithEquipmentAndBuildingIds', {}, 'Download QR codes metadata'],
+  ['GetQrCodesWithBuildingIds', {}, 'Download Codes association'],
   ['GetPageLayoutList', {}, 'Download UDF layouts'],
   ['GetEquipmentById', {}, 'Download Equipment #{equip_id}'],
   ['', { fsbmt: 'submitCreateMaterial' }, 'Create Material on the fly'],
@@ -75,12 +80,23 @@ export function humanize({ url, data }: Pick<LoggedRequest, 'url' | 'data'>): st
     ([name, conditions]) =>
       subTT && (name === subTT || name === '') && fits(conditions, parameters),
   );
-  if (!known) return data ? `${url}?${data}` : url;
+  if (!known) return sayWrite(parameters) || (data ? `${url}?${data}` : url);
   // A record made offline has no number yet.
   return known[2].replace(/ #?\{(\w+)\}/g, (gap, name: string) => {
     const value = parameters[name];
     return value ? gap.replace(`{${name}}`, value) : '';
   });
+}
+
+/** A change of the user's, as it was called while it waited; '' for what is none. */
+function sayWrite(parameters: Parameters): string {
+  const { subTT, fsbmt } = parameters;
+  if (!subTT || !fsbmt) return '';
+  // Whatever is no change makes something new.
+  const isNew = parameters['extMappings'] !== undefined || !Object.hasOwn(CHANGES, fsbmt);
+  const call = getPropsReq(parameters, { module_name: 'global', ...(isNew && { creates: subTT }) });
+  const subject = subjectOf(call);
+  return isNew && !subject ? '' : sayChange({ subTT, fsbmt, call, subject });
 }
 
 function fits(conditions: Conditions, parameters: Parameters): boolean {
