@@ -1,4 +1,5 @@
 /** What people enter of the case itself, whether the incident is new or not, and how the server is told of it. */
+import { getPMO } from '../core/session/session.ts';
 import { formatDt } from '../core/text/dates.ts';
 import { text, type Named } from '../core/text/decode.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -47,7 +48,11 @@ export function caseQuestions(known: Partial<Case> = {}, ending = ''): readonly 
     known[name] === true ? TICKED[0]! : text(known[name]),
   ]);
   return questionsFor(
-    FIELDS.map((field) => ({ ...field, id: field.id + ending })),
+    FIELDS.map((field) => ({
+      ...field,
+      id: field.id + ending,
+      label: field.name === 'floor' ? getPMO().referToFloorAs.toUpperCase() : field.label,
+    })),
     Object.fromEntries(values) as Record<string, string>,
   );
 }

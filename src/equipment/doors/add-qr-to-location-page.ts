@@ -4,6 +4,7 @@ import type { Building } from '../../buildings/building.ts';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { locate, type Location } from '../../buildings/locations/locations.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -28,12 +29,6 @@ declare module '../../kit/pages.ts' {
 
 const NONE = { id: '', name: '-- Select --' };
 const NOWHERE: Location = { floorId: '', suiteId: '', inOficeLocationId: '' };
-const LEVELS: readonly { readonly level: Level | undefined; readonly name: string }[] = [
-  { level: undefined, name: '-- Select --' },
-  { level: 'floor', name: 'Floor' },
-  { level: 'suite', name: 'Suite' },
-  { level: 'place', name: 'In-Office Location' },
-];
 
 export function pageAddQRtoLocationLoaded(opened: OpenPage<'pageAddQRtoLocation'>): void {
   const holders = {
@@ -50,6 +45,13 @@ async function offerPlaces(
   const buildings = await searchedBuilding('ddBuildingQRLocation');
   let chosen = buildings.first;
   let building: Building | undefined;
+  const noun = getPMO().referToFloorAs;
+  const levels: readonly { readonly level: Level | undefined; readonly name: string }[] = [
+    { level: undefined, name: '-- Select --' },
+    { level: 'floor', name: noun },
+    { level: 'suite', name: 'Suite' },
+    { level: 'place', name: 'In-Office Location' },
+  ];
   let level: Level | undefined;
   let location = NOWHERE;
 
@@ -110,8 +112,8 @@ async function offerPlaces(
         ${choice({
           id: 'ddCategoryQRLocation',
           label: 'ASSOCIATE CODE WITH:',
-          rows: LEVELS,
-          chosen: LEVELS.find((one) => one.level === level),
+          rows: levels,
+          chosen: levels.find((one) => one.level === level),
           choose(one) {
             level = one.level;
             location = NOWHERE;
@@ -120,7 +122,7 @@ async function offerPlaces(
         })}
         ${
           level
-            ? select('ddFloorQRLocation', 'FLOOR', building?.allFloors ?? [], 'floorId')
+            ? select('ddFloorQRLocation', noun.toUpperCase(), building?.allFloors ?? [], 'floorId')
             : nothing
         }
         ${

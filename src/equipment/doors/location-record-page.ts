@@ -61,7 +61,11 @@ export async function pageLocationRecordShown({
   render(
     html`<div class="card fields">
       <dl class="facts">
-        ${fact(STRINGS.BUILDING_NAME, building?.buildingName, 'buildingNameLocationRecord')}
+        ${fact(
+          `${session.referToBuildingAs.toUpperCase()} NAME`,
+          building?.buildingName,
+          'buildingNameLocationRecord',
+        )}
         ${fact(session.referToFloorAs.toUpperCase(), floor?.name, 'floorLocationRecord')}
         ${fact(STRINGS.SUITE, suite?.name, 'suiteLocationRecord')}
         ${fact('IN-OFFICE LOCATION', place?.name, 'inOfficeLocationRecord')}

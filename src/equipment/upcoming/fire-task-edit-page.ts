@@ -92,7 +92,7 @@ function contentOf(task: PlannedTask) {
       <div class="record-facts" id="fireTaskDetailsList">
         <dl class="facts">
           ${fact('TASK NAME', task.taskName)}${fact('TASK ID', task.taskId)}
-          ${fact('EQUIPMENT', task.equipment)}${fact('BUILDING', task.buildingName)}
+          ${fact('EQUIPMENT', task.equipment)}${fact(getPMO().referToBuildingAs.toUpperCase(), task.buildingName)}
           ${fact(STRINGS.DETAILS, task.details)}${fact(STRINGS.ASSIGNED_TO, task.assignedTo)}
           ${fact('START DATE', formatDtOnly(task.startDate))}${fact('FREQUENCY', task.frequency)}
         </dl>

@@ -17,9 +17,9 @@ export const FILTERS: Filters<Name> = {
     const offered = buildings.filter(({ hasImpairmentModule }) => hasImpairmentModule);
     return {
       id: 'ddBuildingImp',
-      label: 'BUILDING',
+      label: getPMO().referToBuildingAs.toUpperCase(),
       rows: [
-        { id: '0', name: '-- All buildings --' },
+        { id: '0', name: `-- All ${getPMO().referToBuildingAsPlural.toLowerCase()} --` },
         ...offered.map(({ buildingId: id, buildingName: name }) => ({ id, name })),
       ],
     };

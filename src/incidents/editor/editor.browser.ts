@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
+import { updatePMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
@@ -77,6 +78,13 @@ async function open(changes: object = {}): Promise<void> {
   await transition('pageIncEdit', { id: '17' });
   await vi.waitFor(() => expect(find('txtNarrativeInc')).not.toBeNull());
 }
+
+test('floors and buildings are called what the organization calls them', async () => {
+  await updatePMO({ referToFloorAs: 'Level', referToBuildingAs: 'Site' });
+  await open({ buildingName: 'Harborview' });
+  expect(find('txtFloorInc')!.closest('.field')!.textContent).toContain('LEVEL');
+  expect(find('incTop')!.textContent).toContain('Site');
+});
 
 test('the details go out as they stand, and what is typed in other sections stays', async () => {
   await open();

@@ -1,5 +1,6 @@
 /** The fields of a new inspection. */
 import { html, nothing } from 'lit-html';
+import { getPMO } from '../../core/session/session.ts';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
@@ -55,7 +56,7 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
       form.tenants.length > 0
         ? choice({
             id: 'ddInspTenant',
-            label: 'TENANT',
+            label: getPMO().referToTenantAs.toUpperCase(),
             isRequired: true,
             rows: form.tenants,
             chosen: form.tenant,

@@ -1,5 +1,6 @@
 /** A certificate of insurance: what it covers, for how much and until when. */
 import { html, nothing, render } from 'lit-html';
+import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -34,8 +35,8 @@ export function pageTenantCoiLoaded({
         <h2>${title}</h2>
         <div id="coiStatus">${badge(sayStatus(status, CERTIFICATE))}</div>
         <dl class="facts">
-          ${fact('TENANT', tenant.name, 'lblCoiTenant')}
-          ${fact('BUILDING', building.name, 'lblCoiBuilding')}
+          ${fact(getPMO().referToTenantAs.toUpperCase(), tenant.name, 'lblCoiTenant')}
+          ${fact(getPMO().referToBuildingAs.toUpperCase(), building.name, 'lblCoiBuilding')}
         </dl>
       </section>
       ${

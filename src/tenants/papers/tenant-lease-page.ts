@@ -1,5 +1,6 @@
 /** A lease in a few words, and the way to the paper itself. */
 import { html, render } from 'lit-html';
+import { getPMO } from '../../core/session/session.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
@@ -28,7 +29,7 @@ export function pageTenantLeaseLoaded({
       <h2 id="lblLeaseTitle">${title}</h2>
       <div id="leaseStatus">${badge(sayStatus(status, LEASE))}</div>
       <dl class="facts">
-        ${fact('TENANT', tenant.name, 'lblLeaseTenant')}
+        ${fact(getPMO().referToTenantAs.toUpperCase(), tenant.name, 'lblLeaseTenant')}
         ${fact('START DATE', dateStart, 'lblLeaseStartDate')}
         ${fact('END DATE', dateEnd, 'lblLeaseEndDate')}
         ${fact('ANNUAL RENT', `$${formatMoney(annualRent)}`, 'lblLeaseARent')}

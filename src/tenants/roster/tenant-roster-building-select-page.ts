@@ -16,16 +16,16 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-const NONE = { buildingId: '0', buildingName: 'Select a Building...' };
-
 export async function pageTenantRosterBuildingSelectLoaded({
   signal,
 }: OpenPage<'pageTenantRosterBuildingSelect'>): Promise<void> {
   const holder = getDOM('tenantRosterBuildings');
   const buildings = await getPartialBuildingList('names');
+  const noun = getPMO().referToBuildingAs;
+  const none = { buildingId: '0', buildingName: `Select a ${noun}...` };
 
-  async function choose(building: typeof NONE): Promise<void> {
-    if (building === NONE) return;
+  async function choose(building: typeof none): Promise<void> {
+    if (building === none) return;
     await chooseBuilding(building.buildingId);
     if (!signal.aborted) await turnTo('pageTenantRoster');
   }
@@ -33,8 +33,8 @@ export async function pageTenantRosterBuildingSelectLoaded({
   render(
     choice({
       id: 'tenantRosterListBuildingSelect',
-      label: getPMO().referToBuildingAs,
-      rows: [NONE, ...buildings],
+      label: noun,
+      rows: [none, ...buildings],
       textOf: ({ buildingName }) => buildingName,
       choose,
     }),

@@ -96,7 +96,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
   const first =
     reportsItself || vendorEmployee
       ? { id: pmoId, name: '**Self Reported' }
-      : { id: '0', name: '-- Select Tenant --' };
+      : { id: '0', name: `-- Select ${session.referToTenantAs} --` };
   const offered = vendorEmployee ? [] : tenants;
   const tenant = find(offered, seed.tenantId ?? entered.tenant);
   const contacts: readonly Contact[] = tenant?.contacts ?? [];

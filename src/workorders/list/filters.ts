@@ -37,11 +37,14 @@ export const FILTERS = {
     const rows = [all('Assignees'), ...people.filter(({ id }) => id !== '0')];
     return { id: 'ddFilterAssignee', label: 'Assignee', rows };
   },
-  floor: async (chosen: Chosen) => ({
-    id: 'ddFilterFloor',
-    label: 'Floor',
-    rows: offer('Floors', await floorsIn(chosen)),
-  }),
+  floor: async (chosen: Chosen) => {
+    const { referToFloorAs: label, referToFloorAsPlural } = getPMO();
+    return {
+      id: 'ddFilterFloor',
+      label,
+      rows: offer(referToFloorAsPlural, await floorsIn(chosen)),
+    };
+  },
   suite: async (chosen: Chosen) => ({
     id: 'ddFilterSuite',
     label: 'Suite',

@@ -1,5 +1,6 @@
 /** What is out of service, where, since when and until when. */
 import { html } from 'lit-html';
+import { getPMO } from '../../../core/session/session.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
@@ -26,7 +27,7 @@ export function details({ record: impairment, isUnsent }: Scene) {
       </dl>
       <dl class="facts">
         ${fact('Impairment type', impairmentTypeName, 'impEditType')}
-        ${fact('Building', placeOf(impairment), 'impEditAdr')}
+        ${fact(getPMO().referToBuildingAs, placeOf(impairment), 'impEditAdr')}
         ${fact('Assignee', impairment.assignToName, 'impEditAssignee')}
       </dl>
     </div>

@@ -29,7 +29,7 @@ export function summary(editor: Editor) {
       <p class="lines" id="spanNarrativeInc">${incident.narrative || 'No narrative entered'}</p>
       <div class="record-facts">
         <dl class="facts">
-          ${fact('Building', incident.buildingName, 'divBuildingInc')}
+          ${fact(scene.session.referToBuildingAs, incident.buildingName, 'divBuildingInc')}
           ${fact('Type', incident.incidentType, 'ddTypeInc')}
           ${fact(OCCURRED, sayMoment(incident.dateOccurred), 'divDateOccurredInc')}
           ${fact('Date reported', sayMoment(incident.dateReported) || 'N/A', 'divDateReportedInc')}

@@ -1,5 +1,6 @@
 /** The facts of a PM task. */
 import { html } from 'lit-html';
+import { getPMO } from '../../../core/session/session.ts';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { fact } from '../../../kit/views/facts.ts';
@@ -31,7 +32,7 @@ export function details({ record: task }: Scene) {
       fact(STRINGS.EQUIPMENT, equipmentLink(task)),
       fact(STRINGS.STATUS, task.status),
     ],
-    [fact(STRINGS.BUILDING, task.buildingName)],
+    [fact(getPMO().referToBuildingAs.toUpperCase(), task.buildingName)],
     [
       fact(STRINGS.TASK_NOTE, task.taskNote + task.taskNoteParent),
       fact(STRINGS.DETAILS, task.details),

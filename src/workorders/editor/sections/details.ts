@@ -41,7 +41,8 @@ export async function detailsSection(editor: Editor) {
     if (isSaved) await issueType.discard();
   }
 
-  function where({ record: order, building }: Scene) {
+  function where({ record: order, building, session }: Scene) {
+    const noun = session.referToBuildingAs.toUpperCase();
     const address = building && addressOf(building.buildingAddress);
     const toggle = () => {
       showsAddress = !showsAddress;
@@ -51,8 +52,8 @@ export async function detailsSection(editor: Editor) {
       ${order.buildingName}
     </button>`;
     return [
-      fact(STRINGS.BUILDING_NAME, address ? name : order.buildingName),
-      showsAddress ? fact(STRINGS.BUILDING_ADDRESS, address, 'bAdr') : nothing,
+      fact(`${noun} NAME`, address ? name : order.buildingName),
+      showsAddress ? fact(`${noun} ADDRESS`, address, 'bAdr') : nothing,
     ];
   }
 
