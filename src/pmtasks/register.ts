@@ -42,11 +42,15 @@ export function registerPMTasks(): void {
     lists: { pms: () => myPMTasks.ids() },
     files: () => pmTasks.files([myPMTasks]),
   });
-  offerWays({
-    tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
-    pickTask: () => ask('pagePMList', { list: 'building', isPicking: true }),
-    newTask: (seed) => ask('pageUnscheduledTaskEdit', seed),
-  });
+  offerWays(
+    {
+      tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
+      pickTask: () => ask('pagePMList', { list: 'building', isPicking: true }),
+    },
+    'pms',
+  );
+  // Whoever inspects a machine may ask for its repair.
+  offerWays({ newTask: (seed) => ask('pageUnscheduledTaskEdit', seed) });
 }
 
 const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;

@@ -1,10 +1,12 @@
 import { nothing } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { RequestFailure } from '../core/requests/failure.ts';
+import { updatePMO } from '../core/session/session.ts';
 import { StorageFailure } from '../device/services.ts';
 import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
 import { open, registerModule, type Opened } from './modules.ts';
+import { offerWays, wayTo } from './ways.ts';
 
 declare module '../kit/pages.ts' {
   interface Pages {
@@ -53,6 +55,14 @@ test('Back leads from a record through the pages of its module, or to where the 
   await open('pms', '1', { backHere: true });
   await goBackOne();
   expect(currentPage()).toBe('pageElsewhere');
+});
+
+test('no way leads into a module that the user may not see', async () => {
+  offerWays({ pickTask: async () => undefined }, 'pms');
+  await startClient({ session: { showPM: true } });
+  expect(wayTo('pickTask')).toBeDefined();
+  await updatePMO({ showPM: false });
+  expect(wayTo('pickTask')).toBeUndefined();
 });
 
 test.each<[string, () => Promise<boolean>, Opened, string]>([

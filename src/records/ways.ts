@@ -5,6 +5,8 @@
 import type { Location } from '../buildings/locations/locations.ts';
 import type { Steps } from '../core/store/store.ts';
 import type { Fields } from '../core/text/decode.ts';
+import type { ModuleName } from '../sync/modules.ts';
+import { isOpenable } from './modules.ts';
 import type { Editable } from './save.ts';
 
 interface Ways {
@@ -45,12 +47,16 @@ export interface MachineOfBuilding {
 }
 
 const offered: Partial<Ways> = {};
+const needed = new Map<string, ModuleName>();
 
-export function offerWays(ways: Partial<Ways>): void {
+/** `to` is the module whose records lie there: the ways are for those who may see it. */
+export function offerWays(ways: Partial<Ways>, to?: ModuleName): void {
   Object.assign(offered, ways);
+  if (to) for (const name of Object.keys(ways)) needed.set(name, to);
 }
 
-/** Undefined where no module offers it. */
+/** Undefined where no module offers it to this user. */
 export function wayTo<Name extends keyof Ways>(name: Name): Ways[Name] | undefined {
-  return offered[name];
+  const module = needed.get(name);
+  return !module || isOpenable(module) ? offered[name] : undefined;
 }

@@ -20,17 +20,20 @@ export function registerWorkOrders(): void {
     pageCloseTaskSummary: () => import('./editor/closing/close-task-summary-page.ts'),
     pageSaveCompleteWOSummary: () => import('./editor/closing/save-complete-wo-summary-page.ts'),
   });
-  offerWays({
-    workOrdersOf({ buildingId: building, floorId, suiteId, inOficeLocationId }) {
-      const chosen = {
-        building,
-        floor: floorId || '0',
-        suite: suiteId || '0',
-        location: inOficeLocationId || '0',
-      };
-      return transition('pageWOList', { list: 'byLocation', chosen });
+  offerWays(
+    {
+      workOrdersOf({ buildingId: building, floorId, suiteId, inOficeLocationId }) {
+        const chosen = {
+          building,
+          floor: floorId || '0',
+          suite: suiteId || '0',
+          location: inOficeLocationId || '0',
+        };
+        return transition('pageWOList', { list: 'byLocation', chosen });
+      },
     },
-  });
+    'workorders',
+  );
   registerRest('wo', async () => rest);
   registerModule({
     name: 'workorders',

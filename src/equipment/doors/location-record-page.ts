@@ -12,7 +12,7 @@ import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { say } from '../../kit/news.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { createWorkOrder } from '../../records/new-work-order.ts';
+import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
 import { wayTo } from '../../records/ways.ts';
 import { untieCode } from './changes.ts';
 import markup from './location-record-page.html?raw';
@@ -77,9 +77,13 @@ export async function pageLocationRecordShown({
           ${formatDtOnly(entry.dateAdded) || entry.dateAdded}</span
         >
       </p>
-      <button id="btnAddWorkOrderFromLocationRecord" class="main" @click=${tap(create)}>
-        Create work order for this location
-      </button>
+      ${
+        mayCreateWorkOrders()
+          ? html`<button id="btnAddWorkOrderFromLocationRecord" class="main" @click=${tap(create)}>
+              Create work order for this location
+            </button>`
+          : nothing
+      }
       ${
         openWorkOrders
           ? html`<button
