@@ -27,10 +27,10 @@ export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings
 export function followSteps(told: Parameters, before: Parameters, now: Parameters): Parameters {
   const [then, today] = [before, now].map(({ texts }) => [texts ?? []].flat());
   const all = Object.entries(told).flatMap(([name, value]) => {
-    const [, place] = /^steps_(\d+)$/.exec(name) ?? [];
-    if (!place) return [[name, value] as const];
-    const placeNow = today!.indexOf(then![Number(place) - 1]!);
-    return placeNow < 0 ? [] : [[`steps_${placeNow + 1}`, value] as const];
+    const [, number] = /^steps_(\d+)$/.exec(name) ?? [];
+    if (!number) return [[name, value] as const];
+    const indexNow = today!.indexOf(then![Number(number) - 1]!);
+    return indexNow < 0 ? [] : [[`steps_${indexNow + 1}`, value] as const];
   });
   return Object.fromEntries(all);
 }

@@ -252,13 +252,13 @@ test('a photo that a weak network never carries stays, and the others go past it
 
 test.each(['before', 'after'])(
   'a photo %s a call that always fails doesn’t keep others from being taken',
-  async (place) => {
+  async (order) => {
     const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
     const upload = write({ comment: 'photo' }, { enclosed: { photo }, about: 'wo_2' });
     toWrite = (comment) => (comment === 'photo' ? undefined : comment === 'bad' ? 500 : YES);
     const bad = write({ comment: 'bad' }, { about: 'wo_1' });
     await makeCall([
-      ...(place === 'before' ? [upload, bad] : [bad, upload]),
+      ...(order === 'before' ? [upload, bad] : [bad, upload]),
       write({ comment: '' }),
     ]);
     await tryFor(90);
