@@ -62,6 +62,7 @@ export const inspections = createRecordCache({
   useDoubleNames: true,
   bucket: () => 'inspections',
   creationReq: getPropsReqPM,
+  called: ({ inspectionTitle }) => inspectionTitle,
   inherit: withKeys,
 });
 
