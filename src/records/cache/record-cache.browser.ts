@@ -10,6 +10,25 @@ import { createRecordCache } from './record-cache.ts';
 import { filesOfAll } from './record-files.ts';
 import { storedList } from './stored-list.ts';
 
+/** Records of one kind, with their list. */
+function cache() {
+  const rows = storedList({
+    key: () => 'ones',
+    decodeRow: (json) => json as Identified,
+    toRow: (one: Editable): Identified => one,
+    holds: () => true,
+  });
+  const ones = createRecordCache({
+    key: (id) => `one_${id}`,
+    decode: (json) => json as Editable,
+    documentsOf: () => [],
+    lists: [rows],
+    subTT: 'UpdateOne',
+    bucket: () => 'global',
+  });
+  return { rows, ones };
+}
+
 test('the files of a record are known although no list names it, among many other values', async () => {
   await startClient();
   const one = { serviceRequestId: '17', externalMapping: '', fcode: '', buildingId: '' };
@@ -56,22 +75,24 @@ test('a record made here is found although another window has just heard of its 
   expect(await read(placeholder)).toEqual(sent);
 });
 
+test('a record whose creation has arrived, but not the answer, is listed once', async () => {
+  await startClient();
+  const id = 'VANTRO3VANTRO';
+  const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
+  const numbered = { ...made, serviceRequestId: '17' };
+  const { rows, ones } = cache();
+  await commit([['ones', JSON.stringify({ data: [numbered] })]]);
+  await commit(ones.add(made));
+  expect(await rows.ids()).toEqual([id]);
+  for (const group of await ones.renew(numbered)) {
+    await commit(typeof group === 'function' ? group(() => false) : group);
+  }
+  expect(await rows.ids()).toEqual(['17']);
+});
+
 test('a refused new record stays in its list, and linked, until the user deletes it', async () => {
   await startClient({ server: ({ sr }) => (sr ? {} : { success: false }) });
-  const rows = storedList({
-    key: () => 'ones',
-    decodeRow: (json) => json as Identified,
-    toRow: (one: Editable): Identified => one,
-    holds: () => true,
-  });
-  const ones = createRecordCache({
-    key: (id) => `one_${id}`,
-    decode: (json) => json as Editable,
-    documentsOf: () => [],
-    lists: [rows],
-    subTT: 'UpdateOne',
-    bucket: () => 'global',
-  });
+  const { rows, ones } = cache();
   const id = 'VANTRO2VANTRO';
   const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
   await commit([['ones', '{"data":[]}']]);

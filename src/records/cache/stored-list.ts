@@ -75,7 +75,10 @@ export function storedList<T extends Identified, R extends Identified>({
     return [
       ...added.map(([, { row }]) => row),
       ...rows.flatMap((row) => {
-        const now = changed[row.serviceRequestId];
+        const { serviceRequestId: id, externalMapping: placeholder } = row;
+        // While the creation counts as unsent, the record that was made here stands for both.
+        if (placeholder !== id && changed[placeholder]?.isHere) return [];
+        const now = changed[id];
         return now?.isHere === false ? [] : (now?.row ?? row);
       }),
     ];
