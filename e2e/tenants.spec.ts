@@ -7,6 +7,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { TenantScreens } from './screens/tenants.ts';
+import { stored } from './stored.ts';
 
 async function logIn(page: Page, user = 'manager@example.com'): Promise<TenantScreens> {
   await new LoginScreen(page).logInFirst(user);
@@ -152,6 +153,10 @@ test('a tenant’s work orders are opened and created from there, and Back leads
   await expect.poll(() => created()?.tenant, { timeout: 90_000 }).toBe(order.tenant);
   await expect(screens.workOrders.filter({ hasText: 'Waiting' })).toHaveCount(0);
   await expect(screens.workOrders).toHaveCount(count + 1);
+  // The device knows it by its number, too, before anybody has looked at it.
+  const { id } = created()!;
+  await expect.poll(async () => Object.keys(await stored(page, `_${id}`))).not.toEqual([]);
+  site.stop();
   await screens.workOrders.filter({ hasText: 'Lights Out' }).click();
-  await expect(details).toContainText(`#${created()!.id}`);
+  await expect(details).toContainText(`#${id}`);
 });

@@ -1,6 +1,6 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
 import { CONST } from '../../core/constants.ts';
-import { isRefusedRecord } from '../../core/queue/queue.ts';
+import { isRefusedRecord, onQueue } from '../../core/queue/queue.ts';
 import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -87,6 +87,17 @@ export function singleRecords<T extends Editable, R extends Identified>(
     }
     return true;
   }
+
+  // Others soon link to what was made here by its number, which the device must know without a network.
+  let made: readonly string[] = [];
+  onQueue((news) => {
+    if (news.type === 'sent' && news.creates && news.about === cache.key(news.creates)) {
+      made = [...made, news.creates];
+    }
+    if (news.type !== 'drained') return;
+    for (const id of made) void quietly(renew(id, stay()));
+    made = [];
+  });
 
   return { renew, find };
 }

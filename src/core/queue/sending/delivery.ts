@@ -46,7 +46,8 @@ async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefi
   const { number, write } = call;
   const { removed, next, isOwing, hasRefused } = await remove(owner, number, past);
   if (hasRefused) await outdate(owner, call);
-  if (removed) tellQueue({ type: 'sent', about: write?.about, photo: photoOf(write) });
+  const { about, creates } = write ?? {};
+  if (removed) tellQueue({ type: 'sent', about, photo: photoOf(write), creates });
   if (removed && !isOwing) tellQueue({ type: 'drained' });
   return next;
 }
