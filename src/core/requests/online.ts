@@ -47,7 +47,7 @@ export async function getIsOnline(fresh = false): Promise<boolean> {
   return isAnswer(await lookAtServer());
 }
 
-/** Whether the server says of itself that it is out of order: by a status for that, or a page in place of an answer. */
+/** Whether the server answers nothing, says that it is out of order, or gives a page in place of an answer. */
 export async function isOutOfOrder(): Promise<boolean> {
   await lookAtServer();
   return outOfOrder;
@@ -83,7 +83,8 @@ async function look(
   const verdict = judge(answer);
   if (isLatest()) {
     probe = undefined;
-    outOfOrder = verdict === 'trouble' && (typeof answer === 'string' || answer.status >= 500);
+    const isItsFault = typeof answer === 'string' || answer.status >= 500;
+    outOfOrder = verdict === 'no network' || (verdict === 'trouble' && isItsFault);
     setOnline(isAnswer(verdict));
   }
   return verdict;

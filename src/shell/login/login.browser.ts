@@ -172,17 +172,20 @@ test.each([
   },
 );
 
-test('a server that is out of order at the start shuts nobody out', async () => {
-  await logIn(ANN, nothing);
-  asked = [];
-  answerRest = 503;
-  answerLogin = () => ({ success: false, message: ['Back at 8 pm'] });
-  expect(await openAgain()).toBe(true);
-  await vi.waitFor(() => expect(asked).toContain('token7 login'));
-  await aMoment();
-  expect(currentPage()).toBe('pageMenu');
-  answerRest = { success: true };
-});
+test.each([503, undefined])(
+  'a no at the start shuts nobody out while all else is answered %s',
+  async (answer) => {
+    await logIn(ANN, nothing);
+    asked = [];
+    answerRest = answer;
+    answerLogin = () => ({ success: false, message: ['Back at 8 pm'] });
+    expect(await openAgain()).toBe(true);
+    await vi.waitFor(() => expect(asked).toContain('token7 login'));
+    await aMoment();
+    expect(currentPage()).toBe('pageMenu');
+    answerRest = { success: true };
+  },
+);
 
 test('the network is shown as it is, while nothing else is asked of the server', async () => {
   await logIn(ANN, nothing);
