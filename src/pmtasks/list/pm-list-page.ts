@@ -64,7 +64,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
   }
 
   const { filters, parameters } = LISTS[list];
-  const { fields, rows, renew, needsNetwork } = await filtered<FilterName, PMTaskRow>(
+  const { fields, rows, renew, needsNetwork, hint } = await filtered<FilterName, PMTaskRow>(
     {
       filters,
       ids: view,
@@ -99,6 +99,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
       id: 'pmList',
       noun: 'PM tasks',
       needsNetwork,
+      hint,
       rows: withClocks(rows),
       renew: () => renew(),
       controls: (redraw, again) =>

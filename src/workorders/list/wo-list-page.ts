@@ -51,7 +51,7 @@ export async function pageWOListShown({
     sort: SORTS[0],
   });
   let { sort } = view;
-  const { fields, rows, renew, needsNetwork } = await filtered<FilterName, WorkOrderRow>(
+  const { fields, rows, renew, needsNetwork, hint } = await filtered<FilterName, WorkOrderRow>(
     {
       filters: filters(session),
       ids: view,
@@ -75,6 +75,7 @@ export async function pageWOListShown({
       rows: withClocks(rows),
       renew: () => renew(),
       needsNetwork,
+      hint,
       controls: (redraw, again) =>
         html`<div class="filters" id="paramList">
           ${fields(redraw, again)}
