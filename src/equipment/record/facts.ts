@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { badge, WAITING } from '../../kit/views/rows.ts';
+import { badge, CRITICAL, WAITING } from '../../kit/views/rows.ts';
 import { shownSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import { formatted } from './notes.ts';
@@ -12,13 +12,11 @@ import type { Scene } from './section.ts';
 export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
   const { name, categoryName, critical, isPartial, isTemplateAssociated, location } = equipment;
   const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
-  const urgency = isTemplateAssociated ? ['Non-critical', 'Critical'] : ['', 'Critical'];
-  const isCritical = urgency[Number(critical)];
   return html`<section class="record-top">
     <h2 id="txtNameEq2">${name}</h2>
     <div class="badges">
-      ${badge({ label: status?.name ?? equipment.status })}
-      ${isCritical ? badge({ label: isCritical, ...(critical && { tone: 'bad' }) }) : nothing}
+      ${badge({ label: status?.name ?? equipment.status })} ${critical ? badge(CRITICAL) : nothing}
+      ${!critical && isTemplateAssociated ? badge({ label: 'Non-critical' }) : nothing}
       ${isUnsent ? badge(WAITING) : nothing}
       ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>

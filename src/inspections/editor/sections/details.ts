@@ -16,14 +16,16 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
     return html`<details id="liInspDetails" open ${ref(pane)}>
       <summary><h2>Details</h2></summary>
       <div class="fields">
-        <dl class="facts" id="inspDetailsList">
-          ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}
-          ${fact('Due Date', formatDtOnly(inspection.dueDate))}
-          ${fact('Date of Inspection', inspection.dateOfInspection || 'Not yet complete')}
-          ${fact(`${noun} Name`, inspection.buildingName)}
-          ${fact(`${noun} Address`, addressOf(building))}
-          ${fact('Tenant:', inspection.isTenantInspection ? inspection.referToAs : '')}
-        </dl>
+        <div class="record-facts">
+          <dl class="facts" id="inspDetailsList">
+            ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}
+            ${fact('Due Date', formatDtOnly(inspection.dueDate))}
+            ${fact('Date of Inspection', inspection.dateOfInspection || 'Not yet complete')}
+            ${fact(`${noun} Name`, inspection.buildingName)}
+            ${fact(`${noun} Address`, addressOf(building))}
+            ${fact(session.referToTenantAs, inspection.isTenantInspection ? inspection.referToAs : '')}
+          </dl>
+        </div>
         ${asked(scene)}
       </div>
     </details>`;
