@@ -1,6 +1,8 @@
 /** Who has to be told before an impairment begins, ends or goes on: each is called and marked as notified. */
 import { html, nothing } from 'lit-html';
+import { STRINGS } from '../core/strings/strings.ts';
 import { dialled } from '../core/text/phone.ts';
+import type { Fault } from '../kit/controls/fault.ts';
 import { tick } from '../kit/controls/fields.ts';
 import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
@@ -19,12 +21,17 @@ interface Telling {
 /** Nobody has been told yet. */
 export const NOBODY = { notified: [] as readonly string[] };
 
-export function areAllNotified(
-  contacts: readonly KeyContact[] | undefined,
-  notified: readonly string[],
-): boolean {
-  return (contacts ?? []).every(({ id }) => notified.includes(id));
+/** Leads to the first who has not been told; undefined once everybody has. */
+export function faultInNotified({
+  contacts = [],
+  event,
+  notified,
+}: Omit<Telling, 'change'>): Fault | undefined {
+  const next = contacts.find(({ id }) => !notified.includes(id));
+  return next && { text: STRINGS.NOTIFY_KEY_CONTACTS, field: switchOf(next, event) };
 }
+
+const switchOf = ({ id }: KeyContact, event: Telling['event']) => `chk_${id}_${event}`;
 
 export function keyContacts({ contacts, event, notified, change }: Telling) {
   if (!contacts) {
@@ -37,18 +44,18 @@ export function keyContacts({ contacts, event, notified, change }: Telling) {
   const toggle = (id: string) =>
     change(notified.includes(id) ? notified.filter((one) => one !== id) : [...notified, id]);
   return html`<ul class="key-contacts">
-    ${contacts.map(
-      ({ id, name, phone }) =>
-        html`<li>
-          <strong>${name}</strong>
-          ${phone ? html`<a href="tel:${dialled(phone)}">${icon('phone')}${phone}</a>` : nothing}
-          ${tick({
-            id: `chk_${id}_${event}`,
-            label: html`Notified<span class="unseen">: ${name}</span>`,
-            isTicked: notified.includes(id),
-            change: () => toggle(id),
-          })}
-        </li>`,
-    )}
+    ${contacts.map((contact) => {
+      const { id, name, phone } = contact;
+      return html`<li>
+        <strong>${name}</strong>
+        ${phone ? html`<a href="tel:${dialled(phone)}">${icon('phone')}${phone}</a>` : nothing}
+        ${tick({
+          id: switchOf(contact, event),
+          label: html`Notified<span class="unseen">: ${name}</span>`,
+          isTicked: notified.includes(id),
+          change: () => toggle(id),
+        })}
+      </li>`;
+    })}
   </ul>`;
 }

@@ -5,8 +5,9 @@
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { commit, type Steps } from '../core/store/store.ts';
-import { agreesToLose, nalert } from '../core/strings/alerts.ts';
+import { agreesToLose } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
+import { tell } from '../kit/controls/fault.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
 import { say } from '../kit/news.ts';
@@ -80,7 +81,9 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       const taken = chosen.value;
       const counted = timeOf(taken, clock!, building);
       const time = timed.isNeverBilled ? { ...counted, charge: UNBILLED } : counted;
-      if (time.recorded === 0) return nalert(STRINGS.TIME_NOT_ZERO);
+      if (time.recorded === 0) {
+        return tell({ text: STRINGS.TIME_NOT_ZERO, field: `txtRecordedTime${endOfIds(name)}` });
+      }
       if (!(await move(record, 'commited', commitTime(time), [chosen.removal]))) return;
       await chosen.discard(taken);
       say('Time saved as labor');

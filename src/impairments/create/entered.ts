@@ -7,7 +7,7 @@ import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { inHours, linkTask } from '../editor/changes.ts';
 import { decodeImpairment, momentText, type Impairment } from '../impairment.ts';
-import { areAllNotified, NOBODY } from '../key-contacts.ts';
+import { faultInNotified, NOBODY } from '../key-contacts.ts';
 import { faultInPlanned, type Times } from '../times.ts';
 import { contactsFor, typesToCreate, type ImpairmentTypes } from '../types.ts';
 
@@ -65,10 +65,7 @@ export function faultIn(form: Form, { configsImpairment }: Session): Fault | und
   if (!form.description.trim())
     return { field: 'txtNewImpDescription', text: STRINGS.ENTER_IMP_DESC };
   if (!form.system.trim()) return { field: 'txtNewImpSystem', text: STRINGS.ENTER_IMP_SYS };
-  if (!areAllNotified(form.contacts, form.notified)) {
-    return { field: 'optNewImpNotification', text: STRINGS.NOTIFY_KEY_CONTACTS };
-  }
-  return undefined;
+  return faultInNotified({ ...form, event: 'create' });
 }
 
 export const TIME_FIELDS = {

@@ -3,10 +3,10 @@ import { html, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -30,8 +30,10 @@ export async function offerUnscheduled(
   async function add(): Promise<void> {
     const taken = typed.value;
     const assignee = chosen();
-    if (!taken.name.trim()) return nalert(STRINGS.ENTER_NAME);
-    if (!assignee || assignee.id === '0') return nalert(STRINGS.SELECT_ASSIGNEE2);
+    if (!taken.name.trim()) return tell({ text: STRINGS.ENTER_NAME, field: 'txtNameEQ2' });
+    if (!assignee || assignee.id === '0') {
+      return tell({ text: STRINGS.SELECT_ASSIGNEE2, field: 'ddAssignToEQ2' });
+    }
     const parameters = {
       subTT: 'UpdatePM',
       fsbmt: 'parseUnscheduledByEquipment',

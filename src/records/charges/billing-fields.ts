@@ -2,10 +2,10 @@
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { Parameters } from '../../core/requests/builders.ts';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { isBilled, type ChosenCharge } from './charge.ts';
 
@@ -95,13 +95,14 @@ export function billableTick(
 
 /** As it is shown; undefined when the user has to name somebody first, and was told so. */
 export async function takeBilling(
+  { billTo: field }: BillingIds,
   { note, isBillable, billTo }: Billing,
   { building, payers }: Billed,
 ): Promise<Billing | undefined> {
   // One that can't be billed any more isn't shown either.
   const payer = payers.find(({ id }) => id === billTo) ?? payers[0];
   if (payer?.id === '0') {
-    await nalert(STRINGS.SELECT_BILL_TO);
+    await tell({ text: STRINGS.SELECT_BILL_TO, field });
     return undefined;
   }
   return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };

@@ -42,7 +42,7 @@ export function commentSection<T extends Editable, K>({
 
     async function add(record: T, rules: CommentRules): Promise<void> {
       const take = async (taken: CommentDraft) => {
-        const comment = await takeComment(taken, rules);
+        const comment = await takeComment(ids, taken, rules);
         return comment && write(comment, record);
       };
       await saveTyped(typed, take, 'Comment saved');

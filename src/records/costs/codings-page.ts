@@ -1,7 +1,7 @@
 /** Where one coding is entered for a record whose job is booked. */
 import { html, render } from 'lit-html';
-import { nalert } from '../../core/strings/alerts.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { draft } from '../../kit/drafts.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
@@ -60,8 +60,8 @@ export async function pageCodingsShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const coding = codingShown(typed.value, lists);
-    const fault = faultInCoding(coding);
-    if (fault) return nalert(fault);
+    const fault = faultInCoding(IDS, coding);
+    if (fault) return tell(fault);
     await answer(coding);
   });
 }

@@ -1,9 +1,21 @@
 import { expect, test } from 'vitest';
 import { decodeBuilding } from '../../buildings/building.ts';
 import { decodeSession } from '../../core/session/session-decode.ts';
-import { codingLists, codingShown, faultInCoding, faultInCosts, newCoding } from './job-cost.ts';
+import {
+  codingLists,
+  codingShown,
+  faultInCoding,
+  faultInCosts,
+  newCoding,
+  type Costs,
+} from './job-cost.ts';
 
 const COSTS = { cost: '42', costType: '3', targetCompletion: '02/28/2020', jobStatus: '1' };
+const PARTS = [...Object.keys(COSTS), 'amount', 'propertyId', 'accountNum'];
+const IDS = Object.fromEntries(PARTS.map((part) => [part, part])) as Record<
+  keyof Costs | 'amount' | 'propertyId' | 'accountNum',
+  string
+>;
 const FORMAT = 'Please enter date in the correct format: MM/DD/YYYY';
 
 test.each([
@@ -21,7 +33,7 @@ test.each([
   [{ targetCompletion: '02/30/2020' }, FORMAT],
   [{ jobStatus: '0' }, 'Job Status is required'],
 ])('costs with %j: %s', (changed, fault) => {
-  expect(faultInCosts({ ...COSTS, ...changed })).toBe(fault);
+  expect(faultInCosts(IDS, { ...COSTS, ...changed })?.text).toBe(fault);
 });
 
 const CODING = { ...newCoding(), amount: '150', propertyId: 'P1', accountNum: '6010' };
@@ -45,8 +57,8 @@ test.each([
   [{ propertyId: '' }, 'Property Id is required', 'Property Id in Job Cost 2 is required'],
   [{ accountNum: '0' }, 'Account Number is required', 'Account Number in Job Cost 2 is required'],
 ])('a coding with %j: %s', (changed, alone, asSecond) => {
-  expect(faultInCoding({ ...CODING, ...changed })).toBe(alone);
-  expect(faultInCoding({ ...CODING, ...changed }, 2)).toBe(asSecond);
+  expect(faultInCoding(IDS, { ...CODING, ...changed })?.text).toBe(alone);
+  expect(faultInCoding(IDS, { ...CODING, ...changed }, 2)?.text).toBe(asSecond);
 });
 
 test('codes of the building and of the issue type leave no choice; else the first rows are shown', () => {

@@ -5,6 +5,7 @@
 import type { Building } from '../../buildings/building.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { id, list, record, text, type Named } from '../../core/text/decode.ts';
 import { isDate } from '../../core/text/validators.ts';
 
@@ -107,31 +108,50 @@ function isWhole(typed: string, longest: number): boolean {
   return typed.length <= longest && Number.parseInt(typed, 10) === Number(typed);
 }
 
+/** The ids of the fields, by what they hold. */
+type Ids<Part extends string> = Readonly<Record<Part, string>>;
+
 /** What the user has to mend first. */
-export function faultInCosts(costs: Costs): string | undefined {
+export function faultInCosts(ids: Ids<keyof Costs>, costs: Costs): Fault | undefined {
   const { cost, costType, targetCompletion, jobStatus } = costs;
-  if (isMissing(cost.trim())) return STRINGS.COST_REQUIRED;
-  if (!isWhole(cost, 15)) return STRINGS.COST_MUST_BE_VALID_NUM;
-  if (isMissing(costType)) return STRINGS.COST_TYPE_REQUIRED;
-  if (!isDate(targetCompletion)) return STRINGS.DATE_CORRECT_FORMAT;
-  return isMissing(jobStatus) ? STRINGS.JOB_STATUS_REQUIRED : undefined;
+  return firstFault([
+    [isMissing(cost.trim()), STRINGS.COST_REQUIRED, ids.cost],
+    [!isWhole(cost, 15), STRINGS.COST_MUST_BE_VALID_NUM, ids.cost],
+    [isMissing(costType), STRINGS.COST_TYPE_REQUIRED, ids.costType],
+    [!isDate(targetCompletion), STRINGS.DATE_CORRECT_FORMAT, ids.targetCompletion],
+    [isMissing(jobStatus), STRINGS.JOB_STATUS_REQUIRED, ids.jobStatus],
+  ]);
 }
 
 /** The same; one of several is named by its `number`, from 1. */
-export function faultInCoding(coding: Coding, number?: number): string | undefined {
-  const { amount, propertyId, accountNum } = coding;
+export function faultInCoding(
+  ids: Ids<'amount' | 'propertyId' | 'accountNum'>,
+  { amount, propertyId, accountNum }: Coding,
+  number?: number,
+): Fault | undefined {
+  const { IS_REQUIRED, MUST_BE_VALID_NUM } = STRINGS;
   const say = (alone: string, words: string, what: string) =>
     number === undefined ? alone : `${words}${number}${what}`;
-  if (Number(amount) === 0) {
-    return say(STRINGS.AMOUNT_REQUIRED, STRINGS.AMOUNT_IN_JOB_COST, STRINGS.IS_REQUIRED);
-  }
-  if (!isWhole(amount, 8)) {
-    return say(STRINGS.AMOUNT_VALID_NUM, STRINGS.AMOUNT_IN_JOB_COST, STRINGS.MUST_BE_VALID_NUM);
-  }
-  if (isMissing(propertyId)) {
-    return say(STRINGS.PROP_ID_REQUIRED, STRINGS.PROP_ID_JOB_COST, STRINGS.IS_REQUIRED);
-  }
-  return isMissing(accountNum)
-    ? say(STRINGS.ACC_NUM_REQUIRED, STRINGS.ACC_NUM_JOB_COST, STRINGS.IS_REQUIRED)
-    : undefined;
+  return firstFault([
+    [
+      Number(amount) === 0,
+      say(STRINGS.AMOUNT_REQUIRED, STRINGS.AMOUNT_IN_JOB_COST, IS_REQUIRED),
+      ids.amount,
+    ],
+    [
+      !isWhole(amount, 8),
+      say(STRINGS.AMOUNT_VALID_NUM, STRINGS.AMOUNT_IN_JOB_COST, MUST_BE_VALID_NUM),
+      ids.amount,
+    ],
+    [
+      isMissing(propertyId),
+      say(STRINGS.PROP_ID_REQUIRED, STRINGS.PROP_ID_JOB_COST, IS_REQUIRED),
+      ids.propertyId,
+    ],
+    [
+      isMissing(accountNum),
+      say(STRINGS.ACC_NUM_REQUIRED, STRINGS.ACC_NUM_JOB_COST, IS_REQUIRED),
+      ids.accountNum,
+    ],
+  ]);
 }

@@ -59,7 +59,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
-      const billing = await takeBilling(taken, scene);
+      const billing = await takeBilling(ids, taken, scene);
       if (!billing) return undefined;
       const charge = chargeOf({ ...taken, ...billing }, scene.building);
       const write = addLabor({ hours, charge, ...billing });

@@ -7,6 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -37,6 +38,11 @@ declare module '../../kit/pages.ts' {
 
 /** In characters. */
 const LONGEST_NAME = 100;
+const IDS = {
+  category: 'ddCategoryAddMaterial',
+  name: 'txtNameAddMaterial',
+  cost: 'txtCostAddMaterial',
+};
 const NONE = { id: '0', name: '-- Select --' };
 const NOTHING: NewMaterial = { category: '0', name: '', cost: '0', markup: '0', isTaxable: false };
 
@@ -54,7 +60,7 @@ export async function pageAddMaterialShown({
     const { category, name, cost, markup: chosen, isTaxable } = typed.value;
     render(
       html`${choice({
-        id: 'ddCategoryAddMaterial',
+        id: IDS.category,
         label: 'CATEGORY',
         rows: categories,
         chosen: categories.find(({ id }) => id === category),
@@ -65,7 +71,7 @@ export async function pageAddMaterialShown({
         isRequired: true,
       })}
       ${textField({
-        id: 'txtNameAddMaterial',
+        id: IDS.name,
         label: 'NAME',
         isRequired: true,
         value: name,
@@ -73,7 +79,7 @@ export async function pageAddMaterialShown({
         longest: LONGEST_NAME,
       })}
       ${textField({
-        id: 'txtCostAddMaterial',
+        id: IDS.cost,
         label: 'COST',
         isRequired: true,
         value: cost,
@@ -104,8 +110,8 @@ export async function pageAddMaterialShown({
   discardOnBack(typed, signal);
   bindEvent(save, 'click', async () => {
     const taken = typed.value;
-    const fault = faultIn(taken);
-    if (fault) return nalert(fault);
+    const fault = faultIn(IDS, taken);
+    if (fault) return tell(fault);
     const created = await createMaterial(taken, args);
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);

@@ -11,6 +11,7 @@ import { messageOf, unwrap } from '../../core/requests/reply.ts';
 import { makeUpdateRequest } from '../../core/reads/reads.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { record } from '../../core/text/decode.ts';
 
 /** By whose records the server knows the call. */
@@ -26,11 +27,16 @@ export interface NewMaterial {
 }
 
 /** Why it can't be created like this. */
-export function faultIn({ category, name, cost }: NewMaterial): string | undefined {
-  if (!category || category === '0') return STRINGS.MATERIAL_CATEGORY_REQUIRED;
-  if (!name.trim()) return STRINGS.MATERIAL_NAME_REQUIRED;
-  if (!cost.trim()) return STRINGS.MATERIAL_COST_REQUIRED;
-  return Number.isFinite(Number(cost)) ? undefined : STRINGS.MATERIAL_COST_INVALID;
+export function faultIn(
+  ids: Readonly<Record<'category' | 'name' | 'cost', string>>,
+  { category, name, cost }: NewMaterial,
+): Fault | undefined {
+  return firstFault([
+    [!category || category === '0', STRINGS.MATERIAL_CATEGORY_REQUIRED, ids.category],
+    [!name.trim(), STRINGS.MATERIAL_NAME_REQUIRED, ids.name],
+    [!cost.trim(), STRINGS.MATERIAL_COST_REQUIRED, ids.cost],
+    [!Number.isFinite(Number(cost)), STRINGS.MATERIAL_COST_INVALID, ids.cost],
+  ]);
 }
 
 /** Above all numbers that the queue gives to its calls. */

@@ -86,7 +86,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (material.id === '0') {
         return { text: STRINGS.SELECT_MATERIAL, field: ids.material };
       }
-      const billing = await takeBilling(taken, scene);
+      const billing = await takeBilling(ids, taken, scene);
       if (!billing) return undefined;
       const isBillable = isBilled(billing, scene.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });

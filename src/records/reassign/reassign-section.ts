@@ -72,7 +72,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
       channels: Channels,
     ): Promise<void> {
       const take = async (taken: typeof NOT_CHOSEN) => {
-        const comment = await takeComment(taken, rulesOf(scene.building));
+        const comment = await takeComment(ids, taken, rulesOf(scene.building));
         return comment && changes({ ...comment, assignee, channels }, scene);
       };
       if (await saveTyped(typed, take, `Assigned to ${assignee.name}`)) await leave();

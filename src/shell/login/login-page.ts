@@ -7,6 +7,7 @@ import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { storedCredentials } from './credentials.ts';
 import { bindEndpointChange } from './endpoint-change.ts';
@@ -59,7 +60,10 @@ const fields = () => ({
 
 async function attemptLogin(): Promise<void> {
   const typed = { user: fields().user.value, password: fields().password.value };
-  if (!typed.user || !typed.password) return nalert('Please enter a username and password');
+  if (!typed.user || !typed.password) {
+    const field = typed.user ? 'txtPassword' : 'txtUser';
+    return tell({ text: 'Please enter a username and password', field });
+  }
   try {
     await logIn(typed, (isFlushing) => show('flushingOldUser', isFlushing));
   } catch (error) {

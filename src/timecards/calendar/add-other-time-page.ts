@@ -1,10 +1,10 @@
 /** Where the user adds a kind of time to a day that not every day has, such as a vacation. */
 import { html, nothing, render } from 'lit-html';
-import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { TimeType } from '../../core/session/session-decode.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { tell } from '../../kit/controls/fault.ts';
 import { duration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -85,7 +85,9 @@ export async function pageAddOtherTimeShown({
   discardOnBack(typed, signal);
   bindEvent(add, 'click', async () => {
     const { minutes, note } = typed.value;
-    if (reported + minutes > A_DAY) return nalert(STRINGS.CANT_REPORT_MORE_24);
+    if (reported + minutes > A_DAY) {
+      return tell({ text: STRINGS.CANT_REPORT_MORE_24, field: 'txtOtherTimeVal' });
+    }
     const { id, requireComment } = chosen();
     await answer({ id, minutes, note: requireComment ? note : '' });
     return typed.discard();

@@ -13,14 +13,8 @@ import {
   type JobCost,
 } from '../../records/costs/job-cost.ts';
 import './create.css';
+import { codingIds, COST_IDS } from './costs.ts';
 import type { Entered } from './entered.ts';
-
-const COSTS = {
-  cost: 'txtNewWOCost',
-  costType: 'ddNewWOCostType',
-  targetCompletion: 'dateNewWOTargetCompletion',
-  jobStatus: 'ddNewWOJobStatus',
-};
 
 export function costsSection(
   shown: JobCost,
@@ -33,19 +27,12 @@ export function costsSection(
     enter({ codings: codings.map((one) => (one.id === id ? { ...one, ...fields } : one)) });
 
   return html`<section class="fields" id="divJobCosting">
-    ${costFields(COSTS, costs, session, (fields) => enter({ costs: { ...costs, ...fields } }))}
+    ${costFields(COST_IDS, costs, session, (fields) => enter({ costs: { ...costs, ...fields } }))}
     ${repeat(
       codings,
       ({ id }) => id,
       (coding, index) => {
         const heading = `${STRINGS.JOB_COST} ${index + 1}`;
-        const ids = {
-          amount: `jobcostCoding_amount_${index}`,
-          propertyId: `jobcostCoding_propertyid_${index}`,
-          accountNum: `jobcostCoding_acctnum_${index}`,
-          jobNumber: `jobcostCoding_jobnum_${index}`,
-          costCode: `jobcostCoding_costcode_${index}`,
-        };
         const remove = () => enter({ codings: codings.filter((one) => one !== coding) });
         return html`<section class="card fields coding" id="newCodingSection_${index}">
           <header>
@@ -54,7 +41,7 @@ export function costsSection(
               ${icon('trash', `Remove ${heading}`)}
             </button>
           </header>
-          ${codingFields(ids, coding, lists, (fields) => change(coding.id, fields))}
+          ${codingFields(codingIds(index), coding, lists, (fields) => change(coding.id, fields))}
         </section>`;
       },
     )}

@@ -1,4 +1,5 @@
 /** What a new work order costs the organization's own books, where its building books its jobs. */
+import type { Fault } from '../../kit/controls/fault.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { Session } from '../../core/session/session.ts';
 import { formatDate } from '../../core/text/dates.ts';
@@ -36,9 +37,28 @@ export const taken = (costs: JobCost): JobCost => ({
   cost: String(Number.parseFloat(costs.cost)),
 });
 
-export function faultInJobCost(costs: JobCost): string | undefined {
-  const faults = costs.codings.map((coding, index) => faultInCoding(coding, index + 1));
-  return faultInCosts(taken(costs)) ?? faults.find(Boolean);
+/** The fields of the costs, and those of a coding by its index. */
+export const COST_IDS = {
+  cost: 'txtNewWOCost',
+  costType: 'ddNewWOCostType',
+  targetCompletion: 'dateNewWOTargetCompletion',
+  jobStatus: 'ddNewWOJobStatus',
+} as const;
+
+export const codingIds = (index: number) =>
+  ({
+    amount: `jobcostCoding_amount_${index}`,
+    propertyId: `jobcostCoding_propertyid_${index}`,
+    accountNum: `jobcostCoding_acctnum_${index}`,
+    jobNumber: `jobcostCoding_jobnum_${index}`,
+    costCode: `jobcostCoding_costcode_${index}`,
+  }) as const;
+
+export function faultInJobCost(costs: JobCost): Fault | undefined {
+  const faults = costs.codings.map((coding, index) =>
+    faultInCoding(codingIds(index), coding, index + 1),
+  );
+  return faultInCosts(COST_IDS, taken(costs)) ?? faults.find(Boolean);
 }
 
 export function costParameters(costs: JobCost) {

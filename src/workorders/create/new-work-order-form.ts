@@ -119,8 +119,8 @@ export async function newWorkOrderForm(
       entered.answers,
     );
     if (!answers) return undefined;
-    const text = jobCost && faultInJobCost(jobCost);
-    if (text) return { text };
+    const costFault = jobCost && faultInJobCost(jobCost);
+    if (costFault) return costFault;
     const formAnswers = await takeAnswers(fieldsOf(typeForm), entered.formAnswers);
     if (!formAnswers) return undefined;
     return newOrderOf({ form, entered, answers, formAnswers }, session, photos.upload);

@@ -1,6 +1,5 @@
 /** What people have said about the impairment, and where the user does. */
 import { html } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
@@ -14,11 +13,8 @@ const LONGEST = 4000;
 export async function comments({ draftKey, signal, saveTyped }: Editor) {
   const typed = await draft(`${draftKey}_comment`, { text: '' }, signal);
 
-  async function take({ text }: { readonly text: string }) {
-    if (text.trim()) return addComment(text);
-    await nalert(STRINGS.ENTER_COMMENT);
-    return undefined;
-  }
+  const take = ({ text }: { readonly text: string }) =>
+    text.trim() ? addComment(text) : { text: STRINGS.ENTER_COMMENT, field: 'txtCommentImpEdit' };
 
   return (scene: Scene) =>
     html`<details id="liImpEditComment" open>

@@ -1,11 +1,10 @@
 /** More time: how much of it, or until when. Everybody who has to know is told first. */
 import { html, nothing } from 'lit-html';
-import { STRINGS } from '../../../core/strings/strings.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { mayExtend } from '../../impairment.ts';
-import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
+import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { confirmHours } from '../../opening-hours.ts';
 import { finishTyping, limitedMoment, limitedSpan } from '../../time-fields.ts';
 import { faultInExtension, faultInMoment } from '../../times.ts';
@@ -14,6 +13,9 @@ import { extensionOf, NO_EXTENSION } from '../extension.ts';
 import { contactsIn, type Editor, type Scene } from '../section.ts';
 
 const NONE = { ...NOBODY, ...NO_EXTENSION };
+
+const tellingIn = (scene: Scene, notified: readonly string[]) =>
+  ({ contacts: contactsIn(scene, 'isExtended'), event: 'extend', notified }) as const;
 
 export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
@@ -30,9 +32,8 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     const { building, record, now } = scene;
     const { minutes, restored, fault } = extensionOf(taken, record, now);
     if (fault) return { text: fault, field: 'txtEditImpDurationExtend' };
-    if (!areAllNotified(contactsIn(scene, 'isExtended'), taken.notified)) {
-      return { text: STRINGS.NOTIFY_KEY_CONTACTS };
-    }
+    const untold = faultInNotified(tellingIn(scene, taken.notified));
+    if (untold) return untold;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
     const isMeant = await confirmHours(building?.buildingHours, start, restored);
     return isMeant ? extend(minutes, restored) : undefined;
@@ -45,8 +46,8 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
 
   return (scene: Scene) => {
     if (!mayExtend(scene.record)) return nothing;
-    const contacts = contactsIn(scene, 'isExtended');
     const { notified } = typed.value;
+    const telling = tellingIn(scene, notified);
     const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>
@@ -70,15 +71,13 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
           change: (at) => enter({ minutes: 0, until: at ?? null }),
         })}
         ${keyContacts({
-          contacts,
-          event: 'extend',
-          notified,
+          ...telling,
           change: (told) => enter({ notified: told }),
         })}
         <button
           class="main"
           id="btnExtendImp"
-          aria-disabled=${fault !== undefined || !areAllNotified(contacts, notified)}
+          aria-disabled=${fault !== undefined || faultInNotified(telling) !== undefined}
           @click=${tap(() => prolong(scene))}
         >
           Extend

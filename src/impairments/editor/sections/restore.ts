@@ -1,12 +1,14 @@
 /** The end of an impairment: everybody who has to know is told first. */
 import { html, nothing } from 'lit-html';
-import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { mayRestore } from '../../impairment.ts';
-import { areAllNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
+import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { restore } from '../changes.ts';
 import { contactsIn, type Editor, type Scene } from '../section.ts';
+
+const tellingIn = (scene: Scene, notified: readonly string[]) =>
+  ({ contacts: contactsIn(scene, 'isRestored'), event: 'restore', notified }) as const;
 
 export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: Editor) {
   const told = await draft(`${draftKey}_restore`, NOBODY, signal);
@@ -14,23 +16,18 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
 
   async function end(scene: Scene): Promise<void> {
     const take = ({ notified }: typeof NOBODY) =>
-      areAllNotified(contactsIn(scene, 'isRestored'), notified)
-        ? restore
-        : { text: STRINGS.NOTIFY_KEY_CONTACTS };
+      faultInNotified(tellingIn(scene, notified)) ?? restore;
     if (await saveTyped(told, take, 'Impairment restored')) await leave();
   }
 
   return (scene: Scene) => {
     if (!mayRestore(scene.record)) return nothing;
-    const contacts = contactsIn(scene, 'isRestored');
-    const { notified } = told.value;
+    const telling = tellingIn(scene, told.value.notified);
     return html`<details id="restoreSection" ?open=${startsOpen}>
       <summary id="restoreSectionHeader"><h2>Restore Impairment</h2></summary>
       <div class="fields" id="restoreSectionContent">
         ${keyContacts({
-          contacts,
-          event: 'restore',
-          notified,
+          ...telling,
           change(now) {
             told.change({ notified: now });
             redraw();
@@ -39,7 +36,7 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
         <button
           class="main"
           id="btnRestoreImp"
-          aria-disabled=${!areAllNotified(contacts, notified)}
+          aria-disabled=${faultInNotified(telling) !== undefined}
           @click=${tap(() => end(scene))}
         >
           Restore

@@ -51,7 +51,7 @@ export async function pageAddCommentHoldShown({
   render(commentFields(IDS, typed, rules), fields);
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
-    const comment = await takeComment(typed.value, rules);
+    const comment = await takeComment(IDS, typed.value, rules);
     if (comment) await answer(comment);
   });
 }

@@ -50,8 +50,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
 
   function take(scene: Scene) {
     const costs = costsOf(scene);
-    const fault = faultInCosts(costs);
-    return fault ? { text: fault } : saveCosts(costs);
+    return faultInCosts(IDS, costs) ?? saveCosts(costs);
   }
 
   async function add({ record: order, building, session }: Scene): Promise<void> {

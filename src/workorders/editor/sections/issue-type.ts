@@ -1,8 +1,9 @@
 /** The type of issue, chosen from the building's. Another type brings its own questions along. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
-import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { tell } from '../../../kit/controls/fault.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
@@ -70,7 +71,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     if (issueType === null) return [saveDetails(details)];
     const type = typesOf(order, building).find(({ id }) => id === issueType);
     if (!type) {
-      await nalert(STRINGS.SELECT_ISSUE_TYPE);
+      await tell({ text: STRINGS.SELECT_ISSUE_TYPE, field: 'ddWOIssueType' });
       return undefined;
     }
     await findTemplate();

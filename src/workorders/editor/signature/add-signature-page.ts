@@ -3,6 +3,7 @@ import { html, render } from 'lit-html';
 import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import { tell } from '../../../kit/controls/fault.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
 import { currentPage, type OpenPage } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
@@ -62,8 +63,8 @@ export function pageAddSignatureLoaded({
   bindEvent('btnSaveSignature', 'click', async () => {
     const [firstName, lastName] = [first.value, last.value];
     if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
-    if (!firstName.trim()) return nalert(STRINGS.FIRSTNAME_IS_REQUIRED);
-    if (!lastName.trim()) return nalert(STRINGS.LASTNAME_IS_REQUIRED);
+    if (!firstName.trim()) return tell({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
+    if (!lastName.trim()) return tell({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;
     await keep({ png: pad.png(), firstName, lastName }).finally(() => (isSaving = false));
     await answer();
