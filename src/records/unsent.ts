@@ -5,34 +5,48 @@ import { getPMO, ownerOf } from '../core/session/session.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Tells where the records are stored whose changes wait. */
-export const onUnsent = tells(unsentRecords);
+export const onUnsent = tells(unsentRecords, (keys) => [...keys].join(' '));
 
 /** Tells whether any change waits. */
-export const onWaiting = tells(() => hasCallsInstant());
+export const onWaiting = tells(
+  () => hasCallsInstant(),
+  (isWaiting) => (isWaiting ? 'yes' : ''),
+);
 
 /** Tells which changes the server has refused for good. */
-const onRefused = tells(async (): Promise<readonly QueuedWrite[]> => {
-  const calls = await getRefusedCalls();
-  return calls.flatMap(({ call }) => call ?? []);
-});
+const onRefused = tells(
+  async (): Promise<readonly QueuedWrite[]> => {
+    const calls = await getRefusedCalls();
+    return calls.flatMap(({ call }) => call ?? []);
+  },
+  (writes) => writes.map((write) => JSON.stringify(write)).join(' '),
+);
 
 /**
- * Now and whenever the queue has moved, until the signal ends. At first it says what was known last, or
- * a page that comes back would show for a moment that all is sent.
+ * Now and whenever it has changed, until the signal ends. At first it says what was known last, or a page
+ * that comes back would show for a moment that all is sent. Whoever listens begins with none, which
+ * `inText` is ''.
  */
-function tells<T>(read: () => Promise<T>) {
+function tells<T>(read: () => Promise<T>, inText: (now: T) => string) {
   let known: { readonly owner: string; readonly now: T } | undefined;
   return (listener: (now: T) => void, signal: AbortSignal): Promise<void> => {
     let latest = 0;
+    let said = '';
+    function say(now: T): void {
+      const text = inText(now);
+      if (text === said) return;
+      said = text;
+      listener(now);
+    }
     async function tell(): Promise<void> {
       const turn = (latest += 1);
       const owner = ownerOf(getPMO());
       const now = await read();
       known = { owner, now };
-      if (turn === latest && !signal.aborted) listener(now);
+      if (turn === latest && !signal.aborted) say(now);
     }
     onQueue(() => void tell(), signal);
-    if (known?.owner === ownerOf(getPMO())) listener(known.now);
+    if (known?.owner === ownerOf(getPMO())) say(known.now);
     return tell();
   };
 }
@@ -51,9 +65,8 @@ export class Unsent {
       draw();
     }, signal);
     void onRefused((writes) => {
-      const hasChanged = this.refused.length > 0 || writes.length > 0;
       this.refused = writes;
-      if (hasChanged) draw();
+      draw();
     }, signal);
   }
 

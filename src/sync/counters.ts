@@ -35,12 +35,17 @@ export async function refreshCounters(): Promise<Counters> {
   return { uploads: queued, downloads: decodeCounts(changed) };
 }
 
-/** Calls the listener with the counts now and after every change of them, until the signal ends. */
+const NONE: Counters = { uploads: {}, downloads: {} };
+
+/**
+ * Calls the listener with the counts now and after every change of them, until the signal ends. While the
+ * client synchronizes by itself nobody looks at them, and none are counted.
+ */
 export function onCounters(listener: (counters: Counters) => void, signal: AbortSignal): void {
   let latest = 0;
   const renew = async () => {
     const turn = ++latest;
-    const counters = await refreshCounters();
+    const counters = getPMO().syncMode === 'AUTO' ? NONE : await refreshCounters();
     if (turn === latest && !signal.aborted) listener(counters);
   };
   onQueue(() => void renew(), signal);

@@ -191,23 +191,31 @@ export async function isTriedInVain(owner: string): Promise<boolean> {
   return calls.some(({ noes, troubles }) => noes ?? troubles);
 }
 
+/** Of each bucket; a log-out is no work. */
 export function count(owner: string): Promise<Record<Bucket, number>> {
   return transact(['calls'], 'readonly', async (transaction) => {
+    const counts = new Map<string, number>(BUCKETS.map((bucket) => [bucket, 0]));
     const calls = transaction.objectStore('calls').index('bucket');
-    const counts = await Promise.all(
-      BUCKETS.map(async (bucket) => [bucket, await calls.count([owner, bucket])] as const),
-    );
+    // Mostly there are none at all, and it is asked again and again.
+    let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
+    while (cursor) {
+      const [, bucket] = cursor.key;
+      if (counts.has(bucket)) counts.set(bucket, await calls.count(cursor.key));
+      cursor = await cursor.continue();
+    }
     return Object.fromEntries(counts) as Record<Bucket, number>;
   });
 }
+
+/** Of an index by owner and something else: all that the owner has. */
+const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, []]);
 
 /** The keys of the records that have calls waiting. */
 export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
-    const range = IDBKeyRange.bound([owner, ''], [owner, []]);
     const calls = transaction.objectStore('calls').index('about');
-    let cursor = await calls.openKeyCursor(range, 'nextunique');
+    let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
     while (cursor) {
       found.add(cursor.key[1]);
       cursor = await cursor.continue();

@@ -31,22 +31,24 @@ export class Fetching {
   /** Of several the last one counts. */
   readonly renew = async (): Promise<void> => {
     const turn = (this.#latest += 1);
-    this.isUnderWay = true;
-    this.#trouble = undefined;
-    this.#draw();
+    this.#become(true);
+    let trouble: string | undefined;
     try {
       await this.#list.renew();
     } catch (error) {
-      const trouble = isFull(error) ? STRINGS.NO_ROOM_FOR_DATA : inWords(error);
+      trouble = isFull(error) ? STRINGS.NO_ROOM_FOR_DATA : inWords(error);
       if (!trouble) throw error;
-      if (turn === this.#latest) this.#trouble = trouble;
     } finally {
-      if (turn === this.#latest) {
-        this.isUnderWay = false;
-        this.#draw();
-      }
+      if (turn === this.#latest) this.#become(false, trouble);
     }
   };
+
+  #become(isUnderWay: boolean, trouble?: string): void {
+    if (isUnderWay === this.isUnderWay && trouble === this.#trouble) return;
+    this.isUnderWay = isUnderWay;
+    this.#trouble = trouble;
+    this.#draw();
+  }
 
   /** In the place of a list that was never loaded. */
   get state(): TemplateResult {

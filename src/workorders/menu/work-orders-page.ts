@@ -109,6 +109,7 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
     </li>`;
   }
 
+  draw();
   onOnline(draw, signal);
   onCounters((now) => {
     counters = now;
