@@ -72,7 +72,7 @@ export interface Files {
   addresses(beginning: string): Promise<string[]>;
 }
 
-/** A few short texts that are kept at once: a page that goes has no time left to wait for more. */
+/** A few short texts for the next page in this window, kept at once: one that goes has no time left to wait. */
 export interface Notes {
   /** Undefined removes it. */
   write(name: string, text: string | undefined): void;
