@@ -53,7 +53,7 @@ test('a clock stands still from when the phone was killed, or runs on if the use
   page = await phone.open('about:blank');
   await page.clock.install({ time: MORNING.getTime() + 3 * 3_600_000 });
   await page.goto(site.address);
-  await answer(page, /closed at 08:\d\d AM, Mar 1.*paused at 00:\d\d/s, 'Count It');
+  await answer(page, /closed at 08:\d\d AM on 03\/01\/2027.*paused at 00:\d\d/s, 'Count It');
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await expect(screens.row(order!)).toContainText('Timer Running');
