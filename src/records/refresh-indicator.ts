@@ -36,8 +36,10 @@ export function waitingBadges(
   name: string,
   { uploads, downloads }: { readonly uploads: number; readonly downloads: number },
 ): TemplateResult {
-  return html`${count(`${name}_upload`, 'upload', 'to send', uploads)}
-  ${count(`${name}_download`, 'download', 'to fetch', downloads)}`;
+  return html`<span class="waits" ?hidden=${uploads + downloads === 0}>
+    ${count(`${name}_upload`, 'upload', 'to send', uploads)}
+    ${count(`${name}_download`, 'download', 'to fetch', downloads)}
+  </span>`;
 }
 
 function count(id: string, sign: 'upload' | 'download', meaning: string, number: number) {
