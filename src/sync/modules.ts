@@ -70,14 +70,15 @@ export function dataModules(): readonly DataModule[] {
   return ORDER.flatMap((name) => modules.get(name) ?? []);
 }
 
-/** The loaders of a run, or only those that are wanted; one that nobody has registered is passed over. */
+/** The loaders of a run by name; one that nobody has registered is passed over. */
 export function loadersFor(
   run: Pick<Run, 'kind' | 'session'>,
-  wanted?: readonly LoaderName[],
-): Loader[] {
-  return loaderNames(run)
-    .filter((name) => wanted?.includes(name) ?? true)
-    .flatMap((name) => sources.find(({ loaders }) => loaders[name])?.loaders[name] ?? []);
+  hasHad: (name: LoaderName) => boolean = () => true,
+): [name: LoaderName, load: Loader][] {
+  return loaderNames(run, hasHad).flatMap((name) => {
+    const load = sources.find(({ loaders }) => loaders[name])?.loaders[name];
+    return load ? [[name, load]] : [];
+  });
 }
 
 /** The files that all that is kept for the user names, in the same way. */

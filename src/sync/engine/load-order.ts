@@ -10,6 +10,8 @@ interface Loaded {
   readonly background?: true;
   /** Also loaded anew by a new version of the client. */
   readonly upgrade?: true;
+  /** Only while the user waits: otherwise it comes by itself. */
+  readonly isHurried?: true;
   allowed?(session: Session): boolean;
 }
 
@@ -55,7 +57,7 @@ const LOADERS = [
   },
   { name: 'loadIncidentTemplates', background: true, allowed: hasForms },
   { name: 'loadTenants', allowed: hasTenants },
-  { name: 'loadThumbs' },
+  { name: 'loadThumbs', isHurried: true },
   { name: 'loadBuilding', background: true, upgrade: true },
   { name: 'loadEquipmentMetadata', background: true },
   { name: 'loadGeneralPurposeQRs', background: true },
@@ -65,12 +67,18 @@ const LOADERS = [
   { name: 'cacheLists', background: true, upgrade: true },
 ] as const satisfies readonly Loaded[];
 
-/** Those of a run, as far as its user’s session allows them. */
-export function loaderNames({ kind, session }: Pick<Run, 'kind' | 'session'>): LoaderName[] {
+/**
+ * Those of a run, as far as its user’s session allows them. What they have never had belongs to every
+ * load: a new version brings new modules, and an organization gives new rights.
+ */
+export function loaderNames(
+  { kind, session }: Pick<Run, 'kind' | 'session'>,
+  hasHad: (name: LoaderName) => boolean,
+): LoaderName[] {
+  const isDue = (one: Loaded) =>
+    (kind !== 'background' || one.background) && (kind !== 'upgrade' || one.upgrade);
   return LOADERS.filter(
-    (one: Loaded) =>
-      (kind !== 'background' || one.background) &&
-      (kind !== 'upgrade' || one.upgrade) &&
-      (one.allowed?.(session) ?? true),
+    (one: Loaded & { readonly name: LoaderName }) =>
+      (isDue(one) || !(one.isHurried || hasHad(one.name))) && (one.allowed?.(session) ?? true),
   ).map(({ name }) => name);
 }

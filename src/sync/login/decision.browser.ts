@@ -13,7 +13,7 @@ import type { Run } from '../engine/run.ts';
 import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { neededLoad, smartLoadFromLogin } from './decision.ts';
-import { versionKey } from './load-everything.ts';
+import { loadInBackground, versionKey } from './load-everything.ts';
 import { ownFailures } from '../engine/failure-log.ts';
 
 let online: boolean;
@@ -175,4 +175,14 @@ test('a log-out ends the load without a word', async () => {
   endStay();
   expect(await entered).toBe(false);
   expect(said).toEqual([]);
+});
+
+test('what the user has never had comes behind the menu, too, such as a module that is new; once', async () => {
+  const loadMyTasks = vi.fn(async () => {});
+  registerData({ loaders: { loadMyTasks } });
+  beginStay();
+  await loadInBackground();
+  await loadInBackground();
+  expect(kinds).toEqual(['background', 'background']);
+  expect(loadMyTasks).toHaveBeenCalledOnce();
 });

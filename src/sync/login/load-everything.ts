@@ -7,7 +7,10 @@ import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause } from '../engine/pause.ts';
@@ -54,6 +57,13 @@ export function lastLoadKey(user: string): string {
   return `refreshDataLastDateKey_${user}`;
 }
 
+/** The loaders that have once reached their end for the user. */
+const had = new Stored<readonly string[]>(
+  () => `loaded_${getPMO().id}`,
+  (json) => list(json, (name) => text(name)),
+  [],
+);
+
 /** False when it failed, which the user has been told, or when they want to start over. */
 export async function loadEverything(
   kind: WatchedKind,
@@ -97,13 +107,16 @@ export function loadInBackground(kind: SilentKind = 'background'): Promise<void>
 
 async function loadAll(run: Run, onStep?: (step: string) => void): Promise<void> {
   await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
-  const loaders = loadersFor(run);
-  for (const [index, load] of loaders.entries()) {
+  const before = await had.read();
+  const loaders = loadersFor(run, (name) => before.includes(name));
+  const done = new Set(before);
+  for (const [index, [name, load]] of loaders.entries()) {
     onStep?.(`Step ${index + 1} of ${loaders.length}`);
+    const loading = load(run).then(() => done.add(name));
     // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
-    await (onStep ? load(run) : run.passOver(load(run)));
+    await (onStep ? loading : run.passOver(loading));
   }
-  await run.store([[versionKey(run.session.id), () => VERSION]]);
+  await run.store([[versionKey(run.session.id), () => VERSION], had.step(() => [...done])]);
 }
 
 /**

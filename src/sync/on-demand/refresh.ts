@@ -41,7 +41,8 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     for (const one of loads) {
       ({ text } = one);
       sayProgress(text);
-      for (const loader of loadersFor(run, one.loaders)) await loader(run);
+      const wanted = loadersFor(run).filter(([name]) => one.loaders.includes(name));
+      for (const [, loader] of wanted) await loader(run);
     }
     // Until the next refresh the network is closed to what waits behind a refused change.
     return isSent || sendAll(run.signal, true);
