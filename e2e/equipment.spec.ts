@@ -89,7 +89,7 @@ test('an upcoming task is fired once, and is there to be worked on', async ({ pa
   await planned.first().getByRole('button').click();
   await equipment.tap('Fire Now');
   await answer(page, 'Would you like to fire this task now?');
-  await expect(page.getByRole('heading', { name: 'Equipment PM Tasks' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Open Tasks' })).toBeVisible();
   const fired = [...site.organization.pmTasks.values()].at(-1)!;
   await page
     .locator('#pmList > li')
@@ -127,7 +127,7 @@ test('an unknown code is tied to a suite, leads to its work orders, and is taken
   await screens.scan('DOOR-NEW');
   await expect(page.locator('#suiteLocationRecord')).toHaveText(suite.name);
   await screens.tap("Review location's work orders");
-  await expect(page.getByRole('heading', { name: 'WO by Location' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Work Orders by Location' })).toBeVisible();
   await expect(page.getByRole('combobox', { name: 'Suite' })).toHaveValue(/./);
   const lists = () => site.organization.journal.filter(({ name }) => name === 'WOList');
   await expect.poll(() => lists().at(-1)?.parameters.get('srchSuite')).toBe(String(suite.id));
@@ -228,7 +228,7 @@ test('the way back shows neither what was deleted, nor a code that has found its
   await page.locator('#btnLoadEquip').click();
   await answer(page, 'Equipment record deleted.');
   await equipment.tap('Back');
-  await expect(page.getByRole('heading', { name: 'Equipment PM Tasks' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Open Tasks' })).toBeVisible();
   await equipment.tap('Back');
   await expect(found).not.toHaveCount(0);
   await expect(first).toHaveCount(0);

@@ -77,7 +77,7 @@ test('work orders', async ({ page, site }) => {
   await page.locator('#liWorkOrders').click();
   await look(page, 'Work Orders');
   await tap(page, 'Work Orders by Location');
-  await look(page, 'WO by Location');
+  await look(page, 'Work Orders by Location');
   await page.goBack();
   await tap(page, 'My Work Orders');
   await screens.rows.first().waitFor();
@@ -111,7 +111,7 @@ test('work orders', async ({ page, site }) => {
   await tap(page, 'Take Camera Photo');
   await tap(page, 'Take Photo');
   await page.getByAltText('The photo').waitFor();
-  await look(page, 'Add a Photo');
+  await look(page, 'Add Photo', 'taken');
   await tap(page, 'Save');
   await page.locator('#tblPhotosWO button').first().click();
   await look(page, '', 'photo');
@@ -157,9 +157,9 @@ test('preventive maintenance', async ({ page, site }) => {
   const [task] = site.organization.pmTasksOf(TECH);
   await page.locator('#liPMs').click();
   await look(page, 'Preventive Maintenance');
-  await tap(page, 'My Tasks');
+  await tap(page, 'My PM Tasks');
   await screens.rows.first().waitFor();
-  await look(page, 'My Tasks', 'of preventive maintenance');
+  await look(page, 'My PM Tasks');
   await screens.open(task!);
   await look(page, task!.name, 'PM task');
   await tap(page, 'Save & Complete');
@@ -183,7 +183,7 @@ test('equipment', async ({ page }) => {
   await page.goBack();
   await page.goBack();
   await tap(page, 'Open Tasks');
-  await look(page, 'Equipment PM Tasks');
+  await look(page, 'Open Tasks');
   await page.goBack();
   await tap(page, 'History');
   await look(page, 'Equipment History');
@@ -266,7 +266,7 @@ test('inspections', async ({ page, site }) => {
   await goTo(page, 'Menu');
   await screens.openList();
   await tap(page, 'Create Inspection');
-  await look(page, 'New Inspection');
+  await look(page, 'Create Inspection');
 });
 
 test('tenants', async ({ page }) => {
@@ -312,7 +312,7 @@ test('messages to tenants', async ({ page }) => {
   await look(page, 'Post Announcement');
   await goTo(page, 'Menu');
   await screens.open('Post Photo to Kelmira');
-  await look(page, 'Post Photo to Gallery');
+  await look(page, 'Post Photo to Kelmira');
 });
 
 test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
@@ -341,7 +341,7 @@ test('tasks, messages, settings, and what the server has refused', async ({ page
   await look(page, order.building.name, 'refused');
   await page.context().setOffline(true);
   await answer(page, 'closed', 'Show');
-  await look(page, 'Queue List');
+  await look(page, 'Transaction Queue');
   await page.getByRole('button', { name: 'View' }).first().click();
   await look(page, 'Transaction details');
   await page.goBack();
@@ -355,5 +355,5 @@ test('tasks, messages, settings, and what the server has refused', async ({ page
   await look(page, 'Background Actions');
   await page.goBack();
   await tap(page, 'Initial Sync Logs');
-  await look(page, 'Initial Sync Failures');
+  await look(page, 'Initial Sync Logs');
 });

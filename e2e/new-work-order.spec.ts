@@ -125,7 +125,7 @@ test('what was entered is there again after a notification; Back asks before it 
   await expect(form.details).toHaveValue('Half of a');
   await page.goBack();
   await answer(page, 'Your form data has not been saved.', 'Yes');
-  await page.getByRole('button', { name: 'Create New Request' }).click();
+  await page.getByRole('button', { name: 'New Work Order' }).click();
   await expect(form.building).toHaveValue('0');
   await expect(form.details).toHaveCount(0);
 });
@@ -157,7 +157,7 @@ test('a form that is open in two windows makes one order, with the photos of bot
   await expect(page.getByText('has been created in another window')).toBeVisible();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(form.details).toHaveCount(0);
-  await form.create();
+  await page.getByRole('button', { name: 'New Work Order' }).click();
   await expect(form.building).toHaveValue('0');
   const created = () => [...site.organization.workOrders.values()].slice(before);
   await expect.poll(() => created()[0]?.documents).toMatchObject([{ notes: 'The hall' }]);

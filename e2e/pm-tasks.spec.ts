@@ -39,7 +39,7 @@ test('a task done without a network arrives whole, and in its order', async ({
   const { organization } = site;
   const task = boiler(organization, false);
   const screens = await logIn(page);
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await screens.open(task);
   await context.setOffline(true);
 
@@ -95,7 +95,7 @@ test('where time is tracked, the clock opens the work and the way to its end', a
   const { organization } = site;
   const task = boiler(organization, true);
   const screens = await logIn(page);
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await screens.open(task);
   await context.setOffline(true);
   const end = page.getByRole('button', { name: 'Save & Complete' });
@@ -130,7 +130,7 @@ test('a manager hands a task on and takes it back: it is among their own once', 
   const own = organization.pmTasksOf(user).length;
   const screens = await logIn(page, user);
   const inbox = new Inbox(page);
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await screens.open(task);
   await screens.assign('Marcus Hale');
   await expect(screens.rows).toHaveCount(own - 1);
@@ -144,7 +144,7 @@ test('a manager hands a task on and takes it back: it is among their own once', 
   await inbox.openTasks();
   await expect(inbox.task(task)).toHaveCount(1);
   await page.getByRole('button', { name: 'Menu' }).click();
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await expect(screens.rows).toHaveCount(own);
   await expect(screens.row(task)).toHaveCount(1);
 });
@@ -158,14 +158,14 @@ test('who has looked for some of their tasks finds all of them in the basement',
   const { building } = own[0]!;
   const here = own.filter((task) => task.building === building);
   const screens = await logIn(page);
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await expect(screens.rows).toHaveCount(own.length);
   await page.locator('#pmList_BOFILTER_buildingId').selectOption(building.name);
   await expect(screens.rows).toHaveCount(here.length);
 
   await context.setOffline(true);
   await page.reload();
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await expect(screens.rows).toHaveCount(own.length);
   await context.setOffline(false);
 });
@@ -183,7 +183,7 @@ test('a task whose building could not be had waits with its end until the networ
     'no connection',
   );
   const screens = await logIn(page);
-  await screens.openList('My Tasks');
+  await screens.openList('My PM Tasks');
   await context.setOffline(true);
   await screens.open(task);
   await screens.tick('Done', 'Done', 'Done');

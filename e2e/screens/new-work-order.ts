@@ -15,7 +15,7 @@ export class NewWorkOrderScreen {
   /** From the main menu. */
   async open(): Promise<void> {
     await this.#page.getByRole('button', { name: 'Work Orders' }).click();
-    await this.#page.getByRole('button', { name: 'Create New Request' }).click();
+    await this.#page.getByRole('button', { name: 'New Work Order' }).click();
   }
 
   /** In a field with few rows, or in the search that a long one opens. */
@@ -42,6 +42,6 @@ export class NewWorkOrderScreen {
   }
 
   async create(): Promise<void> {
-    await this.#page.getByRole('button', { name: 'Create New Request' }).click();
+    await this.#page.getByRole('button', { name: 'Create Work Order' }).click();
   }
 }

@@ -27,6 +27,12 @@ export function decodeAttachment(value: unknown) {
   } as const;
 }
 
+/** How it is called wherever it is shown. */
+export function captionOf({ isPhoto, isSignature, notes, filename }: Attachment): string {
+  if (isPhoto || isSignature) return notes || (isPhoto ? 'Photo' : 'Signature');
+  return filename || 'Document';
+}
+
 /** The address of a file as it is now. */
 export function withCode(link: string, code: string): string {
   return Number(code) === 0 ? link : link.replace('.', `-fcode${code}-.`);

@@ -6,7 +6,7 @@ import { formatDt } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
-import { thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
+import { captionOf, thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
 import { isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';
 import { openFile } from './open-file.ts';
@@ -56,11 +56,6 @@ function row(file: RecordFile, id: string, shelf: Shelf): TemplateResult {
 
 /** A signature comes with its picture, and there is no more to see of it. */
 const isDrawn = ({ isSignature, isPhoto }: RecordFile) => isSignature && !isPhoto;
-
-function captionOf({ isPhoto, isSignature, notes, filename }: RecordFile): string {
-  if (isPhoto || isSignature) return notes || (isPhoto ? 'Photo' : 'Signature');
-  return filename || 'Document';
-}
 
 function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): TemplateResult {
   if (isDrawn(file)) {

@@ -5,7 +5,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { onTurn, transition } from '../../kit/pages.ts';
-import { fullSize, usualSize, type Attachment } from '../attachment.ts';
+import { captionOf, fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
 
 /** Drawings may hold scripts: what may be one is left to others. */
@@ -34,13 +34,12 @@ export async function openFile(
     await nalert(failure);
     return;
   }
-  const { filename, notes } = attachment;
   if (PICTURE.test(file.type)) {
     const larger = fullSize(attachment);
-    const title = notes || filename || 'Photo';
+    const title = captionOf(attachment);
     await transition('pagePhoto', { title, picture: file, larger: larger === path ? '' : larger });
     return;
   }
-  const named = new File([file], filename || file.name, { type: file.type });
+  const named = new File([file], attachment.filename || file.name, { type: file.type });
   if (!(await exec('Links', 'launchApp', [named]))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
 }

@@ -31,7 +31,7 @@ const inBuilding =
 
 export const LISTS = {
   mine: {
-    title: () => 'My Tasks',
+    title: () => 'My PM Tasks',
     filters: { buildingId, suiteId, equipmentCategoryTypesId },
     parameters: (chosen) => ({
       ...TASK_LIST,
@@ -67,7 +67,7 @@ export const LISTS = {
     }),
   },
   equipment: {
-    title: () => 'Equipment PM Tasks',
+    title: () => 'Open Tasks',
     filters: {},
     parameters: (_, id) => ({
       subTT: 'getPMTasksByEquipmentId',

@@ -36,7 +36,7 @@ export function contacts(scene: Scene): TemplateResult {
 
 function addressOf({ name, street1, street2, suite, city, state, zip }: Tenant): string {
   const region = [state, zip].filter(Boolean).join(' ');
-  return [name, street1 || street2, suite, [city, region].filter(Boolean).join(', ')]
+  return [name, street1 || street2, sayPlace({ suite }), [city, region].filter(Boolean).join(', ')]
     .filter(Boolean)
     .join('\n');
 }

@@ -1,5 +1,6 @@
 /** A tenant at a glance, and the two things that are most often done on the way. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { sayPlace } from '../../buildings/place.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
@@ -18,7 +19,7 @@ export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult
       <div id="satBlock">${hint('Tenant Satisfaction')}${mood(tenant)}${sayMood(tenant)}</div>
       <div id="dashboardTenantData">
         ${hint('Tenant')}
-        ${tenant.suite ? html`<span>${icon('pin')} ${tenant.suite}</span>` : nothing}
+        ${tenant.suite ? html`<span>${icon('pin')} ${sayPlace(tenant)}</span>` : nothing}
         ${tenant.phone ? callLink(tenant.phone, html`${icon('phone')}${tenant.phone}`) : nothing}
       </div>
     </section>

@@ -33,27 +33,27 @@ export const LISTS = {
     source: (chosen, isNarrowed) => keptIn(MINE, isNarrowed ? chosen : {}),
   },
   unassigned: {
-    title: () => 'Unassigned',
+    title: () => 'Unassigned Work Orders',
     filters: () => ({ building }),
     source: (chosen, isNarrowed) => keptIn(UNASSIGNED, isNarrowed ? chosen : {}),
   },
   byTenant: {
-    title: ({ referToTenantAs }) => `WO by ${referToTenantAs}`,
+    title: ({ referToTenantAs }) => `Work Orders by ${referToTenantAs}`,
     filters: () => ({ building, tenant }),
     source: (chosen) => lookUpWorkOrders('byTenant', requestFor(chosen)),
   },
   byLocation: {
-    title: () => 'WO by Location',
+    title: () => 'Work Orders by Location',
     filters: () => ({ building, floor, suite, location }),
     source: (chosen) => lookUpWorkOrders('byLocation', requestFor(chosen)),
   },
   byIssueType: {
-    title: () => 'WO by Issue',
+    title: () => 'Work Orders by Issue Type',
     filters: () => ({ building, issueType }),
     source: (chosen) => lookUpWorkOrders('byIssueType', requestFor(chosen)),
   },
   byAssignee: {
-    title: () => 'WO by Assignee',
+    title: () => 'Work Orders by Assignee',
     filters: () => ({ building, assignee }),
     source: (chosen) => lookUpWorkOrders('byAssignee', requestFor(chosen)),
   },

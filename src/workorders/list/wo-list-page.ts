@@ -35,7 +35,7 @@ declare module '../../kit/pages.ts' {
 export function pageWOListLoaded({ args: { list, chosen } }: OpenPage<'pageWOList'>): void {
   getDOM('WOListTitle').textContent = LISTS[list].title(getPMO());
   bindCreateButton('btnNewWO2');
-  render(icon('add', 'Create New Request'), getDOM('btnNewWO2'));
+  render(icon('add', 'New Work Order'), getDOM('btnNewWO2'));
   if (chosen) choose(`workorders ${list}`, chosen);
 }
 
