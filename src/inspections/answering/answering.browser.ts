@@ -124,6 +124,25 @@ test('Before another section opens, answers are saved or given up, or the user s
   expect(heading(1).textContent).toContain('1 of 1');
 });
 
+test('Who goes on while their answers are being saved is neither asked for them again nor told that they are missing', async () => {
+  await open();
+  await openSection(2, 'q_2');
+  enter('q_2', 'Dry');
+  find('saveInspSection_2')!.click();
+  await tapHeading(1);
+  await openSection(2, 'q_2');
+  enter('q_2', 'Damp');
+  find('saveInspSection_2')!.click();
+  find('btnInspSaveCommentAndComplete')!.click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(said).toEqual([]);
+  expect(await told()).toMatchObject([
+    { fsbmt: 'submitAnswers', q_2: ['Dry'] },
+    { fsbmt: 'submitAnswers', q_2: ['Damp'] },
+    { fsbmt: 'submitAnswersComplete' },
+  ]);
+});
+
 test('Back asks about answers that are not saved, and whoever goes on gives them up', async () => {
   await open();
   enter('q_0', 'Fog');

@@ -12,6 +12,7 @@ import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import type { Inspection, Section } from '../inspection.ts';
+import { inspections } from '../repository.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
 import { missingAmong, wrongAmong } from './checks.ts';
 import { allSections, nameOfSection, type AskedSection } from './sections.ts';
@@ -24,6 +25,7 @@ export type Answering = Awaited<ReturnType<typeof answering>>;
 
 export async function answering(editor: Editor) {
   const typed = await typedAnswers(editor);
+  let saving: Promise<unknown> = Promise.resolve();
 
   const newIn = (sections: readonly AskedSection[]): readonly Answered[] =>
     sections
@@ -31,7 +33,13 @@ export async function answering(editor: Editor) {
       .filter(hasAnswers);
 
   /** True once all that is new in these sections is saved; `done` comes before the screen shows it. */
-  async function save(
+  function save(...what: Parameters<typeof keep>): Promise<boolean> {
+    const kept = keep(...what);
+    saving = Promise.allSettled([saving, kept]);
+    return kept;
+  }
+
+  async function keep(
     inspection: Inspection,
     sections: readonly AskedSection[],
     done: () => void = () => {},
@@ -55,9 +63,15 @@ export async function answering(editor: Editor) {
     return true;
   }
 
+  /** What the user has typed and not saved, by section; what is just being saved is none of it. */
+  async function unsaved(): Promise<readonly string[]> {
+    await saving;
+    return typed.unsaved();
+  }
+
   /** Before another section takes its place: false when the user stays, or has to mend something. */
   async function settle(inspection: Inspection, section: AskedSection): Promise<boolean> {
-    if (!typed.unsaved().includes(section.id)) return true;
+    if (!(await unsaved()).includes(section.id)) return true;
     const name = nameOfSection(section, inspection);
     const choice = await confirm(`${STRINGS.SAVE_WORK}${name}'?`, STRINGS.DISCARD_SAVE_BUTTONS);
     if (choice === SAVE) return save(inspection, [section]);
@@ -86,7 +100,6 @@ export async function answering(editor: Editor) {
     lead: (sectionId: string) => unknown,
     here?: string,
   ): Promise<boolean> {
-    const { record } = scene;
     const { end } = offersOf(scene);
     if (end !== 'open') {
       await nalert(
@@ -94,6 +107,9 @@ export async function answering(editor: Editor) {
       );
       return false;
     }
+    await saving;
+    // The screen may not show yet what was saved a moment ago.
+    const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
     const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
     const lacking = faultAmong(sections, typed.of) ?? faultOf(missing);
     if (lacking) {
@@ -121,7 +137,7 @@ export async function answering(editor: Editor) {
     return true;
   }
 
-  return { typed, save, settle, passAll, end };
+  return { typed, unsaved, save, settle, passAll, end };
 }
 
 const hasAnswers = ({ answers }: Answered) => Object.keys(answers).length > 0;

@@ -17,7 +17,8 @@ export async function answers(editor: Editor) {
 
   async function giveUp(): Promise<boolean> {
     // What was left in a section that has a page of its own stays there.
-    const unsaved = typed.unsaved().filter((id) => scene.asked.some((one) => one.id === id));
+    const left = await all.unsaved();
+    const unsaved = left.filter((id) => scene.asked.some((one) => one.id === id));
     if (unsaved.length === 0) return true;
     if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();
