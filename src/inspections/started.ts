@@ -1,5 +1,6 @@
 /** Which dynamic inspections the user has started on this phone: they go on with those. */
 import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
 import { Stored } from '../core/store/stored.ts';
 import { flag, id, list, record } from '../core/text/decode.ts';
 import { lastingId, type Identified } from '../records/reference.ts';
@@ -22,8 +23,9 @@ export async function isStarted(inspection: Identified): Promise<boolean> {
   return data.some((one) => one.started && one.inspId === lastingId(inspection));
 }
 
+/** On a full disk they are asked to start it again, which keeps nobody from its questions. */
 export async function start(inspection: Identified): Promise<void> {
   if (await isStarted(inspection)) return;
   const entry = { inspId: lastingId(inspection), started: true };
-  await started.update(({ data }) => ({ data: [...data, entry] }));
+  await ifRoom(started.update(({ data }) => ({ data: [...data, entry] })));
 }
