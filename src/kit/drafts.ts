@@ -73,6 +73,24 @@ export async function discardDraft(key: string): Promise<void> {
   await delKV(storeKeyOf(key));
 }
 
+/**
+ * Saves what was typed in these drafts, by work that removes them with the steps it is given. What another
+ * window has saved already is saved once more only if the user wants that; false when they don't.
+ */
+export async function saveOnce(
+  drafts: readonly Pick<Draft<object>, 'removal' | 'removalOnce'>[],
+  work: (removal: Steps) => Promise<unknown>,
+): Promise<boolean> {
+  try {
+    await work(drafts.map(({ removalOnce }) => removalOnce));
+  } catch (error) {
+    if (!(error instanceof EndedElsewhere)) throw error;
+    if (!(await agrees(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS))) return false;
+    await work(drafts.map(({ removal }) => removal));
+  }
+  return true;
+}
+
 /** Where it is kept: whoever watches it sees whether there is one. */
 export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
@@ -132,23 +150,19 @@ export class Draft<T extends object> {
     return [this.#key, () => undefined];
   }
 
-  /**
-   * Saves what was `taken` of it, by work that removes the draft with the step it is given. What another
-   * window has saved already is saved once more only if the user wants that; false when they don't.
-   */
-  async save(taken: T, work: (removal: Step) => Promise<unknown>): Promise<boolean> {
+  /** The same, but it fails when another window has saved the draft, or given it up. */
+  get removalOnce(): Step {
     const isKept = this.isUnsaved && this.#timer === undefined && !unkept.has(this.#key);
     const removeOnce = (kept: string | undefined) => {
       if (isKept && kept === undefined) throw new EndedElsewhere();
       return undefined;
     };
-    try {
-      await work([this.#key, removeOnce]);
-    } catch (error) {
-      if (!(error instanceof EndedElsewhere)) throw error;
-      if (!(await agrees(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS))) return false;
-      await work(this.removal);
-    }
+    return [this.#key, removeOnce];
+  }
+
+  /** Saves what was `taken` of it, as `saveOnce` does. */
+  async save(taken: T, work: (removal: Step) => Promise<unknown>): Promise<boolean> {
+    if (!(await saveOnce([this], ([removal]) => work(removal!)))) return false;
     await this.discard(taken);
     return true;
   }

@@ -3,7 +3,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { commit, setKV } from '../../core/store/store.ts';
+import { commit, delKV, keysUnder, setKV } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import {
   currentPage,
   goBackOne,
@@ -163,6 +164,24 @@ test('Back asks about answers that are not saved, and whoever goes on gives them
   await goBackOne();
   await transition('pageInspEdit', { id: '17' });
   await vi.waitFor(() => expect(find('q_0')?.value).toBe(''));
+});
+
+test('What another window has saved or given up is saved once more only if the user wants that', async () => {
+  await open();
+  enter('q_0', 'Fog');
+  const kept = await vi.waitFor(async () => {
+    const [[key] = []] = await keysUnder(['draft_']);
+    return key ?? expect.fail('Not kept yet');
+  });
+  await delKV(kept);
+  pressed = 1;
+  await press('btnSaveHeaderQuestions');
+  await vi.waitFor(() => expect(said).toEqual([STRINGS.SAVE_ONCE_MORE]));
+  expect([await told(), find('q_0')!.value]).toEqual([[], 'Fog']);
+
+  pressed = 2;
+  await press('btnSaveHeaderQuestions');
+  await vi.waitFor(async () => expect(await told()).toMatchObject([{ q_0: ['Fog'] }]));
 });
 
 test('What was typed can still be read when somebody else has ended the inspection', async () => {

@@ -50,13 +50,16 @@ export async function answering(editor: Editor) {
       return false;
     }
     const answered = newIn(sections);
-    const { removal, discard } = typed.take(sections.map(({ id }) => id));
+    const taken = typed.take(sections.map(({ id }) => id));
     if (answered.length > 0) {
       const { write, alongside } = saveAnswers(inspection, answered);
-      await editor.save(write, [...alongside, ...removal]);
+      const isSaved = await taken.save(idsOf(answered), (removal) =>
+        editor.save(write, [...alongside, ...removal]),
+      );
+      if (!isSaved) return false;
     }
     done();
-    await discard();
+    await taken.discard();
     // What was saved draws itself.
     if (answered.length === 0) editor.redraw();
     say('Answers saved');
@@ -127,12 +130,15 @@ export async function answering(editor: Editor) {
       ...(before.length > 0 ? [saveAnswers(record, before)] : []),
       complete(saveAnswers(record, answered.filter(isLast))),
     ];
-    const { removal, discard } = typed.take();
-    await editor.save(
-      saved.map(({ write }) => write),
-      [...saved.flatMap(({ alongside }) => alongside), ...removal, removeMyTasksItem(record)],
+    const taken = typed.take();
+    const isSaved = await taken.save(idsOf(answered), (removal) =>
+      editor.save(
+        saved.map(({ write }) => write),
+        [...saved.flatMap(({ alongside }) => alongside), ...removal, removeMyTasksItem(record)],
+      ),
     );
-    await discard();
+    if (!isSaved) return false;
+    await taken.discard();
     say('Inspection completed');
     return true;
   }
@@ -140,6 +146,7 @@ export async function answering(editor: Editor) {
   return { typed, unsaved, save, settle, passAll, end };
 }
 
+const idsOf = (answered: readonly Answered[]) => answered.map(({ section }) => section.id);
 const hasAnswers = ({ answers }: Answered) => Object.keys(answers).length > 0;
 
 interface Lacking extends Fault {

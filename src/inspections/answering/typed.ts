@@ -4,7 +4,7 @@
  */
 import { keysUnder, type Steps } from '../../core/store/store.ts';
 import type { Answers } from '../../forms/question.ts';
-import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
+import { draft, saveOnce, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
 
 export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
@@ -54,11 +54,21 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
     keys: (): readonly string[] => [...drafts.keys()].map((sectionId) => beginning + sectionId),
     /** Takes what is typed there now, to be let go of with the transaction that saves it, and after that. */
     take(sectionIds: readonly string[] = [...drafts.keys()]) {
-      const taken = sectionIds
-        .flatMap((sectionId) => drafts.get(sectionId) ?? [])
-        .map((typed) => ({ typed, value: typed.value }));
+      const taken = sectionIds.flatMap((sectionId) => {
+        const typed = drafts.get(sectionId);
+        return typed ? { sectionId, typed, value: typed.value } : [];
+      });
       return {
-        removal: taken.map(({ typed }) => typed.removal) as Steps,
+        /** `told` are the sections of which the server is told something new; false when the user doesn't want it. */
+        save(told: readonly string[], work: (removal: Steps) => Promise<unknown>) {
+          const isTold = ({ sectionId }: { readonly sectionId: string }) =>
+            told.includes(sectionId);
+          const others = taken.filter((one) => !isTold(one)).map(({ typed }) => typed.removal);
+          return saveOnce(
+            taken.filter(isTold).map(({ typed }) => typed),
+            (removal) => work([...others, ...removal]),
+          );
+        },
         discard: () => Promise.all(taken.map(({ typed, value }) => letGo(typed, value))),
       };
     },
