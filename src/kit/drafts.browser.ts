@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { exec, provide } from '../device/bridge.ts';
 import type { DataStorage } from '../device/services.ts';
@@ -119,6 +119,26 @@ test('What another window has saved is saved once more only if the user wants th
   typed.change({ comment: 'Next' });
   expect(await save(typed)).toBe(true);
   expect(said).toHaveLength(2);
+});
+
+test('It follows what another window keeps or ends, but for what was typed here since', async () => {
+  const typed = await openDraft();
+  const keepAll = async () => {
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('Ours'));
+  };
+  typed.change({ comment: 'Ours' });
+  await keepAll();
+  await commit([[typed.storeKey, JSON.stringify({ comment: 'Theirs' })]]);
+  typed.change({ tenantSees: true });
+  await typed.renew();
+  expect(typed.value).toEqual({ comment: 'Theirs', tenantSees: true });
+
+  typed.change({ comment: 'Ours' });
+  await keepAll();
+  await commit([typed.removal]);
+  await typed.renew();
+  expect(typed.value).toEqual(saved);
 });
 
 test('What a draft has begun with stays as it was at the first word, and is no input by itself', async () => {

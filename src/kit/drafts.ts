@@ -99,6 +99,8 @@ export class Draft<T extends object> {
   readonly #saved: T;
   readonly #begun: Partial<T>;
   #typed: Partial<T> = {};
+  /** What of it was on its way to the store last. */
+  #kept: Partial<T>;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, begun: Partial<T>) {
@@ -106,6 +108,7 @@ export class Draft<T extends object> {
     this.#saved = saved;
     this.#begun = begun;
     this.#typed = this.#changed(typed);
+    this.#kept = this.#typed;
     if (signal.aborted) return;
     open.add(this);
     signal.addEventListener('abort', () => {
@@ -145,6 +148,21 @@ export class Draft<T extends object> {
     this.change(fields);
   }
 
+  /** Follows what another window has kept of it, or ended. What was typed here since then stays. */
+  async renew(): Promise<void> {
+    const kept = record(
+      decodeJSON(unkept.get(this.#key) ?? (await getKV(this.#key))),
+    ) as Partial<T>;
+    const names = Object.keys({ ...this.#kept, ...this.#typed }) as (keyof T)[];
+    const since = names.filter((name) => !isSame(this.#typed[name], this.#kept[name]));
+    const { value } = this;
+    this.#kept = kept;
+    this.#typed = this.#changed({
+      ...kept,
+      ...Object.fromEntries(since.map((name) => [name, value[name]])),
+    });
+  }
+
   /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
   get removal(): Step {
     return [this.#key, () => undefined];
@@ -172,7 +190,7 @@ export class Draft<T extends object> {
    * on since it was `taken` to be saved, the draft stays.
    */
   async discard(taken: T = this.value): Promise<void> {
-    if (JSON.stringify(taken) !== JSON.stringify(this.value)) {
+    if (!isSame(taken, this.value)) {
       // Saving has removed what was kept of it.
       this.change({});
       return;
@@ -180,6 +198,7 @@ export class Draft<T extends object> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#typed = {};
+    this.#kept = {};
     forget(this.#key);
     await delKV(this.#key);
   }
@@ -187,9 +206,7 @@ export class Draft<T extends object> {
   #changed(fields: Partial<T>): Partial<T> {
     const saved = this.#saved as Partial<T>;
     const names = Object.keys(fields) as (keyof T)[];
-    const changed = names.filter(
-      (name) => JSON.stringify(fields[name]) !== JSON.stringify(saved[name]),
-    );
+    const changed = names.filter((name) => !isSame(fields[name], saved[name]));
     if (changed.length === 0) return {};
     return { ...this.#begun, ...Object.fromEntries(changed.map((name) => [name, fields[name]])) };
   }
@@ -199,7 +216,10 @@ export class Draft<T extends object> {
     if (this.#timer === undefined) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
+    this.#kept = this.#typed;
     if (!this.isUnsaved) return void this.discard();
     void keep(this.#key, JSON.stringify(this.#typed));
   }
 }
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);

@@ -3,8 +3,9 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { commit, delKV, keysUnder, setKV } from '../../core/store/store.ts';
+import { commit, delKV, getKV, keysUnder, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
 import {
   currentPage,
   goBackOne,
@@ -142,6 +143,19 @@ test('Who goes on while their answers are being saved is neither asked for them 
     { fsbmt: 'submitAnswers', q_2: ['Damp'] },
     { fsbmt: 'submitAnswersComplete' },
   ]);
+});
+
+test('An answer that was saved in another window leaves this one, and is not sent over a newer one', async () => {
+  await open();
+  await openSection(1, 'q_1');
+  enter('q_1', 'Dust');
+  const key = storeKeyOf('insp_17_answers_1');
+  await vi.waitFor(async () => expect(await getKV(key)).toContain('Dust'));
+  await delKV(key);
+  const otherWindow = new BroadcastChannel('store');
+  otherWindow.postMessage([key]);
+  await vi.waitFor(() => expect(find('q_1')).toHaveProperty('value', ''));
+  otherWindow.close();
 });
 
 test('Back asks about answers that are not saved, and whoever goes on gives them up', async () => {

@@ -2,7 +2,7 @@
  * What the user has typed and not saved, a draft for each section of an inspection: neither a restart nor
  * a closed section loses it.
  */
-import { keysUnder, type Steps } from '../../core/store/store.ts';
+import { keysUnder, onChanged, type Steps } from '../../core/store/store.ts';
 import type { Answers } from '../../forms/question.ts';
 import { draft, saveOnce, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
@@ -26,6 +26,13 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
     const [keys = []] = await keysUnder([storeKeyOf(beginning)]);
     return keys.map((key) => key.slice(storeKeyOf(beginning).length));
   }
+
+  // What was saved or given up in another window would go over newer answers from here.
+  onChanged((keys, elsewhere) => {
+    const theirs = [...drafts.values()].filter(({ storeKey }) => keys.includes(storeKey));
+    if (!elsewhere || theirs.length === 0) return;
+    void Promise.all(theirs.map((typed) => typed.renew())).then(redraw);
+  }, signal);
 
   return {
     /** The sections in which something was left before. */
