@@ -160,6 +160,14 @@ test('a listed work order that is gone keeps its row, and is asked for when it i
   expect(await workOrders.read('103')).toMatchObject({ details: 'Back again' });
 });
 
+test('a work order is gone when the server still has others, not when it has none at all', async () => {
+  await load();
+  orders.get(103)!.details = '';
+  expect(await updateSingleWO('103')).toBeUndefined();
+  for (const order of orders.values()) order.details = '';
+  await expect(updateSingleWO('103')).rejects.toMatchObject({ reason: 'unreadable' });
+});
+
 test('on a slow network a work order that somebody waits for may take half a minute', async () => {
   const patience = vi.spyOn(AbortSignal, 'timeout');
   onTestFinished(() => patience.mockRestore());

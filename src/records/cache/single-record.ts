@@ -46,9 +46,16 @@ type ReadOne<T> = (
 ) => Promise<readonly [record: T | undefined, reply?: string]>;
 
 export function singleRecords<T extends Editable, R extends Identified>(
-  cache: Pick<RecordCache<T, R>, 'key' | 'read' | 'renew'>,
+  cache: Pick<RecordCache<T, R>, 'key' | 'read' | 'renew' | 'lists'>,
   readOne: ReadOne<T>,
 ) {
+  /** Whether the server gives another one that the device has; also where there is none. */
+  async function givesOthers(run: Run, id: string, timeout: number): Promise<boolean> {
+    const ids = (await Promise.all(cache.lists.map((one) => one.ids()))).flat();
+    const other = ids.find((one) => one !== id && !isPlaceholder(one));
+    return !other || (await readOne(run, other, timeout))[0] !== undefined;
+  }
+
   /**
    * Renews a record that the user is looking at; in ON-DEMAND mode only when it `isAskedFor`.
    * Undefined when the server has none.
@@ -68,6 +75,10 @@ export function singleRecords<T extends Editable, R extends Identified>(
         // Somebody may wait for what isn't here.
         const timeout = stored ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
         const [fresh, reply] = await readOne(run, id, timeout);
+        // A server that has none of them any more is out of order.
+        if (stored && !fresh && !(await givesOthers(run, id, timeout))) {
+          throw new RequestFailure('unreadable');
+        }
         if (fresh) await run.store(...(await cache.renew(fresh, reply)));
         return fresh && cache.read(fresh.serviceRequestId);
       },

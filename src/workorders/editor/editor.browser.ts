@@ -32,6 +32,9 @@ const ORDER = {
   history: [{ details: 'Request received', createdBy: 'Renee' }],
 };
 
+/** The user has it, too, whatever becomes of the first. */
+const OTHER = { ...ORDER, serviceRequestId: 18 };
+
 /** What the server has of the work order; undefined while it can't be reached. */
 let server: (() => object[] | Promise<object[]>) | undefined;
 /** Whether it takes no change. */
@@ -58,10 +61,10 @@ async function start(): Promise<void> {
       workOrderEdit: true,
       showFlags: true,
     },
-    async server({ fsbmt }) {
+    async server({ fsbmt, sr }) {
       if (fsbmt && refuses) return { success: false };
       const data = await server?.();
-      return data && { success: true, data };
+      return data && { success: true, data: sr === '18' ? [OTHER] : data };
     },
     press: () => pressed,
   }));
