@@ -178,11 +178,12 @@ test('a log-out ends the load without a word', async () => {
 });
 
 test('what the user has never had comes behind the menu, too, such as a module that is new; once', async () => {
-  const loadMyTasks = vi.fn(async () => {});
-  registerData({ loaders: { loadMyTasks } });
+  await startClient({ session: { showInspections: true } });
+  const loadInspections = vi.fn(async () => {});
+  registerData({ loaders: { loadInspections } });
   beginStay();
   await loadInBackground();
   await loadInBackground();
   expect(kinds).toEqual(['background', 'background']);
-  expect(loadMyTasks).toHaveBeenCalledOnce();
+  expect(loadInspections).toHaveBeenCalledOnce();
 });

@@ -13,6 +13,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
+import type { LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor } from '../modules.ts';
@@ -57,11 +58,21 @@ export function lastLoadKey(user: string): string {
   return `refreshDataLastDateKey_${user}`;
 }
 
+/** Older clients took no note of what they had brought. Read anew, it would lack the user's unsent changes. */
+const BEFORE_NOTES: readonly string[] = [
+  'loadWorkOrders',
+  'loadWorkOrders2',
+  'loadMyTasks',
+  'loadMyMessages',
+  'loadTCards',
+  'loadPMs',
+] satisfies LoaderName[];
+
 /** The loaders that have once reached their end for the user. */
-const had = new Stored<readonly string[]>(
+const had = new Stored(
   () => `loaded_${getPMO().id}`,
-  (json) => list(json, (name) => text(name)),
-  [],
+  (json): readonly string[] => list(json, (name) => text(name)),
+  BEFORE_NOTES,
 );
 
 /** False when it failed, which the user has been told, or when they want to start over. */
