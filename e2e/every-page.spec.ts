@@ -13,6 +13,7 @@ import { ImpairmentScreens } from './screens/impairments.ts';
 import { IncidentScreens } from './screens/incidents.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
+import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { PMTaskScreens } from './screens/pm-tasks.ts';
 import { TenantMessageScreens } from './screens/tenant-messages.ts';
 import { TenantScreens } from './screens/tenants.ts';
@@ -44,9 +45,9 @@ const goTo = (page: Page, tab: string) =>
   page.getByRole('navigation').getByRole('button', { name: tab }).click();
 
 /** One that is under way, of this type and in this building. */
-function underWay({ organization }: TestSite, issueType: string, building: number) {
+function underWay({ organization }: TestSite, issueType: string, building: number, user = TECH) {
   const order = organization
-    .workOrdersOf(TECH)
+    .workOrdersOf(user)
     .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
   organization.changeWorkOrder(order.id, (one) => {
     one.building = organization.buildings.get(building)!;
@@ -133,6 +134,35 @@ test('new work order, books and questions', async ({ page, site }) => {
   await page.goBack();
   await page.locator('#btnSaveCommentAndComplete').click();
   await look(page, 'Close Task', 'with hours');
+  await goTo(page, 'Menu');
+
+  const form = new NewWorkOrderScreen(page);
+  await form.open();
+  await form.choose('BUILDING', order.building.name);
+  await form.choose('ISSUE TYPE', 'Lights Out');
+  await tap(page, 'Add Coding');
+  await look(page, 'New Work Order');
+  await page.locator('#ddNewWOSuite').click();
+  await page.locator('dialog.search').waitFor();
+  await look(page, 'New Work Order', 'search');
+});
+
+test('what is asked before a work order ends', async ({ page, site }) => {
+  const user = 'vendor@example.com';
+  const order = underWay(site, 'Alarm or Detector', 1210, user);
+  order.form = formFor('Lights Out');
+  await logIn(page, user);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await tap(page, 'Save & Complete');
+  await page.getByRole('textbox', { name: 'Comment' }).fill('New lamps');
+  await tap(page, 'Complete Task');
+  await look(page, 'Form Data Entry');
+  await page.getByLabel('Lamps replaced').fill('4');
+  await tap(page, 'Save');
+  await page.getByRole('radio', { name: 'Yes' }).waitFor();
+  await look(page, 'Form Data Entry', 'questions');
 });
 
 test('work clock', async ({ page, site }) => {
@@ -267,6 +297,13 @@ test('inspections', async ({ page, site }) => {
   await screens.openList();
   await tap(page, 'Create Inspection');
   await look(page, 'Create Inspection');
+  await page.goBack();
+  const plant = own.find(({ kind }) => kind === 'equipment')!;
+  await screens.open(plant);
+  await tap(page, 'Start Work');
+  await screens.openQuestions(plant.sections[0]!.name);
+  await tap(page, 'Create Unscheduled Task');
+  await look(page, 'Add Unscheduled Task');
 });
 
 test('tenants', async ({ page }) => {
@@ -318,7 +355,14 @@ test('messages to tenants', async ({ page }) => {
 test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
   const { organization } = site;
   const order = underWay(site, 'Leak', 1202);
+  const restore = organization.fail('getImpairmentTypes', { status: 500 });
+  const login = new LoginScreen(page);
+  await login.logIn(TECH);
+  await answer(page, 'Impairment Types');
+  restore();
   await logIn(page);
+  await goTo(page, 'Settings');
+  await page.getByLabel('Debugging', { exact: true }).check();
   await goTo(page, 'Tasks');
   await page.locator('#myTasksList .row').first().waitFor();
   await look(page, 'My Tasks');
@@ -352,8 +396,14 @@ test('tasks, messages, settings, and what the server has refused', async ({ page
   await tap(page, 'View Queue');
   await look(page, 'Activities');
   await tap(page, 'Background Actions');
+  await page.locator('#baList .row').first().waitFor();
   await look(page, 'Background Actions');
+  await page.locator('#baList .row').first().click();
+  await look(page, 'Activity details');
+  await page.goBack();
   await page.goBack();
   await tap(page, 'Initial Sync Logs');
   await look(page, 'Initial Sync Logs');
+  await page.locator('.page .row').first().click();
+  await look(page, 'Initial Sync Log');
 });

@@ -47,6 +47,7 @@ export async function pageBckgActionsShown({ signal }: Visit<'pageBckgActions'>)
 }
 
 async function draw(): Promise<void> {
+  const holder = getDOM('baList');
   const requests = (await readRequestLog()).toReversed();
   render(
     requests.length === 0
@@ -62,7 +63,7 @@ async function draw(): Promise<void> {
             }),
           )}
         </ul>`,
-    getDOM('baList'),
+    holder,
   );
 }
 

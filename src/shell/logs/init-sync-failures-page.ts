@@ -23,6 +23,7 @@ export function pageInitSyncFailuresLoaded(): void {
 
 /** None can be added while this page is open. */
 export async function pageInitSyncFailuresShown(): Promise<void> {
+  const holder = getDOM('isfList');
   const newestFirst = (await ownFailures()).toReversed();
   render(
     newestFirst.length === 0
@@ -41,6 +42,6 @@ export async function pageInitSyncFailuresShown(): Promise<void> {
             }),
           )}
         </ul>`,
-    getDOM('isfList'),
+    holder,
   );
 }
