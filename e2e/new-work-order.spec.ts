@@ -32,7 +32,7 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   await form.open();
   await form.choose('BUILDING', 'One Commerce Plaza');
   await form.choose('ISSUE TYPE', 'Leak');
-  await form.choose('SUITE', '1,Loading Dock');
+  await form.choose('SUITE', 'Floor 1, Loading Dock');
   await form.choose('LOCATION', 'Behind the ramp');
   await form.details.fill('Water comes through the wall');
   await form.takePhoto('The wall');
@@ -191,7 +191,7 @@ test('who creates an order decides who gets it, as far as they may', async ({ br
 
   // A building that knows its places, and takes no others.
   await create('manager@example.com', 'Riverside Medical Pavilion', async (page) => {
-    await new NewWorkOrderScreen(page).choose('SUITE', '1,Roof');
+    await new NewWorkOrderScreen(page).choose('SUITE', 'Floor 1, Roof');
     await page.getByLabel('LOCATION').selectOption('Kitchen');
     await assignTo(page).selectOption('Marcus Hale');
   });

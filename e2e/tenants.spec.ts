@@ -136,7 +136,7 @@ test('a tenant’s work orders are opened and created from there, and Back leads
   await form.choose('ISSUE TYPE', 'Lights Out');
   const [contact] = order.tenant!.contacts;
   await form.choose('CONTACT', contact!.name);
-  await form.choose('SUITE', `${contact!.suite.floor},${contact!.suite.name}`);
+  await form.choose('SUITE', `Floor ${contact!.suite.floor}, Suite ${contact!.suite.name}`);
   await form.details.fill('Above the desk');
   await form.create();
   await expect(screens.workOrders).toHaveCount(count + 1);

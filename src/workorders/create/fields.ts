@@ -16,6 +16,7 @@ import { issueTypeChoices } from '../issue-type-choices.ts';
 import { costsSection } from './costs-section.ts';
 import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
 import { buildingIdOf, type Form, type Known } from './form.ts';
+import { saySuite } from './places.ts';
 
 /** In characters. */
 const LONGEST = { floor: 4, location: 30, details: 4000 };
@@ -179,6 +180,7 @@ function suites({ building, suites, suite }: Form, enter: Entering['enter']) {
     label: building!.referToSuiteAs.toUpperCase(),
     rows: [none, ...suites],
     chosen: suite,
+    textOf: ({ name }) => saySuite(name),
     groupOf: ({ category }) => category.replaceAll('--', '').trim(),
     choose: ({ id }) => enter({ suite: id }),
     isRequired: true,

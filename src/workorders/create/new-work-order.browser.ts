@@ -87,7 +87,7 @@ async function start(): Promise<void> {
 test('An order for a question belongs to it, also when it is finished later', async () => {
   void createWorkOrder(SEED);
   await choose('ddNewWOContact', 'Ann');
-  await choose('ddNewWOSuite', '8,800');
+  await choose('ddNewWOSuite', 'Floor 8, Suite 800');
   await choose('ddNewWOIssueType', 'Leak');
   expect((await field('txtNewWODetails')).value).toBe('Created for Inspection 12');
   await jumpTo('pageMenu');

@@ -1,4 +1,5 @@
 /** Where in a building a new work order can be: its suites, and the places within them. */
+import { sayPlace } from '../../buildings/place.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -93,4 +94,9 @@ function uniqueByName<T extends Pick<Named, 'name'>>(rows: readonly T[]): T[] {
 export function floorAndSuite(name: string): readonly [floor: string, suite: string] | undefined {
   const parts = name.split(',');
   return parts.length === 2 ? (parts as [string, string]) : undefined;
+}
+
+export function saySuite(name: string): string {
+  const [floor = '', suite = ''] = floorAndSuite(name) ?? [];
+  return sayPlace({ floor, suite }) || name;
 }
