@@ -352,6 +352,33 @@ test('messages to tenants', async ({ page }) => {
   await look(page, 'Post Photo to Kelmira');
 });
 
+test('newer data on the server, and lists without rows or network', async ({ page, site }) => {
+  const user = 'ondemand@example.com';
+  const { organization } = site;
+  await page.clock.install();
+  await logIn(page, user);
+  const [order] = organization.workOrdersOf(user);
+  organization.changeWorkOrder(order!.id, (one) => (one.details = 'Second floor too'));
+  // The client asks every minute.
+  await page.clock.runFor('01:10');
+  await page.locator('#liWorkOrders').click();
+  await page.getByRole('dialog').waitFor();
+  await look(page, 'Welcome', 'newer data');
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await goTo(page, 'Menu');
+
+  const screens = new ImpairmentScreens(page);
+  await screens.openList();
+  await screens.show('Restored');
+  await page.getByText('None Found').waitFor();
+  await look(page, 'Impairments', 'none');
+  await page.context().setOffline(true);
+  await goTo(page, 'Menu');
+  await page.locator('#liPMs').click();
+  await page.locator('.offline').first().waitFor();
+  await look(page, 'Preventive Maintenance', 'offline');
+});
+
 test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
   const { organization } = site;
   const order = underWay(site, 'Leak', 1202);

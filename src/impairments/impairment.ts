@@ -63,7 +63,7 @@ export function mayRestore({ status }: Impairment): boolean {
   return ['Open', 'Overdue', 'Scheduled', 'Extended'].includes(status);
 }
 
-export function mayExtend({ status }: Impairment): boolean {
+export function mayExtend({ status }: ImpairmentRow): boolean {
   return ['Open', 'Overdue', 'Extended'].includes(status);
 }
 

@@ -1,6 +1,6 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
-import { isPast, sayDeadline, sayMoment } from '../core/text/deadlines.ts';
-import { CRITICAL, type Badge } from '../kit/views/rows.ts';
+import { isPast, sayMoment } from '../core/text/deadlines.ts';
+import { CRITICAL, deadline, type Badge } from '../kit/views/rows.ts';
 import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
 
 interface Seen {
@@ -27,9 +27,8 @@ export function badgesOf(
 }
 
 function promise({ requirement, dueDate }: Target, now: number, isDated: boolean): Badge {
-  const words = `${requirement} ${sayDeadline(dueDate, now)}`;
-  const label = isDated ? `${words}, ${sayMoment(dueDate, now)}` : words;
-  return isPast(dueDate, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
+  const badge = deadline(requirement, dueDate, now);
+  return isDated ? { ...badge, label: `${badge.label}, ${sayMoment(dueDate, now)}` } : badge;
 }
 
 /** Also one that was kept late. A held work order has no dates to keep until it goes on. */

@@ -3,11 +3,11 @@ import { formatDt } from '../../core/text/dates.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
-import { statusBadge } from '../badges.ts';
+import { badgesOf } from '../badges.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { impairments } from '../repository.ts';
 
-export function listRow(impairment: ImpairmentRow, index: number, { unsentBadges }: RowScene) {
+export function listRow(impairment: ImpairmentRow, index: number, { now, unsentBadges }: RowScene) {
   const { serviceRequestId: id, siteName, impairmentTypeName } = impairment;
   return row({
     id: `impli_${index}`,
@@ -17,7 +17,7 @@ export function listRow(impairment: ImpairmentRow, index: number, { unsentBadges
       `Expected restore on: ${formatDt(impairment.estimatedDateRestored)}`,
     ],
     badges: [
-      statusBadge(impairment.status),
+      ...badgesOf(impairment, now),
       { label: impairmentTypeName },
       ...unsentBadges(impairments.key(id)),
     ],

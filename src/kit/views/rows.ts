@@ -33,6 +33,13 @@ export function badge({ label, icon: sign, tone }: Badge): TemplateResult {
 }
 
 export const CRITICAL: Badge = { label: 'Critical', icon: 'flag', tone: 'bad' };
+
+/** How long there is to do something, such as: Acknowledge in 12 min. */
+export function deadline(what: string, dueDate: string, now: number): Badge {
+  const label = `${what} ${sayDeadline(dueDate, now)}`;
+  return isPast(dueDate, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
+}
+
 /** Says of what should be done by now for how long. */
 export function overdue(dueDate: string, now: number): readonly Badge[] {
   if (!isPast(dueDate, now)) return [];

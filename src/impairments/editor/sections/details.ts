@@ -4,13 +4,13 @@ import { getPMO } from '../../../core/session/session.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
-import { statusBadge } from '../../badges.ts';
+import { badgesOf } from '../../badges.ts';
 import { durationOf, sayDuration } from '../../impairment.ts';
 import type { Scene } from '../section.ts';
 
-export function details({ record: impairment, isUnsent }: Scene) {
+export function details({ record: impairment, now, isUnsent }: Scene) {
   const { impairedSystem, impairmentTypeName, isRestored } = impairment;
-  const badges = [statusBadge(impairment.status), ...(isUnsent ? [WAITING] : [])];
+  const badges = [...badgesOf(impairment, now), ...(isUnsent ? [WAITING] : [])];
   return html`<section class="record-top" id="impTop">
     <div class="headline"><h2 id="impEditSystems">${impairedSystem || impairmentTypeName}</h2></div>
     <div class="badges" id="impEditStatus">${badges.map(badge)}</div>
