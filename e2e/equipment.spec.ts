@@ -40,6 +40,8 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await equipment.choose('CATEGORY', 'Life Safety');
   await equipment.tap('Save');
   await answer(page, 'Response for question Inspector in Fire Code section is required');
+  // What is typed next must not end up in the field that the fault leads to.
+  await expect(page.getByLabel('Inspector')).toBeFocused();
   await page.getByLabel('Inspector').fill('R. Diaz');
   await page.getByLabel('Rated Flow (gpm)').fill('1500');
   await page.getByLabel('Valve cabinet').check();
