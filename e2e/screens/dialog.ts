@@ -5,5 +5,8 @@ import type { Page } from '@playwright/test';
 export async function answer(page: Page, text: string | RegExp, button = 'OK'): Promise<void> {
   const dialog = page.getByRole('alertdialog');
   await expect(dialog).toContainText(text);
+  const asked = await dialog.elementHandle();
   await dialog.getByRole('button', { name: button }).click();
+  // The client hears of it some milliseconds later, and no thumb is as quick as a journey.
+  await page.waitForFunction((element) => !element?.isConnected, asked);
 }
