@@ -150,8 +150,11 @@ test('what the user looks at is new again as soon as there is a network', async 
   const order = organization.workOrdersOf(TECH).find(({ critical }) => !critical)!;
   await screens.openList('My Work Orders');
   const loseNetwork = async () => {
+    const offline = page.getByText('Offline. You can go on working');
+    // It may still stand there from the last time.
+    await expect(offline).toBeHidden();
     await context.setOffline(true);
-    await expect(page.getByText('Offline. You can go on working')).toBeVisible();
+    await expect(offline).toBeVisible();
   };
   await loseNetwork();
   organization.changeWorkOrder(order.id, (one) => (one.critical = true));
