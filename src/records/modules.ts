@@ -47,7 +47,7 @@ interface Tile {
   /** The first part of the ids of its two badges. */
   readonly badge: string;
   /** Says in a few words how much is there for the user, now and after every change, until the signal ends. */
-  readonly summary?: (say: (words: string) => void, signal: AbortSignal) => unknown;
+  readonly summary?: (say: (words: string) => void, signal: AbortSignal) => Promise<void>;
   readonly open: () => unknown;
 }
 

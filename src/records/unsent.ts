@@ -2,6 +2,7 @@
 import { getRefusedCalls, hasCallsInstant, onQueue, unsentRecords } from '../core/queue/queue.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
+import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Tells where the records are stored whose changes wait. */
@@ -41,6 +42,8 @@ function tells<T>(read: () => Promise<T>, inText: (now: T) => string) {
     async function tell(): Promise<void> {
       const turn = (latest += 1);
       const owner = ownerOf(getPMO());
+      // What a screen is about comes first.
+      await painted();
       const now = await read();
       known = { owner, now };
       if (turn === latest && !signal.aborted) say(now);

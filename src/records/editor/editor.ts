@@ -10,6 +10,7 @@ import { logError } from '../../core/errors.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { onMinute } from '../../kit/minutes.ts';
+import { painted } from '../../kit/painted.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { lastingId } from '../reference.ts';
@@ -99,7 +100,8 @@ export async function editRecord<T extends Editable, Known>(
     }
     const { buildingId } = record;
     if (buildingId !== latest?.buildingId) {
-      void setLastAccessedBuilding(buildingId);
+      // Nothing can be read while it is written.
+      void painted().then(() => setLastAccessedBuilding(buildingId));
       void bringBuilding(buildingId, signal);
     }
     latest = record;

@@ -53,18 +53,24 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
   refreshIndicator('refreshIndicatorMenu', 'all', signal);
   // Colleagues put codes on doors all the time.
   void quietly(renewList(locationCodes.key, (run) => locationCodes.load(run)));
-  for (const module of modules()) {
-    void module.tile.summary?.((words) => {
-      summaries.set(module, words);
-      draw();
-    }, signal);
-  }
   onCounters((now) => {
     counters = now;
     draw();
   }, signal);
+  void summarize(signal);
   await drawPhoto();
   await tellWhatIsNew();
+}
+
+/** One module after the other: each may have thousands of rows to count. */
+async function summarize(signal: AbortSignal): Promise<void> {
+  for (const module of allowedModules()) {
+    if (signal.aborted) return;
+    await module.tile.summary?.((words) => {
+      summaries.set(module, words);
+      draw();
+    }, signal);
+  }
 }
 
 async function drawPhoto(): Promise<void> {
@@ -79,13 +85,12 @@ async function drawPhoto(): Promise<void> {
   );
 }
 
+const allowedModules = () => modules().filter((module) => module.allowed(getPMO()));
+
 function draw(): void {
-  const session = getPMO();
-  const counted = session.syncMode === 'ON-DEMAND' ? counters : undefined;
+  const counted = getPMO().syncMode === 'ON-DEMAND' ? counters : undefined;
   render(
-    modules()
-      .filter((module) => module.allowed(session))
-      .map((module) => tile(module, counted && waiting(counted, module))),
+    allowedModules().map((module) => tile(module, counted && waiting(counted, module))),
     getDOM('menuTiles'),
   );
 }

@@ -11,6 +11,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
+import { painted } from '../../kit/painted.ts';
 import { isFull, wasEnded } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
@@ -156,5 +157,7 @@ export async function keepFresh(
   onOnline((online) => {
     if (online) void ask();
   }, signal);
-  await ask();
+  // The user sees first what the device has.
+  await painted();
+  if (!signal.aborted) await ask();
 }

@@ -6,6 +6,7 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { getDOM, show, tap } from '../../kit/controls/binding.ts';
 import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
+import { painted } from '../../kit/painted.ts';
 import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
 import { onCounters, type Counters } from '../../sync/counters.ts';
@@ -117,6 +118,9 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   }, signal);
   const lists = { mine: MINE, ...(!vendorEmployee && { unassigned: UNASSIGNED }) };
   for (const [name, { rows }] of Object.entries(lists)) {
+    // Thousands of rows are read for one number.
+    await painted();
+    if (signal.aborted) return;
     const showSize = (list: readonly unknown[] | undefined) => {
       if (list) sizes[name as keyof typeof sizes] = list.length;
       draw();
@@ -124,7 +128,6 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
     await watch(rows, showSize, signal);
   }
 
-  if (signal.aborted) return;
   await keepFresh(async () => {
     show('loading_00', syncMode === 'AUTO');
     try {
