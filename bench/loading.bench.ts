@@ -103,7 +103,11 @@ async function sendBare(inFlight: number): Promise<number> {
 async function loadUnchanged(page: Page) {
   await page.locator('#menuTiles button').first().waitFor();
   await page.evaluate(() => (watch.longestBlock = 0));
-  await page.waitForFunction(() => performance.now() - (watch.calls.at(-1)?.at ?? 0) > 5000);
+  await page.waitForFunction(() => {
+    // Photos come behind it, for as long as some are missing.
+    watch.calls = watch.calls.filter(({ url }) => !/\.\w+$/.test(url));
+    return performance.now() - (watch.calls.at(-1)?.at ?? 0) > 5000;
+  });
   const { calls, ...rest } = await page.evaluate(() => watch);
   return { ...rest, requests: calls.filter(({ url }) => !url.endsWith('/login')).length };
 }
