@@ -177,6 +177,21 @@ test('the server is told how old a change is, and how long the queue has been se
   ]);
 });
 
+test('no change is younger than now, also after the phone’s time was set back', async () => {
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  answer = () => {
+    now -= 86_400_000;
+    return YES;
+  };
+  await makeCall([write({ tz: now }), write({ tz: now })]);
+  await hasCalls();
+  expect(received.map(({ ftime, QueueTime }) => [ftime, QueueTime])).toEqual([
+    ['0', '0'],
+    ['0', '0'],
+  ]);
+});
+
 test('an answer from another host is none', async () => {
   const hotel = Object.defineProperty(new Response('<html>'), 'url', {
     value: 'https://hotel.example/login',

@@ -72,8 +72,7 @@ function meant({ module_name }: QueuedWrite, answer: Answer): Answer {
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
 export function getFTime(write: QueuedWrite): number {
   const time = timeOf(write);
-  const elapsed = time ? secondsSince(time) : 0;
-  return elapsed && elapsed - queueTime;
+  return time ? Math.max(0, secondsSince(time) - queueTime) : 0;
 }
 
 /** Tells the server how old the change is, and the number by which it knows the call again. */
@@ -85,6 +84,7 @@ function stampsOf(number: number, write: QueuedWrite): Parameters {
   };
 }
 
+/** None where the phone's time was set back since. */
 function secondsSince(time: number): number {
-  return Math.trunc((Date.now() - time) / 1000);
+  return Math.max(0, Math.trunc((Date.now() - time) / 1000));
 }
