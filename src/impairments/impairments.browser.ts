@@ -1,7 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { getSummaryTag } from '../buildings/buildings.ts';
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import { commit } from '../core/store/store.ts';
+import { formatDateQor } from '../core/text/dates.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
 import { enter, find } from '../testing/section.ts';
@@ -21,6 +23,7 @@ const ME = 70;
 const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
 
 let impairmentData: readonly object[] | undefined;
+let said: readonly string[];
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerImpairments();
@@ -28,11 +31,16 @@ registerImpairments();
 beforeEach(async () => {
   await resetTo('pageMenu');
   impairmentData = [{ ...OPEN, id: 501, serviceRequestId: 1 }];
-  await startClient({
-    session: { partyId: ME, showImpairments: true, impairmentStatuses: [{ id: 'Open' }] },
+  ({ said } = await startClient({
+    session: {
+      partyId: ME,
+      showImpairments: true,
+      impairmentStatuses: [{ id: 'Open' }],
+      configsImpairment: { duration: 24 },
+    },
     server: ({ subTT }) =>
       subTT === 'getImpairmentTypes' ? TYPES : { impairmentData, timestamp: 1700 },
-  });
+  }));
   onTestFinished(async () => {
     await resetTo('pageMenu');
   });
@@ -58,6 +66,27 @@ test('a half-filled form stays with its building and type, wherever the user has
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('txtNewImpSystem')!.value).toBe('Lift 3'));
   expect(chosen('ddNewImpBuilding')).toBe('Harbor');
+});
+
+test('a duration that follows from start and end keeps nobody in its field', async () => {
+  await transition('pageImpairmentCreate');
+  await vi.waitFor(() => expect(find('txtNewImpStart')).not.toBeNull());
+  const day = formatDateQor(new Date(Date.now() + 24 * 60 * 60 * 1000));
+  await userEvent.fill(find('txtNewImpStart')!, `${day}T01:00`);
+  await userEvent.fill(find('txtNewImpRestored')!, `${day}T21:00`);
+  const hours = find('txtNewImpDuration')!.querySelector('input')!;
+  expect(hours.value).toBe('20');
+  await userEvent.click(hours);
+  await userEvent.click(find('txtNewImpSystem')!);
+  expect(said).toEqual([]);
+
+  const refused = ['Please choose a duration from 0:01 to 8:00.'];
+  await userEvent.fill(hours, '9');
+  await userEvent.click(find('txtNewImpSystem')!);
+  await vi.waitFor(() => expect([said, document.activeElement]).toEqual([refused, hours]));
+  expect(hours.value).toBe('20');
+  await userEvent.click(find('txtNewImpSystem')!);
+  expect([said, document.activeElement]).toEqual([refused, find('txtNewImpSystem')]);
 });
 
 test('the type of the one last opened is remembered', async () => {

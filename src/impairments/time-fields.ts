@@ -1,6 +1,6 @@
 /**
  * Fields for a moment and for a span of which each offers only some. They tell every value that the user
- * comes by, and refuse in words the one that they leave there.
+ * comes by, and refuse in words the one that they leave there. What follows from other fields is mended in those.
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -20,10 +20,14 @@ interface Field extends Captioned {
   readonly refuse: () => void;
 }
 
+/** The field that the user is in, once they have changed it. */
+let changed: string | undefined;
 let refusal: Promise<void> | undefined;
 
 function leave({ id, value, faultIn, refuse }: Field): void {
-  const fault = value === undefined ? undefined : faultIn(value);
+  const isJudged = changed === id && value !== undefined;
+  changed = undefined;
+  const fault = isJudged ? faultIn(value) : undefined;
   if (!fault) return;
   refuse();
   refusal = tell({ text: fault, field: id }).finally(() => (refusal = undefined));
@@ -46,6 +50,7 @@ export function limitedMoment(field: Field) {
   const text = value === undefined ? '' : localText(new Date(value), 'datetime-local');
   const input = document.activeElement;
   const type = ({ target }: Event) => {
+    changed = id;
     const at = momentIn(target as HTMLInputElement)?.getTime();
     if (at === undefined || at >= FIRST_YEAR) change(at);
   };
@@ -64,7 +69,11 @@ export function limitedMoment(field: Field) {
 
 /** In minutes. */
 export function limitedSpan(field: Field) {
-  const { id, value: minutes, change } = field;
+  const { id, value: minutes } = field;
+  function change(entered: number | undefined): void {
+    changed = id;
+    field.change(Number.isNaN(entered) ? undefined : entered);
+  }
   function left({ currentTarget, relatedTarget }: FocusEvent): void {
     if (!isWithin(currentTarget, relatedTarget)) leave(field);
   }

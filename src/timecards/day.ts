@@ -11,6 +11,7 @@ import type { TimeCardDay, TimeEntry } from './time-card.ts';
 type Types = Pick<Session, 'defaultTimeTypes' | 'otherTimeTypes'>;
 
 export interface Entered {
+  /** NaN for what was typed and is no number; it is kept as null. */
   readonly minutes: number;
   readonly note: string;
 }
@@ -77,11 +78,13 @@ export function addable(lines: readonly Line[], { otherTimeTypes }: Types): read
 }
 
 export function totalOf(lines: readonly Entered[]): number {
-  return lines.reduce((total, { minutes }) => total + minutes, 0);
+  return lines.reduce((total, { minutes }) => total + (minutes || 0), 0);
 }
 
 /** What the user has to mend before the day can be saved. */
 export function faultIn(lines: readonly Line[]): string | undefined {
+  const unread = lines.find(({ minutes }) => !Number.isFinite(minutes));
+  if (unread) return `${STRINGS.ENTER_VALID_HOURS} for ${unread.type.name}`;
   const silent = lines.find(
     ({ type, minutes, note }) => type.requireComment && minutes > 0 && !note.trim(),
   );

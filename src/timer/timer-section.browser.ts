@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { decodeBuilding } from '../buildings/building.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { startClient } from '../testing/client.ts';
 import { find, press, showSection } from '../testing/section.ts';
 import { timerSection } from './timer-section.ts';
@@ -48,6 +50,22 @@ test('Time that is never billed goes as it was recorded, without a rate', async 
       timeTrackingOrigHrs: 1.33,
     },
   ]);
+});
+
+test('Recorded time with a comma is not ten times as much, and none is made of what is no number', async () => {
+  const { said } = await startClient();
+  const { saved } = await showSection(timerSection(INSPECTIONS), {
+    building: BUILDING,
+    timer: { clock: CLOCK, other: undefined },
+  });
+  const [hours, minutes] = find('txtRecordedTimeInsp')!.querySelectorAll('input');
+  await userEvent.fill(minutes!, '');
+  await userEvent.fill(hours!, '1-');
+  await press('btnInspCommitTimer');
+  expect([said, hours!.value, saved]).toEqual([[STRINGS.ENTER_VALID_HOURS], '1-', []]);
+  await userEvent.fill(hours!, '1,5');
+  await press('btnInspCommitTimer');
+  expect(saved).toMatchObject([{ timeTrackingOrigHrs: 1.5 }]);
 });
 
 test.each([

@@ -6,7 +6,6 @@ import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { commit, type Steps } from '../core/store/store.ts';
 import { agreesToLose } from '../core/strings/alerts.ts';
-import { STRINGS } from '../core/strings/strings.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
@@ -23,7 +22,14 @@ import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts'
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
 import { clockStatus, type Clocked } from './tracked.ts';
-import { AS_COUNTED, billedTime, recordedTime, timeOf, UNBILLED } from './worked-time.ts';
+import {
+  AS_COUNTED,
+  billedTime,
+  faultInTime,
+  recordedTime,
+  timeOf,
+  UNBILLED,
+} from './worked-time.ts';
 
 interface Timed<T extends Editable, K> {
   readonly module: ModuleName;
@@ -81,9 +87,8 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       const taken = chosen.value;
       const counted = timeOf(taken, clock!, building);
       const time = timed.isNeverBilled ? { ...counted, charge: UNBILLED } : counted;
-      if (time.recorded === 0) {
-        return tell({ text: STRINGS.TIME_NOT_ZERO, field: `txtRecordedTime${endOfIds(name)}` });
-      }
+      const fault = faultInTime(name, time);
+      if (fault) return tell(fault);
       if (!(await move(record, 'commited', commitTime(time), [chosen.removal]))) return;
       await chosen.discard(taken);
       say('Time saved as labor');

@@ -4,7 +4,8 @@
  */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../buildings/building.ts';
-import { duration } from '../kit/controls/duration.ts';
+import { duration, faultInDuration } from '../kit/controls/duration.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import type { Draft } from '../kit/drafts.ts';
 import { billableTick } from '../records/charges/billing-fields.ts';
 import { chargeFields } from '../records/charges/charge-fields.ts';
@@ -56,6 +57,19 @@ export function timeOf(
   };
 }
 
+/** What the user has to mend before the time can be committed. */
+export function faultInTime(name: Name, { recorded, billable, charge }: WorkedTime) {
+  const [recordedId, billableId] = fieldsOf(name);
+  if (recorded === 0) return { text: STRINGS.TIME_NOT_ZERO, field: recordedId };
+  return (
+    faultInDuration(recordedId, recorded) ??
+    (charge.isBillable ? faultInDuration(billableId, billable) : undefined)
+  );
+}
+
+const fieldsOf = (name: Name) =>
+  [`txtRecordedTime${endOfIds(name)}`, `txtBillableTime${endOfIds(name)}`] as const;
+
 interface Stopped {
   readonly name: Name;
   readonly clock: Clock;
@@ -72,7 +86,7 @@ function correct({ chosen, clock, redraw }: Stopped, fields: Partial<Correction>
 export function recordedTime(stopped: Stopped) {
   const { name, chosen, clock, building } = stopped;
   return duration({
-    id: `txtRecordedTime${endOfIds(name)}`,
+    id: fieldsOf(name)[0],
     label: 'Recorded Time',
     minutes: timeOf(chosen.value, clock, building).recorded,
     change: (minutes = 0) => correct(stopped, { recorded: minutes, billable: null }),
@@ -90,7 +104,7 @@ export function billedTime(stopped: Stopped) {
     charge.isBillable
       ? [
           duration({
-            id: `txtBillableTime${end}`,
+            id: fieldsOf(name)[1],
             label: 'Billable Time',
             minutes: billable,
             change: (minutes = 0) => correct(stopped, { billable: minutes }),

@@ -41,6 +41,19 @@ test('Every key counts, and the field is left alone meanwhile', async () => {
   expect(rest.value).toBe('05');
 });
 
+test('Comma and point both part decimals, and what is no number stays until it is mended', async () => {
+  const { hours, rest, entered } = show(8 * 60);
+  await userEvent.fill(hours, '1,5');
+  hours.blur();
+  expect([hours.value, rest.value]).toEqual(['1', '30']);
+  await userEvent.fill(hours, '7-');
+  hours.blur();
+  expect([hours.value, rest.value, hours.ariaInvalid]).toEqual(['7-', '30', 'true']);
+  await userEvent.fill(hours, '.5');
+  expect(hours.ariaInvalid).toBeNull();
+  expect(entered).toEqual([90, NaN, 60]);
+});
+
 test('Minutes keep to their step; a time from elsewhere is shown as it is until it is changed', async () => {
   const { hours, rest, entered } = show(67, 15);
   expect([hours.value, rest.value]).toEqual(['1', '7']);

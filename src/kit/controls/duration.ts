@@ -1,12 +1,14 @@
 /** A span of time, entered in hours and minutes on the number keys. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Fault } from './fault.ts';
 import { selectWhole } from './select-whole.ts';
 
 export interface Duration {
   readonly id: string;
   readonly label: unknown;
-  /** Undefined while nothing was entered. */
+  /** Undefined while nothing was entered, NaN for what is no number: it stays until the user mends it. */
   readonly minutes: number | undefined;
   /** Told with every key, so that nothing typed is missing. Without it the time is only shown. */
   readonly change?: (minutes: number | undefined) => void;
@@ -19,8 +21,10 @@ export interface Duration {
 export function duration(span: Duration): TemplateResult {
   const { id, label, minutes, change, step = 1, isPlain = false } = span;
   const typed = fieldsIn(document.getElementById(id)).map(({ value }) => value);
-  // What is being typed stays as it is while it means the same.
-  const [hours = '', rest = ''] = read(typed, step) === minutes ? typed : split(minutes);
+  const now = read(typed, step);
+  // What is being typed stays as it is while it means the same; what is no number may count as nothing.
+  const isSame = Object.is(now, minutes) || (Number.isNaN(now) && minutes === undefined);
+  const [hours = '', rest = ''] = isSame ? typed : split(minutes);
 
   function take({ type, currentTarget }: Event): void {
     const fields = fieldsIn(currentTarget as HTMLElement);
@@ -29,7 +33,8 @@ export function duration(span: Duration): TemplateResult {
       step,
     );
     if (type === 'input') change?.(entered);
-    else split(entered).forEach((text, index) => (fields[index]!.value = text));
+    else if (!Number.isNaN(entered))
+      split(entered).forEach((text, index) => (fields[index]!.value = text));
   }
 
   return html`<fieldset class="duration" id=${id} @input=${take} @change=${take}>
@@ -41,13 +46,18 @@ export function duration(span: Duration): TemplateResult {
   </fieldset>`;
 }
 
+/** What the user has to mend before the time can be saved. */
+export function faultInDuration(id: string, minutes: number | undefined): Fault | undefined {
+  return Number.isNaN(minutes) ? { text: STRINGS.ENTER_VALID_HOURS, field: id } : undefined;
+}
+
 function number(name: string, text: string, isReadOnly: boolean) {
   return html`<input
-    type="number"
-    inputmode="numeric"
-    min="0"
+    autocomplete="off"
+    inputmode="decimal"
     placeholder="0"
     aria-label=${name}
+    aria-invalid=${Number.isNaN(numberIn(text)) || nothing}
     ?readonly=${isReadOnly}
     .value=${live(text)}
     @focus=${selectWhole}
@@ -70,11 +80,16 @@ function fieldsIn(holder: HTMLElement | null) {
   return [...(holder?.querySelectorAll<HTMLInputElement>('input, select') ?? [])];
 }
 
+/** Comma and point both part decimals, whatever the phone's keys offer. */
+function numberIn(text: string): number {
+  return /^\s*(\d*|\d+[.,]\d*|[.,]\d+)\s*$/.test(text) ? Number(text.replace(',', '.')) : NaN;
+}
+
 /** 90 minutes are as good as an hour and 30. */
-function read([hours, minutes]: readonly string[], step: number): number | undefined {
+function read([hours = '', minutes = '']: readonly string[], step: number): number | undefined {
   if (!hours && !minutes) return undefined;
-  const entered = Number(hours) * 60 + Number(minutes);
-  return Math.max(0, Math.round(entered / step) * step);
+  const entered = numberIn(hours) * 60 + numberIn(minutes);
+  return Math.round(entered / step) * step;
 }
 
 function split(minutes: number | undefined): readonly string[] {

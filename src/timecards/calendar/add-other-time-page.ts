@@ -5,7 +5,7 @@ import type { TimeType } from '../../core/session/session-decode.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { tell } from '../../kit/controls/fault.ts';
-import { duration } from '../../kit/controls/duration.ts';
+import { duration, faultInDuration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
@@ -60,7 +60,7 @@ export async function pageAddOtherTimeShown({
       ${duration({
         id: 'txtOtherTimeVal',
         label: 'TIME',
-        minutes: minutes || undefined,
+        minutes,
         step,
         change: (entered = 0) => enter({ minutes: entered }),
       })}
@@ -85,6 +85,8 @@ export async function pageAddOtherTimeShown({
   discardOnBack(typed, signal);
   bindEvent(add, 'click', async () => {
     const { minutes, note } = typed.value;
+    const fault = faultInDuration('txtOtherTimeVal', minutes);
+    if (fault) return tell(fault);
     if (reported + minutes > A_DAY) {
       return tell({ text: STRINGS.CANT_REPORT_MORE_24, field: 'txtOtherTimeVal' });
     }

@@ -42,7 +42,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
       id: `tv${key}`,
       label: type.name,
       isPlain: true,
-      minutes: minutes || undefined,
+      minutes,
       step: calendar.session.trackedTimeGranurality,
       ...(!isLocked && {
         change: (entered = 0) => calendar.enter(key, { minutes: entered, note }),

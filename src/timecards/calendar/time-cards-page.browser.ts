@@ -141,6 +141,21 @@ test.each(WAYS_OUT)(
   },
 );
 
+test('Hours that are no number stay as they were typed, and are told before anything is saved', async () => {
+  const { said } = await open();
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '7-');
+  find('btnSaveTCard').click();
+  await vi.waitFor(() => expect(said).toEqual(['Please enter a valid hours amount for Regular']));
+  expect(find('tv1').querySelector('input')!.value).toBe('7-');
+  expect(find('totalTimeDay').textContent).toContain('00:00');
+  expect(await told()).toEqual([]);
+  await vi.waitFor(() => expect(find('btnSaveTCard').ariaBusy).toBeNull());
+  enter('tv1', '7,5');
+  find('btnSaveTCard').click();
+  await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '7.5', '0']]));
+});
+
 test('Who has typed nothing new is not asked', async () => {
   const { said } = await open();
   await shows('dateName', 'Mon Mar 11');
