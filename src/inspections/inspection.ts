@@ -8,7 +8,7 @@ import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
 import { decodeIdentity, isPlaceholder } from '../records/reference.ts';
-import { decodeLinked, decodeQuestion } from './question.ts';
+import { decodeLinked, decodeQuestion, type Choice } from './question.ts';
 
 export type InspectionRow = ReturnType<typeof decodeRow>;
 export type Inspection = ReturnType<typeof decodeInspection>;
@@ -75,14 +75,21 @@ export function decodeSection(value: unknown) {
   });
 }
 
+/** Each section has a copy of the template's questions, keys included: what is answered there goes by its id. */
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
+  const withoutKey = (choice: Choice): Choice => ({ ...choice, promptExternalKey: '' });
   return over(fields, {
-    sectionQuestions: list(fields['sectionQuestions'], (question) => ({
-      ...decodeQuestion(question),
-      // Each section has a copy of the template's questions, keys included: they go by their ids.
-      externalKey: '',
-    })),
+    sectionQuestions: list(fields['sectionQuestions'], (sent) => {
+      const question = decodeQuestion(sent);
+      return {
+        ...question,
+        externalKey: '',
+        externalAnswerIdKey: '',
+        options: question.options.map(withoutKey),
+        checkboxes: question.checkboxes.map(withoutKey),
+      };
+    }),
   });
 }
 

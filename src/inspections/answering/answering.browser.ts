@@ -355,3 +355,41 @@ test('Of a suite that the phone lacks, the inspection says whether it holds up t
     expect(await told()).toMatchObject([{ fsbmt: 'submitAnswersComplete' }]),
   );
 });
+
+test('What is typed to the same choice in several suites stays apart, whatever keys they have in common', async () => {
+  const suites = [7, 8, 9].map((sectionId) => ({ sectionId, section: `21${sectionId}` }));
+  await open({ isDynamicInspection: true, bodyQuestions: [], sections: suites });
+  const copyIn = (section: number) => ({
+    ...list(`q_${section}`, false),
+    externalKey: 'SSS0.5SSS',
+    options: CHOICES.map((choice) => ({
+      ...choice,
+      ...(choice.hasPrompt && { promptId: `p_${section}`, promptValue: '' }),
+      externalKey: `SSS${choice.id}SSS`,
+      promptExternalKey: 'SSS0.7SSS',
+    })),
+  });
+  await commit(
+    suites.map(({ sectionId }) => [
+      sectionQuestions.key('17', String(sectionId)),
+      JSON.stringify({ sectionQuestions: [copyIn(sectionId)] }),
+    ]),
+  );
+  for (const [section, why] of [
+    [7, 'Bent'],
+    [8, 'Torn'],
+    [9, 'Wet'],
+  ] as const) {
+    await transition('pageSectionEdit', { id: '17', sectionId: String(section) });
+    await vi.waitFor(() => expect(find(`q_${section}`)).not.toBeNull());
+    enter(`q_${section}`, '2');
+    await vi.waitFor(() => expect(find(`p_${section}`)).not.toBeNull());
+    enter(`p_${section}`, why);
+    if (section < 9) await resetTo('pageMenu');
+  }
+  await press('btnInspSectionSaveCommentAndComplete');
+  expect(await told()).toMatchObject([
+    { fsbmt: 'submitAnswers', p_7: 'Bent', p_8: 'Torn' },
+    { fsbmt: 'submitAnswersComplete', p_9: 'Wet' },
+  ]);
+});
