@@ -98,15 +98,26 @@ test('a photo of a machine doesn’t show at the work order that has the same nu
 
 test('no two photos of a record have the same number', async () => {
   await startClient();
-  const draws = [0.005, 0.005, 0.0035, 0.005, 0.0035, 0.002];
+  const draws = [0.5, 0.5, 0.35, 0.5, 0.35, 0.2];
   const random = vi.spyOn(Math, 'random').mockImplementation(() => draws.shift()!);
-  const { writes } = await uploadPhotos(order([{ uniqueDocumentId: 175 }]), [
+  const listed = '17500000000';
+  const { writes } = await uploadPhotos(order([{ uniqueDocumentId: listed }]), [
     photo('one'),
     photo('two'),
   ]);
   random.mockRestore();
   const ids = writes.map(({ parameters }) => parameters['doid']);
-  expect(new Set([...ids, '175']).size).toBe(3);
+  expect(new Set([...ids, listed]).size).toBe(3);
+});
+
+test('phones that don’t know of each other’s photos don’t give them the same number', async () => {
+  await startClient();
+  const ids = new Set<unknown>();
+  for (let phone = 0; phone < 200; phone += 1) {
+    const { writes } = await uploadPhotos(order(), [photo('one')]);
+    ids.add(writes[0]!.parameters['uniqueDocumentId']);
+  }
+  expect(ids.size).toBe(200);
 });
 
 const position = { latitude: 45.5, longitude: -122.6 };

@@ -65,12 +65,13 @@ export async function uploadPhotos<T extends Editable>(
   };
 }
 
-/** The record's id and a number that none of its files has. */
-function drawId(recordId: string, taken: ReadonlySet<string>): string {
-  for (let range = 1000; ; range *= 2) {
-    const id = recordId + Math.floor(Math.random() * range);
-    if (!taken.has(id)) return id;
-  }
+/** So many that two phones, which don't know each other's, hardly ever draw the same. */
+const NUMBERS = 1_000_000_000;
+
+/** An id for a new file: its record's id and a number, but none of those that are `taken`. */
+export function drawId(recordId: string, taken: ReadonlySet<string> = new Set()): string {
+  const id = recordId + Math.floor(Math.random() * NUMBERS);
+  return taken.has(id) ? drawId(recordId, taken) : id;
 }
 
 /** A placeholder would tell nobody anything. */

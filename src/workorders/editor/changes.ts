@@ -14,6 +14,7 @@ import {
   type Costs,
   type JobCost,
 } from '../../records/costs/job-cost.ts';
+import { drawId } from '../../photos/upload.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import type * as records from '../../records/save.ts';
@@ -140,7 +141,7 @@ export const addSignature = (
       phototyp: 'T',
       qorBT: 'I',
       dfiletype: 'b64',
-      doid: `${id}${Math.floor(Math.random() * 1000)}`,
+      doid: drawId(id),
       usrcmt: notes,
       dtitle: 'Signature taken on mobile',
       b64name: filename,
