@@ -31,15 +31,20 @@ import { listUpdates } from './calls/updates.ts';
 import { changeWorkOrder } from './calls/workorders/work-order-changes.ts';
 import { countWorkOrders, listWorkOrders } from './calls/workorders/work-orders.ts';
 
+/** A new material comes under the name of the kind of record that it is made for. */
+const orCreateMaterial =
+  (change: Route): Route =>
+  (asked) =>
+    asked.parameters.get('fsbmt') === 'submitCreateMaterial'
+      ? createMaterial(asked)
+      : change(asked);
+
 export const ROUTES: ReadonlyMap<string, Route> = new Map(
   Object.entries({
     WOList: listWorkOrders,
     QuickSizes: countWorkOrders,
     NewWO: createWorkOrder,
-    UpdateWO: (asked) =>
-      asked.parameters.get('fsbmt') === 'submitCreateMaterial'
-        ? createMaterial(asked)
-        : changeWorkOrder(asked),
+    UpdateWO: orCreateMaterial(changeWorkOrder),
     submitCosts: changeWorkOrder,
     TaskList: listPMTasks,
     getPMTasksByEquipmentId: listPMTasksOfEquipment,
@@ -69,7 +74,7 @@ export const ROUTES: ReadonlyMap<string, Route> = new Map(
     InspectionsList: listInspections,
     GetSectionQuestions: listSectionQuestions,
     NewIns: createInspection,
-    UpdateIns: changeInspection,
+    UpdateIns: orCreateMaterial(changeInspection),
     GetInspectionTemplates: listInspectionTemplates,
     GetMyTasksList: listMyTasks,
     GetFeedMessages: listMessages,

@@ -4,6 +4,7 @@ import type { Inspection } from '../../data/inspections/inspections.ts';
 import { changeInspection, createInspection } from './inspection-changes.ts';
 import { listInspectionTemplates } from './inspection-templates.ts';
 import { listInspections, listSectionQuestions, ownInspections } from './inspections.ts';
+import { ROUTES } from '../../routes.ts';
 import type { Route } from '../route.ts';
 
 const NOW = new Date('2027-03-01T12:00:00').getTime();
@@ -114,4 +115,13 @@ test('an inspection that a phone has made is answered by its keys, and created o
     externalKey: 'SSS0SSS',
     options: [{ selected: false }, { selected: true, promptValue: 'Bent' }, { selected: false }],
   });
+});
+
+test('a material can be created from an inspection', () => {
+  const { ask, own } = organization();
+  const { building } = own('classic');
+  const material = { categoryid: '1', name: 'Door closer', unitCost: '40' };
+  const sent = { fsbmt: 'submitCreateMaterial', id_site: String(building.id), ...material };
+  expect(ask(ROUTES.get('UpdateIns')!, sent)).toMatchObject({ material: { name: 'Door closer' } });
+  expect(building.materials.at(-1)).toMatchObject({ name: 'Door closer' });
 });
