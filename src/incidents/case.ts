@@ -1,6 +1,6 @@
 /** What people enter of the case itself, whether the incident is new or not, and how the server is told of it. */
 import { getPMO } from '../core/session/session.ts';
-import { formatDt } from '../core/text/dates.ts';
+import { sayDayAndTime } from '../core/text/dates.ts';
 import { text, type Named } from '../core/text/decode.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { isEmpty, TICKED, type Answers, type Question } from '../forms/question.ts';
@@ -77,13 +77,13 @@ export function caseIn(answers: Answers): Case {
 export function caseParameters(incident: Incident, type: Named | undefined, narrative: string) {
   return {
     ...(type && { id_issue: type.id }),
-    FV_DATE_OCCURRED: sayMoment(incident.dateOccurred),
+    FV_DATE_OCCURRED: sayDayAndTime(incident.dateOccurred),
     qormlf: incident.floor,
     qormlt: incident.location,
     FV_CASE_NUMBER: incident.caseNumber,
     FV_SUPERVISOR: incident.supervisor,
     FV_OFFICER: incident.reportingOfficer,
-    FV_DATE_REPORTED: sayMoment(incident.dateReported),
+    FV_DATE_REPORTED: sayDayAndTime(incident.dateReported),
     FV_POLICE_FILE: incident.policeFile,
     prm_details: narrative,
     ...(incident.reportedToPolice && { FV_POLICE: 'true' }),
@@ -91,6 +91,3 @@ export function caseParameters(incident: Incident, type: Named | undefined, narr
     ...(incident.alert && { prm_alert: 'true' }),
   };
 }
-
-/** Such as 08/15/2016 01:05 PM; what can't be read stays as it came. */
-export const sayMoment = (at: string) => formatDt(at) || at;

@@ -10,6 +10,8 @@ import {
   parseDt,
   parseQorDate,
   parseQorDateOnly,
+  sayDay,
+  sayDayAndTime,
 } from './dates.ts';
 
 test.each([
@@ -87,4 +89,13 @@ test.each([
 ])('The moment %s is at %s', (text, time) => {
   const parsed = parseDt(text);
   expect(parsed && formatTime(parsed)).toBe(time);
+});
+
+test.each([
+  ['2016-08-15 13:05:42', '08/15/2016', '08/15/2016 01:05 PM'],
+  ['8/5/2016', '08/05/2016', '8/5/2016'],
+  ['next spring', 'next spring', 'next spring'],
+  ['', '', ''],
+])('%j is shown as every date, or as it came', (text, day, both) => {
+  expect([sayDay(text), sayDayAndTime(text)]).toEqual([day, both]);
 });

@@ -89,6 +89,15 @@ export function formatDtOnly(text: string): string {
   return date ? formatDate(date) : '';
 }
 
+/** For a text that the server may have written for people: any day looks the same, and other words stay. */
+export function sayDay(text: string): string {
+  const day = parseDate(text);
+  return day ? formatDate(day) : text;
+}
+
+/** The same with the time. */
+export const sayDayAndTime = (text: string) => formatDt(text) || text;
+
 const A_DAY = 24 * 60 * 60 * 1000;
 
 /** How long ago a day was, such as 3 DAYS AGO; after three weeks the day itself. */

@@ -5,7 +5,7 @@ import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { formatDtOnly } from '../../core/text/dates.ts';
+import { sayDay } from '../../core/text/dates.ts';
 import { exec } from '../../device/bridge.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
@@ -82,7 +82,7 @@ export async function pageEquipmentQrCodesShown({
             id: code,
             label: html`<span class="row-what">
               <strong class="row-title">${code}</strong>
-              <span>Added by: ${createdBy} on ${formatDtOnly(dateCreated) || dateCreated}</span>
+              <span>Added by: ${createdBy} on ${sayDay(dateCreated)}</span>
             </span>`,
             isTicked: chosen.includes(code),
             change: (isChosen) => choose(code, isChosen),

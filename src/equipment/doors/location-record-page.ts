@@ -6,7 +6,7 @@ import type { LocationCode } from '../../buildings/locations/location-codes.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { formatDtOnly } from '../../core/text/dates.ts';
+import { sayDay } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { say } from '../../kit/news.ts';
@@ -73,8 +73,7 @@ export async function pageLocationRecordShown({
       <p>
         QR CODE<br /><strong id="qrCodeNumberLocationRecord">${entry.qrCode}</strong><br />
         <span id="dateQrCodeAddedLocationRecord"
-          >Added by: ${entry.fName} ${entry.lName} on
-          ${formatDtOnly(entry.dateAdded) || entry.dateAdded}</span
+          >Added by: ${entry.fName} ${entry.lName} on ${sayDay(entry.dateAdded)}</span
         >
       </p>
       ${

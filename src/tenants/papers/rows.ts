@@ -1,5 +1,6 @@
 /** The rows of leases and certificates: until when each holds is seen without opening it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { sayDay } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Lease } from '../tenant.ts';
@@ -18,7 +19,7 @@ export function paperRow(
       ${icon('document')}
       <span class="row-what">
         <span class="row-title">${title}</span>
-        ${expiry ? html`<span>${expiry.isPast ? 'Expired' : 'Expires'} ${dateEnd}</span>` : nothing}
+        ${expiry ? html`<span>${expiry.isPast ? 'Expired' : 'Expires'} ${sayDay(dateEnd)}</span>` : nothing}
       </span>
       <span class="row-when ${expiry?.isPast ? 'past' : ''}">${expiry?.label}</span>
     </button>

@@ -1,6 +1,7 @@
 /** A certificate of insurance: what it covers, for how much and until when. */
 import { html, nothing, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
+import { sayDay } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -55,7 +56,7 @@ export function pageTenantCoiLoaded({
                     ({ name, expires, amount }) =>
                       html`<tr>
                         <td>${name}</td>
-                        <td class=${isPast(expires) ? 'past' : nothing}>${expires}</td>
+                        <td class=${isPast(expires) ? 'past' : nothing}>${sayDay(expires)}</td>
                         <td>$${formatMoney(amount)}</td>
                       </tr>`,
                   )}

@@ -1,6 +1,7 @@
 /** A lease in a few words, and the way to the paper itself. */
 import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
+import { sayDay } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
@@ -30,8 +31,8 @@ export function pageTenantLeaseLoaded({
       <div id="leaseStatus">${badge(sayStatus(status, LEASE))}</div>
       <dl class="facts">
         ${fact(getPMO().referToTenantAs.toUpperCase(), tenant.name, 'lblLeaseTenant')}
-        ${fact('START DATE', dateStart, 'lblLeaseStartDate')}
-        ${fact('END DATE', dateEnd, 'lblLeaseEndDate')}
+        ${fact('START DATE', sayDay(dateStart), 'lblLeaseStartDate')}
+        ${fact('END DATE', sayDay(dateEnd), 'lblLeaseEndDate')}
         ${fact('ANNUAL RENT', `$${formatMoney(annualRent)}`, 'lblLeaseARent')}
       </dl>
     </section>`,

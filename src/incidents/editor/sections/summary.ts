@@ -1,11 +1,11 @@
 /** What has happened, where and when. */
 import { html } from 'lit-html';
+import { sayDayAndTime } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { knowPosition } from '../../../records/position/position.ts';
 import { badgesOf } from '../../badges.ts';
-import { sayMoment } from '../../case.ts';
 import { sayPlace } from '../../../buildings/place.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -31,8 +31,8 @@ export function summary(editor: Editor) {
         <dl class="facts">
           ${fact(scene.session.referToBuildingAs, incident.buildingName, 'divBuildingInc')}
           ${fact('Type', incident.incidentType, 'ddTypeInc')}
-          ${fact(OCCURRED, sayMoment(incident.dateOccurred), 'divDateOccurredInc')}
-          ${fact('Date reported', sayMoment(incident.dateReported) || 'N/A', 'divDateReportedInc')}
+          ${fact(OCCURRED, sayDayAndTime(incident.dateOccurred), 'divDateOccurredInc')}
+          ${fact('Date reported', sayDayAndTime(incident.dateReported) || 'N/A', 'divDateReportedInc')}
         </dl>
       </div>
     </section>`;

@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { ref, type Ref } from 'lit-html/directives/ref.js';
 import type { Building } from '../../../buildings/building.ts';
-import { formatDtOnly } from '../../../core/text/dates.ts';
+import { formatDtOnly, sayDay } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import type { Answering } from '../../answering/answering.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -20,7 +20,7 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
           <dl class="facts" id="inspDetailsList">
             ${fact('Assigned To', inspection.assignedToName)} ${fact('Status', inspection.status)}
             ${fact('Due Date', formatDtOnly(inspection.dueDate))}
-            ${fact('Date of Inspection', inspection.dateOfInspection || 'Not yet complete')}
+            ${fact('Date of Inspection', sayDay(inspection.dateOfInspection) || 'Not yet complete')}
             ${fact(`${noun} Name`, inspection.buildingName)}
             ${fact(`${noun} Address`, addressOf(building))}
             ${fact(session.referToTenantAs, inspection.isTenantInspection ? inspection.referToAs : '')}

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { sayDayAndTime } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { acknowledge, arrive, resolveHold } from '../changes.ts';
@@ -15,7 +16,7 @@ function scheduled(scene: Scene) {
   return html`<p id="liScheduled">
     ${icon('plan')}
     <span id="scheduled_message"
-      >${scheduledDate ? STRINGS.SHEDULED1 + scheduledDate : STRINGS.SHEDULED2}</span
+      >${scheduledDate ? STRINGS.SHEDULED1 + sayDayAndTime(scheduledDate) : STRINGS.SHEDULED2}</span
     >
   </p>`;
 }
