@@ -33,6 +33,14 @@ const QUESTIONS = [
 const LINE = { inputType: 'singleLineResponse' };
 const NUMBER = { inputType: 'numericResponse', enforceMinNum: 'true', minNum: '5' };
 
+test.each([{}, { maxChars: null }, { maxChars: '0' }])(
+  'With a limit of %j all can be typed',
+  (limit) => {
+    const [question] = questionsOf([decodeQuestion({ ...LINE, enforceMaxChars: true, ...limit })]);
+    expect([question!.longest, question!.faultIn(['Rain'])]).toEqual([undefined, undefined]);
+  },
+);
+
 test.each<[object, string[], string | undefined]>([
   [{ ...LINE, isRequired: true }, [''], 'Question 2 is required'],
   [{ ...LINE, isRequired: true }, [' '], undefined],

@@ -6,7 +6,7 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { decimal, flag, id, list, record, text, whole } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
-import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
+import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
 
 export type CustomQuestion = ReturnType<typeof decodeQuestion>;
 export type Option = ReturnType<typeof decodeOption>;
@@ -88,13 +88,16 @@ export function questionOf(question: CustomQuestion, label: string, name: string
     kind,
     label,
     isRequired: question.isRequired,
-    longest: question.enforceMaxChars ? question.maxChars : undefined,
+    longest: longestOf(question),
     lowest: question.enforceMinNum ? decimal(question.minNum, -Infinity) : undefined,
     choices: kind === 'list' ? [NOT_CHOSEN, ...choices] : choices,
     answer: savedAnswer(question),
     faultIn: (answer) => faultIn(question, name, answer),
   };
 }
+
+const longestOf = ({ enforceMaxChars, maxChars }: CustomQuestion) =>
+  enforceMaxChars ? limitIn(maxChars) : undefined;
 
 function savedAnswer(question: CustomQuestion): Answer {
   const selected = optionsOf(question)
@@ -109,8 +112,9 @@ function faultIn(question: CustomQuestion, name: string, answer: Answer): string
   const kind = kindOf(question);
   if (kind === 'caption') return undefined;
   const [text = ''] = answer;
-  if ((kind === 'line' || kind === 'text') && question.enforceMaxChars) {
-    if (text.length > question.maxChars) return STRINGS.RESPONSE_FOR + name + STRINGS.TOO_LONG;
+  const isText = kind === 'line' || kind === 'text';
+  if (isText && text.length > (longestOf(question) ?? Infinity)) {
+    return STRINGS.RESPONSE_FOR + name + STRINGS.TOO_LONG;
   }
   if (isEmpty(answer)) return question.isRequired ? name + STRINGS.IS_REQUIRED : undefined;
   if (kind !== 'number') return undefined;

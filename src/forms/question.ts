@@ -2,7 +2,7 @@
  * A question as the user meets it, whatever kind of form it stands in. Each kind turns its own
  * questions into these; the view, the checks and the draft know no others.
  */
-import type { Named } from '../core/text/decode.ts';
+import { whole, type Named } from '../core/text/decode.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 
@@ -56,6 +56,12 @@ export interface Question {
   readonly answer: Answer;
   /** What the user has to mend in an answer, in words. */
   readonly faultIn: (answer: Answer) => string | undefined;
+}
+
+/** The longest text that is allowed. No length is no limit, or nothing could be typed. */
+export function limitIn(sent: unknown): number | undefined {
+  const length = whole(sent);
+  return length > 0 ? length : undefined;
 }
 
 export const isEmpty = (answer: Answer) => answer.join('') === '';

@@ -3,7 +3,7 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { flag, list, record, text, whole } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
-import { isEmpty, type Answer, type Answers, type Question } from './question.ts';
+import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
 
 export type WorkOrderForm = ReturnType<typeof decodeForm>;
 type Field = ReturnType<typeof decodeField>;
@@ -49,7 +49,7 @@ export function questionsOf({ questions }: WorkOrderForm): readonly Question[] {
     kind: kindOf(field),
     label: field.label,
     isRequired: field.isRequired,
-    longest: field.maxLength || LONGEST,
+    longest: limitIn(field.maxLength) ?? LONGEST,
     lowest: rangeOf(field)[0],
     choices:
       field.inputType === 'Select List'

@@ -28,6 +28,8 @@ let broken: Set<string>;
 let held: Promise<void> | undefined;
 let asked: string[];
 let areSectionsListed: boolean;
+/** What comes in the place of questions that there are. */
+let instead: { readonly questions?: unknown } | undefined;
 
 beforeEach(async () => {
   sent = [
@@ -40,6 +42,7 @@ beforeEach(async () => {
   held = undefined;
   asked = [];
   areSectionsListed = true;
+  instead = undefined;
   await startClient({
     session: { partyId: ME, showInspections: true, intervalAutoSync: 0 },
     server: answer,
@@ -57,6 +60,7 @@ async function answer(call: Asked): Promise<object | undefined> {
   if (broken.has(name)) return { success: false };
   if (qsid) {
     const documents = [{ link: `${name}.jpg` }];
+    if (instead) return { sectionQuestions: instead.questions };
     return { sectionQuestions: [{ inputId: 'q_1' }, { inputId: 'q_2', documents }] };
   }
   const data = sent
@@ -69,8 +73,10 @@ async function answer(call: Asked): Promise<object | undefined> {
         sections: Object.entries(sections ?? {}).map(([sectionId, fcode]) => ({
           sectionId,
           fcode,
+          allQuestions: 2,
         })),
       }),
+      bodyQuestions: instead ? instead.questions : [{ inputId: 'q_3' }],
       documents: [{ link: `${one.serviceRequestId}.jpg` }],
     }));
   return { hashcode: JSON.stringify(data), timestamp: 1700, data };
@@ -109,6 +115,27 @@ test('what can’t be had is passed over, and asked for again', async () => {
   await load();
   expect(asked.toSorted()).toEqual(['1', '2', '2 b']);
   expect(await sectionQuestions.read('2', 'b')).toBeDefined();
+});
+
+test.each([
+  // Only of a section is it known how many there are.
+  [[], ['2 a'], [0, 2]],
+  [null, ['1', '2 a'], [1, 2]],
+  [undefined, ['1', '2 a'], [1, 2]],
+])('with %j in the place of questions, %j are asked for again', async (questions, due, counts) => {
+  await load();
+  sent[0]!.fcode = 2;
+  sent[1]!.fcode = 2;
+  sent[1]!.sections!['a'] = 2;
+  instead = { questions };
+  await load();
+  const { bodyQuestions } = (await inspections.read('1'))!;
+  const section = await sectionQuestions.read('2', 'a');
+  expect([bodyQuestions.length, section!.sectionQuestions.length]).toEqual(counts);
+  instead = undefined;
+  asked = [];
+  await load();
+  expect(asked).toEqual(expect.arrayContaining(due));
 });
 
 test('an inspection stays for as long as a list names it, and takes its sections along', async () => {

@@ -7,7 +7,7 @@ import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
-import { list, record } from '../core/text/decode.ts';
+import { flag, isList, list, record } from '../core/text/decode.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import { refer, serviceRequest } from '../records/reference.ts';
@@ -42,13 +42,15 @@ const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
 interface SectionRow extends Row {
   readonly inspectionId: string;
   readonly sectionId: string;
+  /** Whether the inspection counts questions there. */
+  readonly isAsked: boolean;
 }
 
 const SECTIONS: RecordSource<SectionRow> = {
   // A section's key begins with that of its inspection, and so does its id here.
   recordKey: inspections.key,
   doing: 'Loading inspection section',
-  async load({ inspectionId, sectionId, code }, run) {
+  async load({ inspectionId, sectionId, code, isAsked }, run) {
     const request = getReadReq({
       ...READ,
       subTT: 'GetSectionQuestions',
@@ -64,18 +66,20 @@ const SECTIONS: RecordSource<SectionRow> = {
       },
     );
     sectionArrived(inspectionId);
-    if (value.questions) return sectionQuestions.keep(inspectionId, sectionId, text, code);
+    const hasCome = isAsked ? value.questions?.length : value.questions;
+    if (hasCome) return sectionQuestions.keep(inspectionId, sectionId, text, code);
     run.doubt();
     return [];
   },
 };
 
 function sectionRows(inspectionId: string, sections: readonly Section[]): readonly SectionRow[] {
-  return sections.map(({ sectionId, fcode }) => ({
-    id: `${inspectionId}_${sectionId}`,
-    code: fcode,
+  return sections.map((section) => ({
+    id: `${inspectionId}_${section.sectionId}`,
+    code: section.fcode,
     inspectionId,
-    sectionId,
+    sectionId: section.sectionId,
+    isAsked: section.allQuestions > 0,
   }));
 }
 
@@ -88,6 +92,9 @@ function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: numb
   return readRecord(run, id, {
     parameters: { ...INSPECTIONS, ...(isDynamic && WITH_SECTIONS) },
     decode: decodeInspection,
+    // Without its questions it could be completed unanswered.
+    isWhole: ({ isDynamicInspection, sections, bodyQuestions }) =>
+      flag(isDynamicInspection) ? !isDynamic || isList(sections) : isList(bodyQuestions),
     subject: 'Inspection',
     ...(timeout && { timeout }),
   });

@@ -47,12 +47,16 @@ export function texts<K extends string>(fields: Fields, ...names: K[]) {
   >;
 }
 
+/** Whether a list was sent. Nothing, or something else in its place, says nothing of its elements. */
+export const isList = (value: unknown): boolean =>
+  Array.isArray(value) || (typeof value === 'string' && value.trimStart().startsWith('['));
+
 /** The elements of a list, or of the JSON text of a list, each decoded. */
 export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
   if (Array.isArray(value)) return value.map((element) => decode(element));
-  if (typeof value !== 'string' || !value.trimStart().startsWith('[')) return [];
+  if (!isList(value)) return [];
   try {
-    return list(JSON.parse(value), decode);
+    return list(JSON.parse(value as string), decode);
   } catch {
     return [];
   }

@@ -23,6 +23,7 @@ test.each([
   [{ widgetType: 'Text', required: 'true', value: '  ' }, ' is required'],
   [{ widgetType: 'Date', required: 'true' }, ' is required'],
   [{ widgetType: 'Text', maxCharacters: '10', value: '12345678 10' }, ' is too long'],
+  [{ widgetType: 'Text', maxCharacters: '0', value: 'Main' }, undefined],
   [{ widgetType: 'Numeric', maxNumeric: '10', value: '12abc' }, ' cannot be greater than 10'],
   [{ widgetType: 'Numeric', minNumeric: '10', value: '9.5' }, ' cannot be less than 10'],
   [{ widgetType: 'Numeric', maxNumeric: '10', value: 'abc' }, ' is invalid'],

@@ -8,6 +8,7 @@ import { answerFields } from '../../forms/answer-fields.ts';
 import {
   faultAmong,
   isEmpty,
+  limitIn,
   sayAnswer,
   TICKED,
   type Answer,
@@ -46,7 +47,7 @@ export function questionsOf({ name, udfs }: Section): readonly Question[] {
       label: kind === 'caption' ? `Unexpected widget type: ${widgetType}` : label,
       isRequired: required,
       isReadOnly: readOnly,
-      longest: maxCharacters === '' ? undefined : Number(maxCharacters),
+      longest: limitIn(maxCharacters),
       lowest: minNumeric === '' ? undefined : Number.parseFloat(minNumeric),
       choices: choicesOf(field),
       answer: answerOf(field, field.value),
@@ -90,7 +91,7 @@ function faultWith(field: Field, answer: Answer): string | undefined {
   }
   if (kind === 'number') return outOfBounds(field, text);
   const isText = kind === 'line' || kind === 'text';
-  return isText && maxCharacters !== '' && text.length > Number(maxCharacters)
+  return isText && text.length > (limitIn(maxCharacters) ?? Infinity)
     ? STRINGS.TOO_LONG
     : undefined;
 }

@@ -341,6 +341,20 @@ test('What was left in a suite and saved there later holds up no end, and stays 
   expect(end).not.toHaveProperty('q_9');
 });
 
+test('A suite whose questions have not come can’t be completed over what was typed there', async () => {
+  await openSuite({}, [
+    { sectionId: 9, sectionComplete: true, savedQuestions: 5, allQuestions: 5 },
+  ]);
+  await commit([
+    [sectionQuestions.key('17', '9'), JSON.stringify({ sectionQuestions: [] })],
+    [storeKeyOf('insp_17_answers_9'), JSON.stringify({ q_9: ['Dust'] })],
+  ]);
+  await press('btnInspSectionSaveCommentAndComplete');
+  expect(said).toEqual([STRINGS.SECTION_NOT_LOADED]);
+  expect(await told()).toEqual([]);
+  expect(await getKV(storeKeyOf('insp_17_answers_9'))).toContain('Dust');
+});
+
 test('Of a suite that the phone lacks, the inspection says whether it holds up the end', async () => {
   await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
   await press('btnInspSectionSaveCommentAndComplete');

@@ -114,7 +114,7 @@ export async function answering(editor: Editor) {
     // The screen may not show yet what was saved a moment ago.
     const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
     const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
-    const lacking = faultAmong(sections, typed.of) ?? faultOf(missing);
+    const lacking = faultAmong(sections, typed.of) ?? faultOf(missing, typed.unsaved());
     if (lacking) {
       await typed.open(lacking.sectionId);
       await lead(lacking.sectionId);
@@ -163,10 +163,16 @@ function faultAmong(
   });
 }
 
-/** Of a section that the device lacks, the inspection itself says whether something is missing. */
-function faultOf(sections: readonly Section[]): Lacking | undefined {
-  const open = sections.find(({ sectionComplete }) => !sectionComplete);
-  return open && { text: STRINGS.ANSWER_ALL_REQUIRED, sectionId: open.sectionId };
+/**
+ * Of a section that the device lacks, the inspection itself says whether something is missing. What was typed
+ * there can't be sent yet.
+ */
+function faultOf(sections: readonly Section[], typedIn: readonly string[]): Lacking | undefined {
+  const open = sections.find((one) => !one.sectionComplete || typedIn.includes(one.sectionId));
+  if (!open) return undefined;
+  const { ANSWER_ALL_REQUIRED, SECTION_NOT_LOADED } = STRINGS;
+  const text = open.sectionComplete ? SECTION_NOT_LOADED : ANSWER_ALL_REQUIRED;
+  return { text, sectionId: open.sectionId };
 }
 
 function firstOf<T, R>(all: readonly T[], find: (one: T) => R | undefined): R | undefined {

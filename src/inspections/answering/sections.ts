@@ -68,21 +68,20 @@ export async function allSections(inspection: Inspection) {
   };
 }
 
-/** One that lies beside it; undefined when the device doesn't have it. */
+/** One that lies beside it; undefined when the device doesn't have it, or only its name. */
 export async function readSection(
   inspection: Inspection,
-  { sectionId, section, parentSectionId, parentSection }: Section,
+  { sectionId, section, parentSectionId, parentSection, allQuestions }: Section,
 ): Promise<AskedSection | undefined> {
   const kept = await sectionQuestions.read(inspection.serviceRequestId, sectionId);
-  return (
-    kept && {
-      id: sectionId,
-      name: section,
-      parentId: parentSectionId,
-      parentName: parentSection,
-      asked: await askAll(inspection, kept.sectionQuestions),
-    }
-  );
+  if (!kept || (kept.sectionQuestions.length === 0 && allQuestions > 0)) return undefined;
+  return {
+    id: sectionId,
+    name: section,
+    parentId: parentSectionId,
+    parentName: parentSection,
+    asked: await askAll(inspection, kept.sectionQuestions),
+  };
 }
 
 function askAll(

@@ -5,7 +5,7 @@ import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { list } from '../../core/text/decode.ts';
+import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
 import type { Run } from '../../sync/engine/run.ts';
@@ -17,6 +17,8 @@ interface Request<T> {
   /** All but the record's name. */
   readonly parameters: Parameters;
   readonly decode: (value: unknown) => T;
+  /** False for a reply that lacks what nobody may take for empty. */
+  readonly isWhole?: (sent: Fields) => boolean;
   /** Names the record to the user when it can't be had, with its number: "PM Task". */
   readonly subject: string;
   /** In milliseconds; half a minute where nothing is said. */
@@ -27,12 +29,12 @@ interface Request<T> {
 export async function readRecord<T extends Identified>(
   run: Run,
   id: string,
-  { parameters, decode, subject, timeout = CONST.HALF_MINUTE }: Request<T>,
+  { parameters, decode, isWhole = () => true, subject, timeout = CONST.HALF_MINUTE }: Request<T>,
 ): Promise<readonly [record: T | undefined, reply: string]> {
   const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
   const name = isPlaceholder(id) ? subject : `${subject} ${id}`;
   const { value, text } = await run.read({ ...request, timeout }, `${name}.`, ({ data }) =>
-    Array.isArray(data) ? list(data, decode) : undefined,
+    Array.isArray(data) && list(data, record).every(isWhole) ? list(data, decode) : undefined,
   );
   // Only what was asked for is kept under its name.
   return [value.find((one) => goesBy(one, id)), text];
