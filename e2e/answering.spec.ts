@@ -215,7 +215,10 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   ).toEqual([0, 0, 0, 0, 0, 0]);
 });
 
-test('one tap passes all machines, and a failed one leads to a task', async ({ page, site }) => {
+test('one tap passes all machines but those that anybody has failed, and a failed one leads to a task', async ({
+  page,
+  site,
+}) => {
   const { organization } = site;
   const plant = own(organization, 'Plant Room Inspection');
   const tasks = organization.pmTasksOf(TECH).length;
@@ -225,21 +228,29 @@ test('one tap passes all machines, and a failed one leads to a task', async ({ p
   await screens.openList();
   await screens.open(plant);
   await screens.tap('Start Work');
-  const [first, second] = plant.sections.map(({ name }) => name);
-  await screens.openQuestions(first!);
-  await screens.tap('Pass All');
-  await expect(screens.section(second!)).toContainText('1 of 1');
-
+  const [first, second, third] = plant.sections.map(({ name }) => name);
   const [machine] = plant.sections[0]!.questions;
+  await screens.openQuestions(first!);
+  await page.context().setOffline(true);
   await answers.choose(machine!.text, 'Fail');
   await expect(page.getByLabel('NOTES')).toHaveValue(/Response: Fail$/);
   await screens.tap('Create New Task');
   await expect(page.locator('#liTasksInsp')).toContainText('1');
   await page.getByLabel('What is wrong?').fill('Belt is torn');
   await screens.tap('Save Section');
+  await screens.openQuestions(second!);
+  await screens.tap('Pass All');
+  await answer(page, 'Some questions have other answers', 'Keep');
+  await expect(screens.section(third!)).toContainText('1 of 1');
+  // A colleague is at work there, too.
+  const [theirs] = plant.sections[2]!.questions;
+  theirs!.answer = { text: '', chosen: new Set([1]), prompts: new Map([[1, 'Leaks']]) };
+  await page.context().setOffline(false);
   await expect.poll(() => organization.pmTasksOf(TECH).length, { timeout: 60_000 }).toBe(tasks + 1);
   await expect.poll(() => machine!.answer.prompts.get(1)).toBe('Belt is torn');
   expect(machine!.tasks).toMatchObject([{ equipment: machine!.equipment }]);
-  const chosen = plant.sections.map(({ questions: [question] }) => [...question!.answer.chosen]);
-  expect(chosen).toEqual([[1], [0], [0], [0]]);
+  const chosen = () =>
+    plant.sections.map(({ questions: [question] }) => [...question!.answer.chosen]);
+  await expect.poll(chosen).toEqual([[1], [0], [1], [0]]);
+  expect(theirs!.answer.prompts.get(1)).toBe('Leaks');
 });

@@ -1,4 +1,5 @@
 /** Makes inspections known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
@@ -19,6 +20,7 @@ export function registerInspections(): void {
     pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
+  registerRest('insp', async () => (await import('./answering/passing.ts')).rest);
   followNew();
   keepAlong('inspections', keepOrder);
   registerModule({

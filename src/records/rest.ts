@@ -1,7 +1,7 @@
 /** How the queue finds out what a record has become, for a kind whose changes may tell all of it. */
 import { CONST } from '../core/constants.ts';
 import type { Rest } from '../core/queue/sending/rest.ts';
-import { getReadReq, type Parameters } from '../core/requests/builders.ts';
+import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
 import { goesBy, refer, serviceRequest } from './reference.ts';
 import type { Carried, Editable } from './save.ts';
@@ -19,7 +19,7 @@ export const restOfRequests = <T extends Editable>(
 
 export function restOf<T extends Editable>(
   { whole = {} }: Pick<Carried<T>, 'whole'>,
-  request: Rest['request'],
+  request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rest {
   return {

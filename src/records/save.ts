@@ -75,6 +75,8 @@ export interface Write<T extends Editable> {
   readonly adds?: string;
   /** A photo or a signature that goes along. */
   readonly enclosed?: Enclosure;
+  /** What of it gives way to whatever others have told by the time it goes out. */
+  readonly yielding?: Parameters;
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
   /** The line of the history until the server has its own; for records that have a history. */
@@ -128,7 +130,7 @@ const LONGEST_NAME = 100;
 function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  { parameters, references = [], adds, enclosed }: Write<T>,
+  { parameters, references = [], adds, enclosed, yielding }: Write<T>,
   at: Date,
   creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
 ): QueuedWrite {
@@ -146,7 +148,8 @@ function callOf<T extends Editable>(
     ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
     tz: at.getTime(),
   };
-  const before = isNew ? undefined : kind.whole?.[String(parameters['fsbmt'])]?.(record, told);
+  const whole = isNew ? undefined : kind.whole?.[String(parameters['fsbmt'])];
+  const before = yielding ?? whole?.(record, told);
   return toReq(
     told,
     {

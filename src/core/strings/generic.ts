@@ -14,6 +14,7 @@ export const GENERIC = {
   CANCEL_SEND_BUTTONS: ['Cancel', 'Send'],
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
   CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
+  KEEP_REPLACE_BUTTONS: ['Keep', 'Replace'],
   LATER_SHOW_BUTTONS: ['Later', 'Show'],
   DISCARD_SAVE_BUTTONS: ['Discard', 'Save'],
   REMIND_DOWNLOAD_BUTTONS: ['Remind me later', 'Download'],

@@ -10,7 +10,8 @@ export const INSPECTIONS = {
   // Answers, and what is missing of them.
   UPD_ANSW_PENDING: 'Updated answers pending',
   PASS_ALL_PENDING: 'Pass All pending',
-  NOTHING_TO_PASS: 'No question here can be answered with “Pass”.',
+  NOTHING_TO_PASS: 'No question here is left to be answered with “Pass”.',
+  OTHER_THAN_PASS: 'Some questions have other answers than “Pass”. Do you want to keep them?',
   INSP_COMPLETION_PENDING: 'Inspection completion pending',
   CANT_COMPLETE_INSP_WITHOUT_TIMER: 'A time is required to complete this inspection',
   INSP_AWAITS_BUILDING:

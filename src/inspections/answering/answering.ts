@@ -16,10 +16,12 @@ import { inspections } from '../repository.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
 import { missingAmong, wrongAmong } from './checks.ts';
 import { allSections, nameOfSection, type AskedSection } from './sections.ts';
-import { changedAmong, passedAmong } from './changed.ts';
+import { changedAmong } from './changed.ts';
+import { pass, passesAmong } from './passing.ts';
 import { typedAnswers } from './typed.ts';
 
 const [DISCARD, SAVE] = [1, 2];
+const [KEEP, REPLACE] = [1, 2];
 
 export type Answering = Awaited<ReturnType<typeof answering>>;
 
@@ -83,15 +85,27 @@ export async function answering(editor: Editor) {
     return true;
   }
 
+  /** Other answers stay, unless the user wants them replaced. */
   async function passAll(inspection: Inspection, sections: readonly AskedSection[]): Promise<void> {
-    const passed = sections
-      .map((section) => ({ section, answers: passedAmong(section.asked) }))
-      .filter(hasAnswers);
-    if (passed.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
-    const { write, alongside } = saveAnswers(inspection, passed, STRINGS.PASS_ALL_PENDING);
+    await typed.gather();
+    const all = sections.flatMap((section) =>
+      passesAmong(section.asked, typed.of(section.id)).map((one) => ({ ...one, section })),
+    );
+    if (all.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
+    const isAsked = all.some(({ isOther }) => isOther);
+    const choice = isAsked
+      ? await confirm(STRINGS.OTHER_THAN_PASS, STRINGS.KEEP_REPLACE_BUTTONS)
+      : KEEP;
+    const meant = all.filter(({ isOther }) => choice === REPLACE || (choice === KEEP && !isOther));
+    if (meant.length === 0) return;
+    const passed = [...Map.groupBy(meant, ({ section }) => section)].map(([section, passes]) => ({
+      section,
+      answers: Object.assign({}, ...passes.map(({ answers }) => answers)) as Answers,
+    }));
+    const { write, alongside } = pass(inspection, passed);
     await editor.save(write, alongside);
     for (const { section, answers } of passed) typed.drop(section.id, answers);
-    say('All passed');
+    say(meant.length === all.length ? 'All passed' : 'All others passed');
   }
 
   /**

@@ -1,5 +1,5 @@
 /** The answers that are saved: those that the user has changed, so that nobody else's are taken back. */
-import { nameOf, nameOfOption, questionsWithAnswers } from '../../forms/custom-questions.ts';
+import { nameOf, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import { answersTo, openedBy, type Answer, type Answers } from '../../forms/question.ts';
 import type { Choice, InspectionQuestion } from '../question.ts';
 import { isPhoto, isScan, promptOf, type Asked } from './asked.ts';
@@ -21,16 +21,6 @@ export function changedAmong(asked: readonly Asked[], entered: Answers): Answers
     return { ...answersTo([shown], entered), ...(position && { [positionOf(id)]: position }) };
   });
   return Object.assign({}, ...changed) as Answers;
-}
-
-/** Answers whatever can pass with that, and nothing else. */
-export function passedAmong(asked: readonly Asked[]): Answers {
-  const passed = asked.map(({ question, shown }): Answers => {
-    const pass = question.options.findLast(({ title }) => title === 'Pass');
-    const isRadio = question.inputType === 'singleAnswerRadio';
-    return isRadio && pass ? answersTo([shown], { [shown.id]: [nameOfOption(pass)] }) : {};
-  });
-  return Object.assign({}, ...passed) as Answers;
 }
 
 /** The questions with these answers, as they are kept; all others stay as they are. */

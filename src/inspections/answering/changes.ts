@@ -16,7 +16,7 @@ export interface Answered {
   readonly answers: Answers;
 }
 
-interface Saved {
+export interface Saved {
   readonly write: Write<Inspection>;
   readonly alongside: Steps;
 }

@@ -11,8 +11,8 @@ import { record, type Fields } from '../../text/decode.ts';
 import type { QueuedWrite } from '../write.ts';
 
 export interface Rest {
-  /** Asks for the record with this id. */
-  readonly request: (id: string) => RequestProps;
+  /** Asks for the record with this id; `before` as the call has it. */
+  readonly request: (id: string, before: Parameters) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
   readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
   /** For what the server knows by its place in a list: names it by where it is now. */
@@ -34,7 +34,7 @@ export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise
   if (!load) return write;
   const { request, tell, follow = (one) => one } = await load();
   try {
-    const reply = await makeDirectRequest(request(id), signal);
+    const reply = await makeDirectRequest(request(id, before), signal);
     const now = tell(record(parse(reply)), id, parameters);
     unanswered.delete(about);
     if (!now) return write;
