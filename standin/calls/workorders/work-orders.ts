@@ -159,7 +159,7 @@ function workOrderRecord(order: WorkOrder): object {
     arrivalRequired: true,
     hasArrived: order.arrivedAt !== undefined,
     arrived: sentTime(order.arrivedAt),
-    ...(order.scheduledAt === undefined ? {} : { scheduledDate: plainDate(order.scheduledAt) }),
+    ...(order.scheduledAt === undefined ? {} : { scheduledDate: sentTime(order.scheduledAt) }),
     flagSelected: order.flag,
     isResourceRequest: sentFlag(order.id, false),
     estimateIssue: false,
@@ -185,9 +185,4 @@ function workOrderRecord(order: WorkOrder): object {
     // Records without documents have no such list at all.
     ...(order.documents.length > 0 ? { documents: order.documents.map(documentRecord) } : {}),
   };
-}
-
-/** For people to read: a client shows it as it stands. */
-function plainDate(at: number): string {
-  return new Date(at).toLocaleString('en-US', { dateStyle: 'medium', timeStyle: 'short' });
 }
