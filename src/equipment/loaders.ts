@@ -5,7 +5,7 @@ import { getReadReq, type Parameters, type RequestProps } from '../core/requests
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { list, record, type Fields } from '../core/text/decode.ts';
-import { singleRecords } from '../records/cache/single-record.ts';
+import { renewing } from '../records/cache/single-record.ts';
 import { restOf } from '../records/rest.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
@@ -130,7 +130,8 @@ export const rest = restOf(allEquipment, getEquipmentById, ({ equipmentData }) =
   list(equipmentData, decodeEquipment),
 );
 
-export const { renew: renewEquipment } = singleRecords(allEquipment, async (run, id, timeout) => {
+/** Its number is read with all that was changed here. */
+export const renewEquipment = renewing(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
   return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });

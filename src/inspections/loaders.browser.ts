@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { save } from '../records/save.ts';
+import { hasCalls, onQueue } from '../core/queue/queue.ts';
+import { create, save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { withArriving } from './arriving.ts';
@@ -7,14 +8,17 @@ import {
   findInspection,
   loadInspections,
   renewAllInspections,
+  renewSection,
   updateSingleInspection,
 } from './loaders.ts';
+import { decodeInspection } from './inspection.ts';
 import { allInspections, inspections, myInspections, sectionQuestions } from './repository.ts';
 
 interface Sent {
   readonly serviceRequestId: number;
   fcode: number;
   readonly isMine: boolean;
+  readonly externalMapping?: string;
   /** Change codes by the section's id. */
   readonly sections?: Record<string, number>;
 }
@@ -50,7 +54,8 @@ beforeEach(async () => {
 });
 
 async function answer(call: Asked): Promise<object | undefined> {
-  const { subTT, sr, qsid, iv, utoken } = call;
+  const { subTT, sr = numberOf(call), qsid, iv, utoken } = call;
+  if (subTT === 'NewIns') return {};
   if (utoken) return undefined;
   // Whether the session lives.
   if (subTT === 'WOList') return { data: [] };
@@ -80,6 +85,13 @@ async function answer(call: Asked): Promise<object | undefined> {
       documents: [{ link: `${one.serviceRequestId}.jpg` }],
     }));
   return { hashcode: JSON.stringify(data), timestamp: 1700, data };
+}
+
+/** Of one that a phone has made. */
+function numberOf({ extMappingJSON = '[]' }: Asked): string | undefined {
+  const [made] = JSON.parse(extMappingJSON) as readonly { readonly externalMapping: string }[];
+  const one = sent.find(({ externalMapping }) => made && made.externalMapping === externalMapping);
+  return one && String(one.serviceRequestId);
 }
 
 const load = () => startRun('record', loadInspections);
@@ -198,4 +210,63 @@ test('one that no list names is read by itself, with its sections', async () => 
   asked = [];
   await updateSingleInspection('4');
   expect(asked).toEqual(['4']);
+});
+
+/** Makes one here, which gets the number 9 with these sections. */
+async function make(isMine: boolean, sections?: Record<string, number>): Promise<string> {
+  const placeholder = 'VANTROIDENTISID0.1VANTROIDENTISID';
+  const made = decodeInspection({
+    serviceRequestId: placeholder,
+    externalMapping: placeholder,
+    buildingId: 40,
+    assignedTo: isMine ? ME : 71,
+    isDynamicInspection: sections !== undefined,
+  });
+  await create(inspections, made, { parameters: { subTT: 'NewIns' } });
+  sent.push({
+    serviceRequestId: 9,
+    fcode: 1,
+    isMine,
+    externalMapping: placeholder,
+    ...(sections && { sections }),
+  });
+  return placeholder;
+}
+
+test('each section of a new one is read once, although its list asks for it at the same time', async () => {
+  await load();
+  await renewSection('2', 'a', new AbortController().signal);
+  asked = [];
+  await make(true, { a: 1, b: 1 });
+  await hasCalls();
+  await load();
+  expect(asked.toSorted()).toEqual(['9', '9 a', '9 b']);
+  expect(await myInspections.ids()).toContain('9');
+});
+
+test('a new one for a colleague stays away until the user looks at theirs', async () => {
+  await load();
+  asked = [];
+  await make(false, { a: 1 });
+  await hasCalls();
+  await load();
+  expect(asked).toEqual([]);
+  await renewAllInspections();
+  expect(asked.toSorted()).toEqual(['4', '4 a', '9', '9 a']);
+});
+
+test('whoever has a new one open reads it under its number together with the phone itself', async () => {
+  await load();
+  asked = [];
+  const placeholder = await make(true);
+  const visit = new AbortController();
+  const read = new Promise((resolve) => {
+    onQueue(({ type }) => {
+      if (type === 'drained') resolve(updateSingleInspection(placeholder, visit.signal));
+    }, visit.signal);
+  });
+  await hasCalls();
+  expect(await read).toMatchObject({ serviceRequestId: '9' });
+  visit.abort();
+  expect(asked).toEqual(['9']);
 });

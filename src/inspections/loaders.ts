@@ -8,7 +8,12 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getCodes } from '../core/store/codes.ts';
 import { flag, isList, list, record } from '../core/text/decode.ts';
-import { readRecord, singleRecords } from '../records/cache/single-record.ts';
+import {
+  readRecord,
+  renewing,
+  singleRecords,
+  type ReadOne,
+} from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import { refer, serviceRequest } from '../records/reference.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -187,8 +192,9 @@ export async function reloadInspections(signal: AbortSignal, watcher: Watcher): 
 }
 
 /** Of its sections only those come along that are meant. */
-const single = (isMeant: (section: Section) => boolean = () => true) =>
-  singleRecords(inspections, async (run, id, timeout) => {
+const readWith =
+  (isMeant: (section: Section) => boolean): ReadOne<Inspection> =>
+  async (run, id, timeout) => {
     const stored = await inspections.read(id);
     const wasDynamic = stored?.isDynamicInspection ?? false;
     let [inspection, reply] = await readInspection(run, id, wasDynamic, timeout);
@@ -200,10 +206,17 @@ const single = (isMeant: (section: Section) => boolean = () => true) =>
     await loadRecords(run, sectionRows(serviceRequestId, sections.filter(isMeant)), SECTIONS);
     const isWhole = await areStored(sectionRows(serviceRequestId, sections));
     return [isWhole ? inspection : { ...inspection, fcode: '' }, reply];
-  });
+  };
 
-export const { renew: updateSingleInspection, find: findInspection } = single();
+export const { renew: updateSingleInspection, find: findInspection } = singleRecords(
+  inspections,
+  readWith(() => true),
+  ({ assignedTo }) => assignedTo === getPMO().lprty,
+);
 
 /** For whoever opens one section: colleagues may have been at work there. */
 export const renewSection = (id: string, sectionId: string, signal: AbortSignal) =>
-  single((one) => one.sectionId === sectionId).renew(id, signal);
+  renewing(
+    inspections,
+    readWith((one) => one.sectionId === sectionId),
+  )(id, signal);

@@ -8,6 +8,7 @@ import { stay } from '../../core/session/stay.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
+import { comesAlone } from '../../sync/engine/lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { goesBy, isPlaceholder, refer, serviceRequest, type Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
@@ -41,14 +42,19 @@ export async function readRecord<T extends Identified>(
 }
 
 /** Undefined when the server has none; else the record, with the reply where that is kept as it came. */
-type ReadOne<T> = (
+export type ReadOne<T> = (
   run: Run,
   id: string,
   timeout: number,
 ) => Promise<readonly [record: T | undefined, reply?: string]>;
 
-export function singleRecords<T extends Editable, R extends Identified>(
-  cache: Pick<RecordCache<T, R>, 'key' | 'read' | 'renew' | 'lists'>,
+type Cache<T extends Editable, R extends Identified> = Pick<
+  RecordCache<T, R>,
+  'key' | 'read' | 'renew' | 'lists'
+>;
+
+export function renewing<T extends Editable, R extends Identified>(
+  cache: Cache<T, R>,
   readOne: ReadOne<T>,
 ) {
   /** Whether the server gives another one that the device has; also where there is none. */
@@ -62,7 +68,7 @@ export function singleRecords<T extends Editable, R extends Identified>(
    * Renews a record that the user is looking at; in ON-DEMAND mode only when it `isAskedFor`.
    * Undefined when the server has none.
    */
-  async function renew(
+  return async function renew(
     id: string,
     signal?: AbortSignal,
     isAskedFor = false,
@@ -86,31 +92,54 @@ export function singleRecords<T extends Editable, R extends Identified>(
       },
       { isStored: stored !== undefined, isAskedFor, ...(signal && { signal }) },
     );
-  }
+  };
+}
+
+/** `isOurs` says whether anybody will look for a record here that was made here: always where nothing is said. */
+export function singleRecords<T extends Editable, R extends Identified>(
+  cache: Cache<T, R>,
+  readOne: ReadOne<T>,
+  isOurs: (made: T) => boolean = () => true,
+) {
+  const read = renewing(cache, readOne);
 
   /**
    * For a user who has asked for this one record: it comes from the server when the device lacks it,
    * and is read anew in ON-DEMAND mode too. False when there is none.
    */
   async function find(id: string, signal: AbortSignal): Promise<boolean> {
-    if (!(await cache.read(id))) return (await renew(id, signal)) !== undefined;
+    if (!(await cache.read(id))) return (await read(id, signal)) !== undefined;
     // Its screen asks in the other mode, and shows what comes in either.
     if (getPMO().syncMode === 'ON-DEMAND') {
-      void quietly(renew(id, stay(), true));
+      void quietly(read(id, stay(), true));
     }
     return true;
   }
 
   // Others soon link to what was made here by its number, which the device must know without a network.
   let made: readonly string[] = [];
+  /** Those of which the number is being read. */
+  const numbered = new Map<string, Promise<T | undefined>>();
   onQueue((news) => {
     if (news.type === 'sent' && news.creates && news.about === cache.key(news.creates)) {
       made = [...made, news.creates];
     }
     if (news.type !== 'drained') return;
-    for (const id of made) void quietly(renew(id, stay()));
+    numbered.clear();
+    for (const id of made) {
+      const reading = readNumber(id);
+      numbered.set(id, reading);
+      void quietly(comesAlone(reading).finally(() => numbered.delete(id)));
+    }
     made = [];
   });
+  async function readNumber(id: string): Promise<T | undefined> {
+    const stored = await cache.read(id);
+    return stored && !isOurs(stored) ? stored : read(id, stay());
+  }
+
+  /** Who has one open that was made here waits for the same answer. */
+  const renew: typeof read = (id, ...how) => numbered.get(id) ?? read(id, ...how);
 
   return { renew, find };
 }

@@ -97,6 +97,19 @@ export async function readList<R extends Row>(run: Run, source: RowSource<R>): P
   return { ...fresh, isMeant: await isMeant(run, sent, { hasRows }) };
 }
 
+/** New records that are being read by themselves. */
+const alone = new Set<Promise<unknown>>();
+
+/** A list that names the record, too, waits for it, so that it isn't read twice. */
+export async function comesAlone(reading: Promise<unknown>): Promise<void> {
+  alone.add(reading);
+  try {
+    await reading;
+  } finally {
+    alone.delete(reading);
+  }
+}
+
 /** Keeps the list, and reads those of its records that have changed. */
 export async function loadChanged<R extends Row>(
   run: Run,
@@ -110,6 +123,7 @@ export async function loadChanged<R extends Row>(
     if (run.kind === 'ondemand') await run.store(source.seen?.(fresh, 0) ?? []);
     return 'unchanged';
   }
+  await Promise.allSettled(alone);
   const missing = await loadRecords(run, fresh.rows, source).catch((error: unknown) => {
     // Of a load that has ended nobody needs to know which record it was at.
     if (error instanceof LoadFailure) throw error.of(source.subject);
