@@ -1,6 +1,7 @@
 /** Something has happened in a building: it is reported on the spot, with all who were involved. */
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
+import { formatDate } from '../src/core/text/dates.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
@@ -111,6 +112,45 @@ test('an accident in the garage: reported and worked on without a network, over 
   await screens.unfold('Persons');
   await expect(screens.involved('Persons')).toHaveText(['Anne Lee']);
   await phone.close();
+});
+
+test('what was begun days ago says so, and no word of it gets into what is reported now', async ({
+  page,
+  site: { organization },
+}) => {
+  await page.clock.install();
+  await page.goto('/');
+  const screens = await logIn(page);
+  await screens.openList();
+  await screens.begin('One Commerce Plaza', 'Vehicle Accident');
+  await screens.fill({ FLOOR: 'P2' });
+  await page.getByRole('button', { name: 'Menu' }).click();
+
+  const later = new Date(Date.now() + 3 * 24 * 60 * 60 * 1000);
+  await page.clock.setSystemTime(later);
+  await screens.openList();
+  await screens.tap('New Incident');
+  await expect(page.getByText(/^Begun \d+\/\d+, \d+:\d\d [AP]M/)).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'FLOOR' })).toHaveValue('P2');
+  await screens.tap('Start Anew');
+  await answer(page, 'has not been saved', 'Yes');
+  await expect(page.getByText('Begun')).toHaveCount(0);
+  await expect(page.getByRole('textbox', { name: 'FLOOR' })).toHaveValue('');
+  await expect(page.locator('#divDateOccurredInc2')).toContainText(formatDate(later));
+  await screens.tap('Back');
+
+  await screens.rows.filter({ hasText: 'Vehicle Accident' }).click();
+  await screens.unfold('Persons');
+  await screens.tap('Add Person');
+  await screens.fill({ NAME: 'Al', ID: 'X-1', NOTES: 'Left the scene' });
+  await screens.tap('Back');
+  await answer(page, 'has not been saved', 'Yes');
+  await screens.tap('Add Person');
+  await screens.fill({ NAME: 'Betty' });
+  await screens.tap('Save');
+  await expect
+    .poll(() => accident(organization).persons.map(({ values }) => values))
+    .toContainEqual(expect.objectContaining({ FV_P_NAME: 'Betty', FV_P_ID_NUMBER: '' }));
 });
 
 test('a notification leads to an incident, where the office and the user change it side by side', async ({

@@ -10,13 +10,12 @@ import { addressOf, getPropsReqPM, type QueuedWrite } from '../core/queue/write.
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
-import { getKV, onChanged } from '../core/store/store.ts';
-import { decodeJSON, Stored } from '../core/store/stored.ts';
+import { onChanged } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { list, record, text } from '../core/text/decode.ts';
+import { list, text } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
 import type { Fault } from '../kit/controls/fault.ts';
-import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
 import { forgetTaken } from '../photos/taking/taken-photo.ts';
@@ -61,14 +60,12 @@ export async function newMessage<E extends object>(
   { kind, untouched, content, leave }: Writing<E>,
   signal: AbortSignal,
 ) {
-  const left = record(decodeJSON(await getKV(storeKeyOf(kind))));
-  // Another window may have gone on writing it.
-  if ((await ended.read()).includes(text(left['id']))) await discardDraft(kind);
   const entry = await newEntry<E & Named>(
     {
       draftKey: kind,
       untouched: { ...untouched, id: crypto.randomUUID() },
       begun: ['id'],
+      isOver: async ({ id = '' }) => (await ended.read()).includes(id),
       content,
     },
     signal,

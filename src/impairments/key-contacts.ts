@@ -8,32 +8,48 @@ import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';
 
+/** Somebody was told. It holds for half a day, and only while what they were told of stands. */
+interface Notice {
+  readonly id: string;
+  readonly of: string;
+  /** In milliseconds since 1970. */
+  readonly at: number;
+}
+
+const HALF_A_DAY = 12 * 60 * 60 * 1000;
+
 interface Telling {
   /** Undefined while the device doesn't know them. */
   readonly contacts: readonly KeyContact[] | undefined;
   /** Ends the ids of the switches. */
   readonly event: 'create' | 'restore' | 'extend';
-  /** The ids of those who have been told. */
-  readonly notified: readonly string[];
-  readonly change: (notified: readonly string[]) => void;
+  /** How things stand, for whoever is told of that. */
+  readonly of: string;
+  readonly notified: readonly Notice[];
+  readonly change: (notified: readonly Notice[]) => void;
 }
 
 /** Nobody has been told yet. */
-export const NOBODY = { notified: [] as readonly string[] };
+export const NOBODY = { notified: [] as readonly Notice[] };
+
+const isTold = (contact: KeyContact, { notified, of }: Pick<Telling, 'notified' | 'of'>) =>
+  notified.some(
+    (notice) => notice.id === contact.id && notice.of === of && Date.now() - notice.at < HALF_A_DAY,
+  );
 
 /** Leads to the first who has not been told; undefined once everybody has. */
 export function faultInNotified({
   contacts = [],
   event,
-  notified,
+  ...told
 }: Omit<Telling, 'change'>): Fault | undefined {
-  const next = contacts.find(({ id }) => !notified.includes(id));
+  const next = contacts.find((contact) => !isTold(contact, told));
   return next && { text: STRINGS.NOTIFY_KEY_CONTACTS, field: switchOf(next, event) };
 }
 
 const switchOf = ({ id }: KeyContact, event: Telling['event']) => `chk_${id}_${event}`;
 
-export function keyContacts({ contacts, event, notified, change }: Telling) {
+export function keyContacts({ contacts, event, of, notified, change }: Telling) {
   if (!contacts) {
     return html`<p class="hint">
       Who has to be notified isn’t known on this device yet. It comes with the next refresh that
@@ -41,8 +57,10 @@ export function keyContacts({ contacts, event, notified, change }: Telling) {
     </p>`;
   }
   if (contacts.length === 0) return nothing;
-  const toggle = (id: string) =>
-    change(notified.includes(id) ? notified.filter((one) => one !== id) : [...notified, id]);
+  function tell(id: string, isNow: boolean): void {
+    const others = notified.filter((notice) => notice.id !== id);
+    change(isNow ? [...others, { id, of, at: Date.now() }] : others);
+  }
   return html`<ul class="key-contacts">
     ${contacts.map((contact) => {
       const { id, name, phone } = contact;
@@ -52,8 +70,8 @@ export function keyContacts({ contacts, event, notified, change }: Telling) {
         ${tick({
           id: switchOf(contact, event),
           label: html`Notified<span class="unseen">: ${name}</span>`,
-          isTicked: notified.includes(id),
-          change: () => toggle(id),
+          isTicked: isTold(contact, { notified, of }),
+          change: (isNow) => tell(id, isNow),
         })}
       </li>`;
     })}

@@ -237,6 +237,17 @@ export function mayGoElsewhere(): Promise<boolean> {
   return mayLeave('elsewhere', visit.signal);
 }
 
+/**
+ * Gives up what was begun on the page on screen, as Back does, and opens it afresh. Who has asked for an
+ * answer waits on.
+ */
+export async function openAnew(): Promise<boolean> {
+  if (!(await mayLeave('back', visit.signal))) return false;
+  const left = trail.at(-1)!;
+  const { built: _, answer: __, ...afresh } = left;
+  return step((now) => now.map((stop) => (stop === left ? afresh : stop)));
+}
+
 function onTrail(stop: Stop): OnTrail {
   const [id, args] = typeof stop === 'string' ? [stop, undefined] : stop;
   return { id, args };
@@ -295,7 +306,7 @@ async function move(
   }
   for (const { built, answered, answer } of dropped) {
     built?.drop();
-    answered?.(answer);
+    if (!next.some((stop) => stop.answered === answered)) answered?.(answer);
   }
   return true;
 }

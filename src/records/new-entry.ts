@@ -8,29 +8,17 @@
 import { agreesToLose } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tell, type Fault } from '../kit/controls/fault.ts';
-import { draft } from '../kit/drafts.ts';
 import { holdBack } from '../kit/leaving.ts';
-
-export interface Entering<E extends object> {
-  /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
-  readonly draftKey: string;
-  readonly untouched: E;
-  /** What of it stays as it was at the first word: when that was, or for whom. */
-  readonly begun?: readonly (keyof E)[];
-  /** Holds the fields. */
-  readonly content: HTMLElement;
-}
+import { newDraft, type Beginning } from '../kit/new-draft.ts';
 
 export type Awaitable<V> = V | Promise<V>;
 type GivenUp<E> = (entered: E) => Promise<unknown>;
 
 export type NewEntry<E extends object> = Awaited<ReturnType<typeof newEntry<E>>>;
 
-export async function newEntry<E extends object>(
-  { draftKey, untouched, begun = [], content }: Entering<E>,
-  signal: AbortSignal,
-) {
-  const typed = await draft(draftKey, untouched, signal, begun);
+export async function newEntry<E extends object>(entering: Beginning<E>, signal: AbortSignal) {
+  const { draftKey, content, isOver } = entering;
+  const typed = await newDraft(entering, signal);
   const givenUp: GivenUp<E>[] = [];
   let isSaving = false;
 
@@ -56,8 +44,11 @@ export async function newEntry<E extends object>(
     // It is too late for that.
     if (isSaving) return false;
     if (!typed.isUnsaved) return true;
-    if (!(await agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS))) return false;
     const entered = typed.value;
+    const isMeant =
+      (await isOver?.(entered)) ||
+      (await agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS));
+    if (!isMeant) return false;
     await typed.discard();
     for (const letGo of givenUp) await letGo(entered);
     return true;

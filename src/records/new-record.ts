@@ -6,15 +6,13 @@
  *     incident.typed.change({ floor: '3' });
  *     await incident.create(() => fault ?? { record, writes: { parameters } }, 'Incident created');
  */
-import { getKV, onChanged, type Steps } from '../core/store/store.ts';
-import { decodeJSON } from '../core/store/stored.ts';
-import { record, text } from '../core/text/decode.ts';
+import { onChanged, type Steps } from '../core/store/store.ts';
 import type { Fault } from '../kit/controls/fault.ts';
-import { discardDraft, storeKeyOf } from '../kit/drafts.ts';
 import { attempt } from '../kit/failures.ts';
+import type { Begun, Entering } from '../kit/new-draft.ts';
 import { say } from '../kit/news.ts';
 import type { Kept } from './editor/save-typed.ts';
-import { newEntry, type Awaitable, type Entering } from './new-entry.ts';
+import { newEntry, type Awaitable } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
 import { create, save, type Editable, type EditableKind, type Write } from './save.ts';
 
@@ -31,7 +29,7 @@ interface Creating<T extends Editable, E extends object> extends Entering<E> {
    * Leads on from the form, once the record is there. When another window has created it, `more` is what
    * stands in this one.
    */
-  readonly created: (record: T, more?: E & Named) => unknown;
+  readonly created: (record: T, more?: E & Named & Begun) => unknown;
 }
 
 export interface New<T extends Editable> {
@@ -47,15 +45,13 @@ export async function newRecord<T extends Editable, E extends object>(
   { marker, noun, created, untouched, begun = [], ...entering }: Creating<T, E>,
   signal: AbortSignal,
 ) {
-  const kept = record(decodeJSON(await getKV(storeKeyOf(entering.draftKey))));
-  const begunAs = text(kept['placeholder']);
-  // The client may have ended while it was being created.
-  if (begunAs && (await kind.read(begunAs))) await discardDraft(entering.draftKey);
   const entry = await newEntry<E & Named>(
     {
       ...entering,
       untouched: { ...untouched, placeholder: newPlaceholder(marker) },
       begun: ['placeholder', ...begun],
+      isOver: async ({ placeholder }) =>
+        placeholder !== undefined && (await kind.read(placeholder)) !== undefined,
     },
     signal,
   );

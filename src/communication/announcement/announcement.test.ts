@@ -1,9 +1,22 @@
 import { expect, test } from 'vitest';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { changeType, faultIn, parametersOf, UNTOUCHED, type Announcement } from './announcement.ts';
+import {
+  announcementOf,
+  changeType,
+  faultIn,
+  parametersOf,
+  UNTOUCHED,
+  type Announcement,
+} from './announcement.ts';
 
-const STANDARD = { ...UNTOUCHED, building: '40', subject: 'Noon', text: 'Fair' };
-const EMERGENCY = { ...STANDARD, ...changeType('EMERGENCY', new Date(2026, 11, 30).getTime()) };
+const STANDARD = {
+  ...UNTOUCHED,
+  building: '40',
+  subject: 'Noon',
+  text: 'Fair',
+};
+const NOON = new Date(2026, 11, 30, 12).getTime();
+const EMERGENCY = announcementOf({ ...STANDARD, ...changeType('EMERGENCY') }, NOON);
 const EVENT: Announcement = {
   ...EMERGENCY,
   type: 'EVENT',
@@ -12,7 +25,7 @@ const EVENT: Announcement = {
 };
 
 test.each<[string, Announcement, string | undefined]>([
-  ['a message', STANDARD, undefined],
+  ['a message', announcementOf(STANDARD, NOON), undefined],
   ['no building', { ...EVENT, building: '' }, STRINGS.SELECT_BUILDING],
   ['a blank subject', { ...EVENT, subject: ' ' }, STRINGS.PROVIDE_SUBJ],
   ['no text', { ...EVENT, text: '' }, STRINGS.ENTER_ANNOUNCEMENT],
@@ -46,6 +59,6 @@ test('Each type is sent with what it has of its own', () => {
     eventTimeMins: '05',
     eventTimeAMPM: 'PM',
   });
-  const standard = { ...EVENT, ...changeType('STANDARD', 0) };
+  const standard = announcementOf({ ...EVENT, ...changeType('STANDARD') }, NOON);
   expect(parametersOf(standard)).not.toHaveProperty('displayFrom');
 });

@@ -12,7 +12,14 @@ export const TYPES = [
 ] as const;
 
 /** Those of an emergency and an event; dates and times as people write them. */
-const NO_TIMES = { displayFrom: '', displayTo: '', eventDate: '', eventTime: '', isAllDay: false };
+const NO_TIMES = {
+  /** Null while the user hasn't touched them: from today on for two days, whenever that is. */
+  displayFrom: null as string | null,
+  displayTo: null as string | null,
+  eventDate: '',
+  eventTime: '',
+  isAllDay: false,
+};
 
 export const UNTOUCHED = {
   /** Its id, '' for none. */
@@ -22,16 +29,28 @@ export const UNTOUCHED = {
   type: 'STANDARD' as (typeof TYPES)[number]['id'],
   ...NO_TIMES,
 };
-export type Announcement = typeof UNTOUCHED;
+export type Entered = typeof UNTOUCHED;
+
+export interface Announcement extends Entered {
+  readonly displayFrom: string;
+  readonly displayTo: string;
+}
 
 const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
 
-/** Another type begins anew with what it has of its own. */
-export function changeType(type: Announcement['type'], now: number): Partial<Announcement> {
-  if (type === 'STANDARD') return { type, ...NO_TIMES };
+/** What is entered, as it would be posted now. */
+export function announcementOf(entered: Entered, now: number): Announcement {
   const day = (at: number) => formatDate(new Date(at));
-  return { type, ...NO_TIMES, displayFrom: day(now), displayTo: day(now + TWO_DAYS) };
+  const { displayFrom, displayTo } = entered;
+  return {
+    ...entered,
+    displayFrom: displayFrom ?? day(now),
+    displayTo: displayTo ?? day(now + TWO_DAYS),
+  };
 }
+
+/** Another type begins anew with what it has of its own. */
+export const changeType = (type: Entered['type']): Partial<Entered> => ({ type, ...NO_TIMES });
 
 /** What to mend first, in the order of the form. */
 export function faultIn(announcement: Announcement): Fault | undefined {

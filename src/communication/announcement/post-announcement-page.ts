@@ -5,15 +5,18 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField, textField, tick, timeField } from '../../kit/controls/fields.ts';
+import { onMinute } from '../../kit/minutes.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { newMessage } from '../new-message.ts';
 import {
+  announcementOf,
   changeType,
   faultIn,
   parametersOf,
   TYPES,
   UNTOUCHED,
   type Announcement,
+  type Entered,
 } from './announcement.ts';
 import markup from './post-announcement-page.html?raw';
 
@@ -38,10 +41,10 @@ export async function pagePostAnnouncementLoaded({
   /** One that the user no longer has is none. */
   const entered = (): Announcement => {
     const building = buildings.find(({ buildingId }) => buildingId === typed.value.building);
-    return { ...typed.value, building: building?.buildingId ?? '' };
+    return announcementOf({ ...typed.value, building: building?.buildingId ?? '' }, Date.now());
   };
 
-  function enter(fields: Partial<Announcement>): void {
+  function enter(fields: Partial<Entered>): void {
     typed.change(fields);
     draw();
   }
@@ -80,7 +83,7 @@ export async function pagePostAnnouncementLoaded({
         label: 'TYPE',
         rows: TYPES,
         chosen: TYPES.find(({ id }) => id === type),
-        choose: ({ id }) => enter(changeType(id, Date.now())),
+        choose: ({ id }) => enter(changeType(id)),
       })}
       ${type === 'STANDARD' ? nothing : timesOf(entered(), enter)}`,
       content,
@@ -94,9 +97,11 @@ export async function pagePostAnnouncementLoaded({
     }),
   );
   draw();
+  // A new day proposes others to display it on.
+  onMinute(draw, signal);
 }
 
-function timesOf(announcement: Announcement, enter: (fields: Partial<Announcement>) => void) {
+function timesOf(announcement: Announcement, enter: (fields: Partial<Entered>) => void) {
   const date = (id: string, label: string, name: 'eventDate' | 'displayFrom' | 'displayTo') =>
     dateField({
       id,

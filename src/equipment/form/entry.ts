@@ -48,7 +48,7 @@ export async function adding(
       async created(equipment, more) {
         const typed = await draft(draftOf(equipment), enteredIn(equipment), signal);
         if (more) {
-          const { placeholder: _, ...entered } = more;
+          const { placeholder: _, at: __, ...entered } = more;
           typed.change(entered);
         }
         await host.leave({ to: ['pageEqRecord', { id: equipment.id, code }] });

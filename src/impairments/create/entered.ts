@@ -3,6 +3,7 @@ import type { Summary } from '../../buildings/buildings.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
+import type { Begun } from '../../kit/new-draft.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { inHours, linkTask } from '../editor/changes.ts';
@@ -20,9 +21,7 @@ export const NO_TIMES: Required<Times> = {
 export const UNTOUCHED = {
   ...NO_TIMES,
   ...NOBODY,
-  /** When the user began, in milliseconds since 1970: nothing is planned for before that. */
-  begunAt: 0,
-  /** What they were last concerned with by then. */
+  /** What the user was last concerned with when they began. */
   last: { building: '', type: '' },
   /** Null for the last one. */
   building: null as string | null,
@@ -31,7 +30,7 @@ export const UNTOUCHED = {
   system: '',
   task: null as PickedTask | null,
 };
-export type Entered = typeof UNTOUCHED;
+export type Entered = typeof UNTOUCHED & Begun;
 
 export interface KnownHere {
   readonly buildings: readonly Summary<'namesForImpairments'>[];
@@ -58,15 +57,18 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
 
 /** What to mend first, in the order of the form. */
 export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
-  const time = faultInPlanned(form, form.begunAt, configsImpairment.duration);
+  const time = faultInPlanned(form, form.at, configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
   if (time) return { field: TIME_FIELDS[time[0]], text: time[1] };
   if (!form.description.trim())
     return { field: 'txtNewImpDescription', text: STRINGS.ENTER_IMP_DESC };
   if (!form.system.trim()) return { field: 'txtNewImpSystem', text: STRINGS.ENTER_IMP_SYS };
-  return faultInNotified({ ...form, event: 'create' });
+  return faultInNotified({ ...form, ...CREATING });
 }
+
+/** Whom to tell of a new one: before it there was nothing that could change. */
+export const CREATING = { event: 'create', of: '' } as const;
 
 export const TIME_FIELDS = {
   start: 'txtNewImpStart',

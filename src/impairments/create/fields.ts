@@ -5,7 +5,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { keyContacts } from '../key-contacts.ts';
 import { linkedTask } from '../linked-task.ts';
-import type { Entered, Form, KnownHere } from './entered.ts';
+import { CREATING, type Entered, type Form, type KnownHere } from './entered.ts';
 
 const LONGEST = 4000;
 const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
@@ -42,7 +42,7 @@ export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, tim
         // Before there is a type nobody has to be told.
         keyContacts({
           contacts: types && contacts,
-          event: 'create',
+          ...CREATING,
           notified,
           change: (now) => enter({ notified: now }),
         })

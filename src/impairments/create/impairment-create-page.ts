@@ -46,8 +46,8 @@ export async function pageImpairmentCreateLoaded({
       draftKey: 'newImp',
       marker: 'VANTROIDENTIMPID',
       noun: 'impairment',
-      untouched: { ...UNTOUCHED, begunAt: Date.now(), last: { building, type } },
-      begun: ['begunAt', 'last'],
+      untouched: { ...UNTOUCHED, last: { building, type } },
+      begun: ['last'],
       content,
       async created(one) {
         await lookAt(one);

@@ -30,7 +30,8 @@ export function timesSection(
   const refuse = () => set(before);
 
   return () => {
-    const { start, minutes, restored, begunAt } = typed.value;
+    // Nothing is planned for before the user began.
+    const { start, minutes, restored, at: begun } = typed.value;
     const fields = [
       limitedMoment({
         id: TIME_FIELDS.start,
@@ -39,7 +40,7 @@ export function timesSection(
         value: start,
         change: (at) =>
           set(at === undefined ? { ...before, start: at } : setStart(before, at, longest)),
-        faultIn: (at) => faultInMoment(at, { from: begunAt }),
+        faultIn: (at) => faultInMoment(at, { from: begun }),
         refuse,
       }),
       limitedSpan({
@@ -63,7 +64,7 @@ export function timesSection(
         value: restored,
         change: (at) =>
           set(at === undefined ? { ...before, restored: at } : setRestored(before, at, Date.now())),
-        faultIn: (at) => faultInMoment(at, restorableIn(before, begunAt, longest)),
+        faultIn: (at) => faultInMoment(at, restorableIn(before, begun, longest)),
         refuse,
       }),
     ];

@@ -1,8 +1,9 @@
 /** The sections of an impairment draw from the record and what else they have to know. */
 import type { Summary } from '../../buildings/buildings.ts';
+import { formatDt } from '../../core/text/dates.ts';
 import type * as records from '../../records/editor/section.ts';
 import type { Impairment } from '../impairment.ts';
-import { contactsFor, type Event, type ImpairmentTypes, type KeyContact } from '../types.ts';
+import { contactsFor, type Event, type ImpairmentTypes } from '../types.ts';
 
 export interface Known {
   /** Undefined where the device doesn't have them. */
@@ -14,10 +15,12 @@ export type Scene = records.Scene<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 export type MakeSection = records.MakeSection<Impairment, Known>;
 
-/** Who has to be told of a change; undefined while the device doesn't know it. */
-export function contactsIn(
-  { types, record: { site: buildingId, impairmentTypeId: typeId } }: Scene,
-  event: Event,
-): readonly KeyContact[] | undefined {
-  return types && contactsFor(types, { buildingId, typeId }, event);
+/** Who has to be told of a change, and what it changes. */
+export function whomToTell({ types, record }: Scene, event: Event) {
+  const { site: buildingId, impairmentTypeId: typeId, status, estimatedDateRestored } = record;
+  return {
+    /** Undefined while the device doesn't know them. */
+    contacts: types && contactsFor(types, { buildingId, typeId }, event),
+    of: `${status} ${formatDt(estimatedDateRestored)}`,
+  };
 }

@@ -8,6 +8,7 @@ import { questionsOf } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
 import { attach, propose, type Template } from '../../forms/templates.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
+import type { Begun } from '../../kit/new-draft.ts';
 import type { EnteredPhoto } from '../../photos/new-photos.ts';
 import type { Upload } from '../../photos/upload.ts';
 import type { New } from '../../records/new-record.ts';
@@ -16,8 +17,6 @@ import { questionsFor, valuesIn, type Field } from '../fields.ts';
 import { decodeIncident, type Incident } from '../incident.ts';
 
 export const UNTOUCHED = {
-  /** When the user began, in milliseconds since 1970: it has just happened. */
-  at: 0,
   building: '',
   type: '',
   /** To what is asked about every incident, and about those of this type. */
@@ -25,7 +24,7 @@ export const UNTOUCHED = {
   typeAnswers: {} as Answers,
   photos: [] as readonly EnteredPhoto[],
 };
-export type Entered = typeof UNTOUCHED;
+export type Entered = typeof UNTOUCHED & Begun;
 
 export interface Known {
   readonly buildings: readonly Summary<'incidentTypes'>[];
@@ -86,6 +85,7 @@ export async function newIncidentOf(
   const [building, type] = [form.building!, form.type!];
   const asked = template && attach(template, type.id, answers, 'INCF');
   const { narrative = '' } = valuesIn(NARRATIVE, answers);
+  // The user began to report it as it happened.
   const moment = dateToQor(new Date(at));
   const record = decodeIncident({
     serviceRequestId: placeholder,

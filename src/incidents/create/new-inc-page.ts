@@ -34,8 +34,7 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
         draftKey: 'newInc',
         marker: 'VANTROIDENTINCID',
         noun: 'incident',
-        untouched: { ...UNTOUCHED, at: Date.now() },
-        begun: ['at'],
+        untouched: UNTOUCHED,
         content,
         async created(one) {
           lookAt(one);

@@ -1,4 +1,7 @@
-/** The form for a person, an auto or an item of an incident. What is typed stays there until it is saved. */
+/**
+ * The form for a person, an auto or an item of an incident. What is typed about one stays until it is
+ * saved; a new one is given up by Back, once the user has agreed.
+ */
 import { render } from 'lit-html';
 import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
@@ -6,6 +9,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import type { OpenPage, Stop } from '../../kit/pages.ts';
 import { savingTyped } from '../../records/editor/save-typed.ts';
+import { newEntry } from '../../records/new-entry.ts';
 import { newPlaceholder } from '../../records/reference.ts';
 import { save } from '../../records/save.ts';
 import { saveEntry } from '../editor/changes.ts';
@@ -51,19 +55,22 @@ export async function entryForm(
   const find = async (id: string) =>
     (await latest())[list]?.find((one) => lastingId(idName, one) === id);
 
-  /** A new one has its placeholder from the first word on, so that two windows don't make two of it. */
-  async function begin(): Promise<readonly [typed: Draft<Answers>, id: string]> {
-    const begun = { placeholder: [newPlaceholder(kind.marker)] };
-    const typed = await draft<Answers>(draftOf(kind, draftKey, known), begun, signal, [
-      'placeholder',
-    ]);
-    const [id = ''] = typed.value['placeholder'] ?? [];
-    if (known || !(await find(id))) return [typed, known ?? id];
-    // This was left behind in another window.
-    await typed.discard();
-    return begin();
-  }
-  const [typed, id] = await begin();
+  /** It has its placeholder from the first word on, so that two windows don't make two of it. */
+  const begin = () =>
+    newEntry<Answers>(
+      {
+        draftKey: draftOf(kind, draftKey),
+        untouched: { placeholder: [newPlaceholder(kind.marker)] },
+        begun: ['placeholder'],
+        isOver: async ({ placeholder: [id = ''] = [] }) => (await find(id)) !== undefined,
+        content,
+      },
+      signal,
+    );
+  const begun = known === undefined ? await begin() : undefined;
+  const typed: Draft<Answers> =
+    begun?.typed ?? (await draft<Answers>(draftOf(kind, draftKey, known), {}, signal));
+  const id = known ?? typed.value['placeholder']![0]!;
   render(draftFields(questionsFor(fields, entry), typed), content);
 
   const saveTyped = savingTyped<Incident>(
@@ -90,7 +97,15 @@ export async function entryForm(
     return saveEntry(kind, { [idName]: id, ...now, ...valuesIn(fields, answers) }, !now);
   }
 
-  const saveIt = () => saveTyped(typed, take, `${name} saved`);
+  async function saveIt(): Promise<boolean> {
+    let isSaved = false;
+    const save = async () => {
+      isSaved = await saveTyped(typed, take, `${name} saved`);
+      return undefined;
+    };
+    await (begun ? begun.save(save) : save());
+    return isSaved;
+  }
   bindEvent(done, 'click', async () => {
     if (await saveIt()) await leave();
   });

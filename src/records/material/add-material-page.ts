@@ -9,9 +9,9 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
+import { newDraft } from '../../kit/new-draft.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './add-material-page.html?raw';
 import {
@@ -53,7 +53,8 @@ export async function pageAddMaterialShown({
 }: Visit<'pageAddMaterial'>): Promise<void> {
   bindEvent('btnCancelAddMaterial', 'click', goBackOne);
   const [fields, save] = [getDOM('addMaterialFields'), getDOM('btnSaveAddMaterial')];
-  const typed = await draft(`newMaterial_${args.buildingId}`, NOTHING, signal);
+  const draftKey = `newMaterial_${args.buildingId}`;
+  const typed = await newDraft({ draftKey, untouched: NOTHING, content: fields }, signal);
   const categories = [NONE, ...getPMO().materialCategories.toSorted(byName)];
 
   function draw(): void {

@@ -7,8 +7,8 @@ import { choice } from '../../kit/controls/choice.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { duration, faultInDuration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { draft } from '../../kit/drafts.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
+import { newDraft } from '../../kit/new-draft.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import { A_DAY, LONGEST_NOTE, type Entered } from '../day.ts';
 import markup from './add-other-time-page.html?raw';
@@ -41,7 +41,8 @@ export async function pageAddOtherTimeShown({
   bindEvent('btnCancelOtherTimeTCard', 'click', goBackOne);
   const [fields, add] = [getDOM('addOtherTimeSection'), getDOM('btnSaveOtherTimeTCard')];
 
-  const typed = await draft('timecard_other', NOTHING, signal);
+  const entering = { draftKey: 'timecard_other', untouched: NOTHING, content: fields };
+  const typed = await newDraft(entering, signal);
   const chosen = () => types.find(({ id }) => id === typed.value.id) ?? types[0]!;
   function enter(changes: Partial<typeof NOTHING>): void {
     typed.change(changes);

@@ -10,12 +10,12 @@ import { finishTyping, limitedMoment, limitedSpan } from '../../time-fields.ts';
 import { faultInExtension, faultInMoment } from '../../times.ts';
 import { extend } from '../changes.ts';
 import { extensionOf, NO_EXTENSION } from '../extension.ts';
-import { contactsIn, type Editor, type Scene } from '../section.ts';
+import { whomToTell, type Editor, type Scene } from '../section.ts';
 
 const NONE = { ...NOBODY, ...NO_EXTENSION };
 
-const tellingIn = (scene: Scene, notified: readonly string[]) =>
-  ({ contacts: contactsIn(scene, 'isExtended'), event: 'extend', notified }) as const;
+const tellingIn = (scene: Scene, { notified }: typeof NOBODY) =>
+  ({ ...whomToTell(scene, 'isExtended'), event: 'extend', notified }) as const;
 
 export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
@@ -32,7 +32,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     const { building, record, now } = scene;
     const { minutes, restored, fault } = extensionOf(taken, record, now);
     if (fault) return { text: fault, field: 'txtEditImpDurationExtend' };
-    const untold = faultInNotified(tellingIn(scene, taken.notified));
+    const untold = faultInNotified(tellingIn(scene, taken));
     if (untold) return untold;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
     const isMeant = await confirmHours(building?.buildingHours, start, restored);
@@ -46,8 +46,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
 
   return (scene: Scene) => {
     if (!mayExtend(scene.record)) return nothing;
-    const { notified } = typed.value;
-    const telling = tellingIn(scene, notified);
+    const telling = tellingIn(scene, typed.value);
     const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>

@@ -5,24 +5,23 @@ import { draft } from '../../../kit/drafts.ts';
 import { mayRestore } from '../../impairment.ts';
 import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { restore } from '../changes.ts';
-import { contactsIn, type Editor, type Scene } from '../section.ts';
+import { whomToTell, type Editor, type Scene } from '../section.ts';
 
-const tellingIn = (scene: Scene, notified: readonly string[]) =>
-  ({ contacts: contactsIn(scene, 'isRestored'), event: 'restore', notified }) as const;
+const tellingIn = (scene: Scene, { notified }: typeof NOBODY) =>
+  ({ ...whomToTell(scene, 'isRestored'), event: 'restore', notified }) as const;
 
 export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: Editor) {
   const told = await draft(`${draftKey}_restore`, NOBODY, signal);
   const startsOpen = told.isUnsaved;
 
   async function end(scene: Scene): Promise<void> {
-    const take = ({ notified }: typeof NOBODY) =>
-      faultInNotified(tellingIn(scene, notified)) ?? restore;
+    const take = (taken: typeof NOBODY) => faultInNotified(tellingIn(scene, taken)) ?? restore;
     if (await saveTyped(told, take, 'Impairment restored')) await leave();
   }
 
   return (scene: Scene) => {
     if (!mayRestore(scene.record)) return nothing;
-    const telling = tellingIn(scene, told.value.notified);
+    const telling = tellingIn(scene, told.value);
     return html`<details id="restoreSection" ?open=${startsOpen}>
       <summary id="restoreSectionHeader"><h2>Restore Impairment</h2></summary>
       <div class="fields" id="restoreSectionContent">

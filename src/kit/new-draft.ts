@@ -1,0 +1,59 @@
+/**
+ * The draft of something new. Where it opens with words from before, a line above its fields says since
+ * when they are there, and the user can begin anew: nobody types the next one over the last.
+ *
+ *     const typed = await newDraft({ draftKey: 'newMaterial', untouched: NOTHING, content }, signal);
+ */
+import { html, render } from 'lit-html';
+import { getKV } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { record } from '../core/text/decode.ts';
+import { formatTime } from '../core/text/dates.ts';
+import { tap } from './controls/binding.ts';
+import { discardDraft, draft, storeKeyOf, type Draft } from './drafts.ts';
+import './new-draft.css';
+import { openAnew } from './pages.ts';
+
+export interface Entering<E extends object> {
+  /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
+  readonly draftKey: string;
+  readonly untouched: E;
+  /** What of it stays as it was at the first word, such as for whom it is. */
+  readonly begun?: readonly (keyof E)[];
+  /** Holds the fields. */
+  readonly content: HTMLElement;
+}
+
+export interface Beginning<E extends object> extends Entering<E> {
+  /** Whether what was left of it was saved or given up since: elsewhere, or just before the client ended. */
+  readonly isOver?: (left: Partial<E>) => Promise<boolean>;
+}
+
+export interface Begun {
+  /** When the user began, in milliseconds since 1970. */
+  readonly at: number;
+}
+
+export async function newDraft<E extends object>(
+  { draftKey, untouched, begun = [], content, isOver }: Beginning<E>,
+  signal: AbortSignal,
+): Promise<Draft<E & Begun>> {
+  const left = record(decodeJSON(await getKV(storeKeyOf(draftKey)))) as Partial<E>;
+  if (await isOver?.(left)) await discardDraft(draftKey);
+  const nothing = { ...untouched, at: Date.now() };
+  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun]);
+  if (typed.isUnsaved && !signal.aborted) sayBegun(content, new Date(typed.value.at));
+  return typed;
+}
+
+function sayBegun(content: HTMLElement, at: Date): void {
+  const before = content.previousElementSibling;
+  const line = before?.matches('.begun') ? (before as HTMLElement) : document.createElement('p');
+  line.className = 'begun';
+  content.before(line);
+  render(
+    html`Begun ${at.getMonth() + 1}/${at.getDate()}, ${formatTime(at).replace(/^0/, '')}
+      <button class="plain" id="btnStartAnew" @click=${tap(openAnew)}>Start Anew</button>`,
+    line,
+  );
+}

@@ -1,0 +1,107 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getDOM } from '../kit/controls/binding.ts';
+import {
+  ask,
+  currentPage,
+  goBackOne,
+  registerPages,
+  resetTo,
+  type OpenPage,
+} from '../kit/pages.ts';
+import { startClient } from '../testing/client.ts';
+import { newEntry, type NewEntry } from './new-entry.ts';
+
+declare module '../kit/pages.ts' {
+  interface Pages {
+    pageNewNote: void;
+  }
+  interface Answers {
+    pageNewNote: string;
+  }
+}
+
+const UNTOUCHED = { id: '', text: '' };
+
+let opened: OpenPage<'pageNewNote'>;
+let note: NewEntry<typeof UNTOUCHED> | undefined;
+let count = 0;
+
+registerPages({
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageNewNote: async () => ({
+    markup: '<h1>New Note</h1><div id="noteFields"></div>',
+    async pageNewNoteLoaded(page: OpenPage<'pageNewNote'>): Promise<void> {
+      opened = page;
+      note = undefined;
+      const content = getDOM('noteFields');
+      count += 1;
+      const untouched = { ...UNTOUCHED, id: `note ${count}` };
+      const entering = { draftKey: 'newNote', untouched, begun: ['id'] as const, content };
+      note = await newEntry<typeof UNTOUCHED>(entering, page.signal);
+    },
+  }),
+});
+
+async function isOpen() {
+  await vi.waitFor(() => expect(note).toBeDefined());
+  return note!.typed;
+}
+const line = () => document.querySelector<HTMLElement>('.begun')?.innerText.replace(/\s+/g, ' ');
+
+let press: number;
+let said: readonly string[];
+
+beforeEach(async () => {
+  note = undefined;
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 16, 10) });
+  ({ said } = await startClient({ press: () => press }));
+  await resetTo('pageMenu');
+  return async () => {
+    await resetTo('pageMenu');
+    vi.useRealTimers();
+  };
+});
+
+test('What was left by a tab says since when it is there, and gives way to a new one for whoever has asked', async () => {
+  void ask('pageNewNote');
+  const first = await isOpen();
+  expect(line()).toBeUndefined();
+  first.change({ text: 'Al' });
+  await resetTo('pageMenu');
+
+  vi.setSystemTime(new Date(2027, 0, 2, 9, 5));
+  const answer = ask('pageNewNote');
+  const left = await isOpen();
+  expect(left.value).toMatchObject({ id: first.value.id, text: 'Al' });
+  expect(line()).toBe('Begun 12/30, 4:10 PM Start Anew');
+
+  press = 1;
+  getDOM('btnStartAnew').click();
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  await vi.waitFor(() => expect(getDOM('btnStartAnew').ariaBusy).toBeNull());
+  expect(left.value.text).toBe('Al');
+
+  press = 2;
+  getDOM('btnStartAnew').click();
+  await vi.waitFor(() => expect(line()).toBeUndefined());
+  const next = await isOpen();
+  expect(next.value.text).toBe('');
+  expect(next.value.id).not.toBe(first.value.id);
+  expect(new Date(next.value.at).getFullYear()).toBe(2027);
+  await opened.answer('Betty');
+  expect(await answer).toBe('Betty');
+});
+
+test('Back gives up what was typed once the user has agreed', async () => {
+  void ask('pageNewNote');
+  (await isOpen()).change({ text: 'Al' });
+  press = 1;
+  await goBackOne();
+  expect([currentPage(), said.length]).toEqual(['pageNewNote', 1]);
+  press = 2;
+  await goBackOne();
+  expect(currentPage()).toBe('pageMenu');
+  void ask('pageNewNote');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageNewNote'));
+  expect([(await isOpen()).value.text, line()]).toEqual(['', undefined]);
+});
