@@ -4,6 +4,7 @@ import { id, record } from '../src/core/text/decode.ts';
 import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
 import { letIn } from '../src/core/queue/users.ts';
+import { another } from '../src/core/queue/told.ts';
 import { addressOf, getPropsReq, type QueuedWrite } from '../src/core/queue/write.ts';
 import { encode, getMyWorkOrders } from '../src/core/requests/builders.ts';
 import { decodeReply } from '../src/core/requests/reply.ts';
@@ -65,7 +66,7 @@ function comments(count: number): QueuedWrite[] {
         comment: `no. ${index}`,
         tz: Date.now(),
       },
-      { module_name: 'workorders' },
+      { module_name: 'workorders', tells: another('comment') },
     ),
   );
 }

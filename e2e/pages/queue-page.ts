@@ -9,6 +9,7 @@ import { openErrorLog } from '../../src/core/log/error-log.ts';
 import { keepAsking } from '../../src/core/keep-asking.ts';
 import { getCalls, hasCalls, makeCall, onQueue } from '../../src/core/queue/queue.ts';
 import { allowSending, flushOldUser, getOldUsers, letIn } from '../../src/core/queue/users.ts';
+import { another } from '../../src/core/queue/told.ts';
 import { getPropsReq } from '../../src/core/queue/write.ts';
 import { encode, getCallUrl } from '../../src/core/requests/builders.ts';
 import { RequestFailure } from '../../src/core/requests/failure.ts';
@@ -66,7 +67,7 @@ async function draw(): Promise<void> {
 async function add(comment: string): Promise<void> {
   const write = getPropsReq(
     { fsbmt: 'submitComment', comment, subTT: 'UpdateWO', sr: asked.get('order')!, tz: Date.now() },
-    { module_name: 'workorders' },
+    { module_name: 'workorders', tells: another('comment') },
   );
   await makeCall(write, [comments.step((kept) => [...kept, comment])]);
 }

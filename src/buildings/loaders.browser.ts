@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
 import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
+import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
@@ -93,7 +93,7 @@ test('with a building goes all that was kept of it, and only then', async () => 
   await load();
   const charges = ['charges_11', 'charges_12'];
   await commit(charges.map((key) => [key, 'kept']));
-  await makeCall(getPropsReq({}, { module_name: 'pms' }), [['equipment_11', 'changed here']]);
+  await makeCall(changeReq({}, { module_name: 'pms' }), [['equipment_11', 'changed here']]);
   delete buildings[11];
   await load();
   expect(await getBuilding('11')).toBeUndefined();

@@ -22,7 +22,11 @@ async function open(signal = new AbortController().signal) {
   const send = () =>
     message.send(() => {
       const { subject, photo } = message.typed.value;
-      return { parameters: { bcsubj: subject }, photo, called: subject };
+      return {
+        parameters: { fsbmt: 'sendBcast', bcsubj: subject } as const,
+        photo,
+        called: subject,
+      };
     });
   return { ...message, send };
 }

@@ -6,8 +6,13 @@
  *     await message.send(() => fault ?? { parameters, called: subject });
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { addressOf, getPropsReqPM, type QueuedWrite } from '../core/queue/write.ts';
-import type { Parameters } from '../core/requests/builders.ts';
+import { another } from '../core/queue/told.ts';
+import {
+  addressOf,
+  getPropsReqPM,
+  type ChangeParameters,
+  type QueuedWrite,
+} from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { onChanged } from '../core/store/store.ts';
@@ -37,7 +42,7 @@ interface Writing<E extends object> {
 
 /** What the server is told. */
 export interface Message {
-  readonly parameters: Parameters;
+  readonly parameters: ChangeParameters;
   /** Its address on this device, '' for none. */
   readonly photo?: string;
   /** What the user calls it. */
@@ -125,6 +130,7 @@ export async function newMessage<E extends object>(
           { subTT: 'TenantComm', ...parameters, tz: Date.now() },
           {
             module_name: 'tenantcommunication',
+            tells: another('message'),
             about: nameFor(kind, id),
             creates: id,
             called,

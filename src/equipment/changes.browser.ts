@@ -8,7 +8,13 @@ import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
 import { followChanges } from './follow-changes.ts';
-import { downloadEquipment, findEquipment, getEquipmentById, renewEquipment } from './loaders.ts';
+import {
+  downloadEquipment,
+  findEquipment,
+  getEquipmentById,
+  renewEquipment,
+  rest,
+} from './loaders.ts';
 import {
   allEquipment,
   belongingsOf,
@@ -16,6 +22,8 @@ import {
   equipmentIn,
   equipmentKey,
 } from './repository.ts';
+import { registerRest } from '../core/queue/sending/rest.ts';
+registerRest('equipment', async () => rest);
 
 const PUMP = {
   id: '71',

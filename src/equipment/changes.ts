@@ -1,29 +1,43 @@
 /** All that can be done with equipment: what the server is told, and what changes on the device with it. */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type QueuedWrite } from '../core/queue/write.ts';
-import type { Parameters } from '../core/requests/builders.ts';
+import {
+  getPropsReq,
+  type ChangeParameters,
+  type QueuedWrite,
+  type Told,
+} from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
 import { formatDate } from '../core/text/dates.ts';
 import type { New } from '../records/new-record.ts';
 import { equipmentReference, lastingId, refer } from '../records/reference.ts';
-import { save } from '../records/save.ts';
+import { save, type Write } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
 /** Beside the road of all changes: codes go without their building, and what is deleted isn't kept. */
-function write(subTT: string, equipment: Equipment, parameters: Parameters): QueuedWrite {
+function write(
+  subTT: string,
+  equipment: Equipment,
+  parameters: ChangeParameters,
+  tells: Told,
+): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
-    { module_name: 'pms', about: equipmentKey(equipment.id), called: equipment.name },
+    { module_name: 'pms', about: equipmentKey(equipment.id), tells, called: equipment.name },
   );
 }
+
+const telling = (equipment: Equipment): Write<Equipment> => ({
+  parameters: { fsbmt: 'submitEquip', ...toParameters(equipment) },
+  tells: 'details',
+});
 
 /** The new record is found under its placeholder from now on. */
 export function addEquipment(id: string, entered: Equipment): New<Equipment> {
   const record = { ...entered, id, serviceRequestId: id, externalMapping: id };
-  return { record, writes: { parameters: { fsbmt: 'submitEquip', ...toParameters(record) } } };
+  return { record, writes: telling(record) };
 }
 
 /** `change` lays over a record what was entered: over the one that is stored, too. */
@@ -32,8 +46,7 @@ export async function saveEquipment(
   change: (stored: Equipment) => Equipment,
   alongside: Steps,
 ): Promise<void> {
-  const parameters = { fsbmt: 'submitEquip', ...toParameters(change(shown)) };
-  await save(allEquipment, shown, { parameters, change }, alongside);
+  await save(allEquipment, shown, { ...telling(change(shown)), change }, alongside);
 }
 
 /** Its codes stand for nothing then. */
@@ -41,7 +54,8 @@ export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const { id, buildingId } = equipment;
   const { rows } = equipmentIn(buildingId);
   const gone = { before: equipment, after: { ...equipment, isDeleted: true } };
-  await makeCall(write('UpdatePM', equipment, { fsbmt: 'deleteEquip', site_id: buildingId }), [
+  const parameters = { fsbmt: 'deleteEquip', site_id: buildingId } as const;
+  await makeCall(write('UpdatePM', equipment, parameters, 'details'), [
     ...remove(allEquipment.keysOf(id)),
     rows.follow(() => gone),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
@@ -64,8 +78,8 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
     createdBy: getPMO().username,
     dateCreated: formatDate(new Date()),
   };
-  const parameters = { fsbmt: 'addQrCode', qr_code: code, extMappings: 1 };
-  await makeCall(write('UpdateQRCode', equipment, parameters), [
+  const parameters = { fsbmt: 'addQrCode', qr_code: code, extMappings: 1 } as const;
+  await makeCall(write('UpdateQRCode', equipment, parameters, `code ${code}`), [
     ...(await allEquipment.change(equipment, (stored) => ({
       ...stored,
       qrCodes: [...stored.qrCodes, added],
@@ -76,8 +90,9 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
 
 export async function deleteCodes(equipment: Equipment, codes: readonly string[]): Promise<void> {
   const its = new Set(await codesOf(equipment));
-  const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() };
-  await makeCall(write('UpdateQRCode', equipment, parameters), [
+  const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() } as const;
+  const parts = codes.map((code) => `code ${code}`);
+  await makeCall(write('UpdateQRCode', equipment, parameters, parts), [
     ...(await allEquipment.change(equipment, (stored) => ({
       ...stored,
       qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),

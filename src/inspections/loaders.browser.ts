@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { hasCalls, onQueue } from '../core/queue/queue.ts';
 import { create, save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
+import { aChange } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { withArriving } from './arriving.ts';
 import {
@@ -179,7 +180,7 @@ test('new ones are seen while they arrive, and an answer given meanwhile stays',
   await save(
     inspections,
     (await inspections.read('2'))!,
-    { parameters: { fsbmt: 'submitAnswers' } },
+    aChange(),
     sectionQuestions.change('2', 'a', (section) => ({ ...section, isAnswered: true })),
   );
   arrive();
@@ -222,7 +223,7 @@ async function make(isMine: boolean, sections?: Record<string, number>): Promise
     assignedTo: isMine ? ME : 71,
     isDynamicInspection: sections !== undefined,
   });
-  await create(inspections, made, { parameters: { subTT: 'NewIns' } });
+  await create(inspections, made, aChange({ subTT: 'NewIns' }));
   sent.push({
     serviceRequestId: 9,
     fcode: 1,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { commit, storedUnder } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
+import { aChange } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { decodeInspection, type Inspection } from './inspection.ts';
 import { inspections, myInspections, sectionQuestions } from './repository.ts';
@@ -48,7 +49,7 @@ test('one that the server lists for another reason than its assignee leaves when
     [inspections.key('18'), JSON.stringify({ data: [shared] })],
     [myInspections.key, JSON.stringify({ data: [shared] })],
   ]);
-  const write = { parameters: { fsbmt: 'submitAddLabor' } };
+  const write = aChange();
   await save(inspections, shared, write);
   expect(await myInspections.ids()).toContain('18');
   const end = (one: Inspection) => ({ ...one, status: 'Pending Completion' });
@@ -67,7 +68,7 @@ test('an answer changes its section with the write that tells of it', async () =
   await save(
     inspections,
     dynamic,
-    { parameters: { fsbmt: 'submitAnswers', q_1: 'Dry' }, pending: 'Updated answers pending' },
+    { ...aChange({ q_1: 'Dry' }), pending: 'Updated answers pending' },
     sectionQuestions.change('17', '3', (section) => ({
       ...section,
       sectionQuestions: section.sectionQuestions.map((one) => ({ ...one, value: 'Dry' })),

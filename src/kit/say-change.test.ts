@@ -19,7 +19,7 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   ['TenantCenter', 'doAddTenantNote', { histnote: 'Call' }, 'Note about a tenant “Call”'],
   ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
 ])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {
-  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', parameters };
+  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', tells: [], parameters };
   const full = { ...call, parameters: { ...parameters, subTT, fsbmt } };
   const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
   expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);

@@ -1,13 +1,16 @@
 /** A queued change in the user's words, and what the server says to it. */
 import type { QueueCallInfo, RefusedCallInfo } from '../core/queue/queue.ts';
 import { quote } from '../core/queue/subject.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { messageOf } from '../core/requests/reply.ts';
 import { judge } from '../core/requests/verdict.ts';
-import { CHANGES, WORDLESS } from '../core/strings/changes.ts';
+import { nameOfChange, WORDLESS } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
-type Change = Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'call' | 'subject'>;
+interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
+  readonly call: Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed'> | undefined;
+}
 
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
 export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
@@ -15,7 +18,7 @@ export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string
   const { comment, histnote } = call.parameters;
   const words = WORDLESS.includes(fsbmt) ? '' : comment || histnote;
   const isSignature = call.enclosed && 'signature' in call.enclosed;
-  const what = isSignature ? 'Signature' : (CHANGES[fsbmt] ?? (fsbmt || subTT));
+  const what = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
   return words ? `${what} ${quote(String(words))}` : what;
 }
 

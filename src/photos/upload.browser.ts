@@ -1,8 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
 import { commit } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
+import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { filesOfRecord, followUploads, tidyPendingPhotos } from './pending-photos.ts';
 import { uploadPhotos, type NewPhoto } from './upload.ts';
@@ -26,7 +26,7 @@ async function save(...comments: string[]): Promise<string[]> {
   }
   const { writes, alongside } = await uploadPhotos(order(), comments.map(photo));
   const calls = writes.map(({ parameters, enclosed }) =>
-    getPropsReq(parameters, { module_name: 'workorders', ...(enclosed && { enclosed }) }),
+    changeReq(parameters, { module_name: 'workorders', ...(enclosed && { enclosed }) }),
   );
   await makeCall(calls, alongside);
   return writes.map(({ parameters }) => String(parameters['uniqueDocumentId']));

@@ -5,6 +5,7 @@
  *     const { writes, alongside } = await uploadPhotos(order, [photo]);
  *     await save(writes, alongside);
  */
+import { another } from '../core/queue/told.ts';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor, formatDate, formatTime } from '../core/text/dates.ts';
 import type { Coordinates } from '../device/services.ts';
@@ -105,6 +106,7 @@ function writeOf<T extends Editable>(
       ...where,
       uniqueDocumentId: id,
     },
+    tells: another('photo'),
     enclosed: { photo: address },
     pending: `Document ${comment} pending${whereInWords}`,
   };

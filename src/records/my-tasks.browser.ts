@@ -1,9 +1,9 @@
 import { nothing } from 'lit-html';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
 import { commit } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
+import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { registerModule } from './modules.ts';
 import {
@@ -78,10 +78,7 @@ test('a list that was asked for before a task was done does not bring it back', 
   await commit([addMyTasksItem(task('1')), addMyTasksItem(task('2'))]);
   const loaded = load();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
-  const close = getPropsReq(
-    { subTT: 'UpdateWO', fsbmt: 'closeTask' },
-    { module_name: 'workorders' },
-  );
+  const close = changeReq({ subTT: 'UpdateWO', fsbmt: 'closeTask' }, { module_name: 'workorders' });
   await makeCall(close, [removeMyTasksItem(numbered('1'))]);
   answered.resolve({ data: [task('1'), task('2')] });
   await loaded;

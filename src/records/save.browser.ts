@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
+import { aChange } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { getPropsReqPM } from '../core/queue/write.ts';
 import { create, save, type Editable, type EditableKind } from './save.ts';
@@ -23,7 +24,7 @@ test.each<[string, Partial<EditableKind<Editable>>, string]>([
 ])('a write goes out as its kind of record wants it: one that %s', async (_, own, part) => {
   await startClient();
   const record = { serviceRequestId: '17', externalMapping: '', fcode: '', buildingId: '40' };
-  await save({ ...KIND, ...own }, record, { parameters: { ticked: [1, 2] } });
+  await save({ ...KIND, ...own }, record, aChange({ ticked: [1, 2] }));
   const [call] = await getCalls();
   expect(call!.url).toContain(part);
 });
@@ -55,8 +56,8 @@ test.each<[string, Partial<EditableKind<Editable>>, object, object]>([
   await startClient();
   const record = { serviceRequestId: 'VANTRO1', externalMapping: '', fcode: '', buildingId: '40' };
   await create({ ...KIND, ...own }, record, [
-    { parameters: { subTT: 'NewOne' }, enclosed: { template: '{}' } },
-    { parameters: {} },
+    { ...aChange({ subTT: 'NewOne' }), enclosed: { template: '{}' } },
+    aChange(),
   ]);
   const calls = (await getCalls()).map(({ call }) => call);
   expect(calls).toMatchObject(sent);

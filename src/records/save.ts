@@ -5,6 +5,7 @@
  *
  *     const arrive: Write<WorkOrder> = {
  *       parameters: { fsbmt: 'submitArrival' },
+ *       tells: 'arrival',
  *       change: (order, at) => ({ ...order, arrived: dateToQor(at) }),
  *       pending: 'Arrival Pending',
  *     };
@@ -12,7 +13,16 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type Bucket, type Enclosure, type QueuedWrite } from '../core/queue/write.ts';
+import { checkRest } from '../core/queue/sending/rest.ts';
+import {
+  getPropsReq,
+  type Bucket,
+  type ChangeParameters,
+  type Enclosure,
+  type Entered,
+  type QueuedWrite,
+  type Told,
+} from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
@@ -68,7 +78,13 @@ export interface EditableKind<T extends Editable> extends Carried<T> {
 
 export interface Write<T extends Editable> {
   /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
-  readonly parameters: Parameters;
+  readonly parameters: ChangeParameters;
+  /** Which parts of the record: `hold`, or `another('comment')` where it only adds. */
+  readonly tells: Told;
+  /** Of an end: what it was checked for, such as `answer` and `photo`. */
+  readonly countsOn?: readonly string[];
+  /** What the user has typed or chosen, under the names that the form has. */
+  readonly entered?: Entered;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */
@@ -130,7 +146,7 @@ const LONGEST_NAME = 100;
 function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  { parameters, references = [], adds, enclosed, yielding }: Write<T>,
+  { parameters, references = [], tells, countsOn, entered, adds, enclosed, yielding }: Write<T>,
   at: Date,
   creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
 ): QueuedWrite {
@@ -148,13 +164,18 @@ function callOf<T extends Editable>(
     ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
     tz: at.getTime(),
   };
-  const whole = isNew ? undefined : kind.whole?.[String(parameters['fsbmt'])];
+  const whole = isNew ? undefined : kind.whole?.[parameters.fsbmt];
   const before = yielding ?? whole?.(record, told);
+  if (before) checkRest(kind.key(id));
   return toReq(
     told,
     {
       module_name: kind.bucket(record),
       about: kind.key(id),
+      ...(record.externalMapping && { wasAbout: kind.key(record.externalMapping) }),
+      tells,
+      ...(countsOn && { countsOn }),
+      ...(entered && { entered }),
       ...creation,
       ...(adds && { adds }),
       ...(enclosed && { enclosed }),

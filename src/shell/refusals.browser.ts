@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { getUntoldCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
 import { stay } from '../core/session/stay.ts';
+import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { tellRefusals } from './refusals.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
 const comment = (parameters: object) =>
-  getPropsReq(
+  changeReq(
     { subTT: 'UpdateWO', fsbmt: 'submitComment', comment: 'Valve shut', ...parameters },
     { module_name: 'workorders' },
   );
@@ -48,7 +48,7 @@ test('what this phone has lost is named, and not called safe', async () => {
   const { said } = await startClient({ server: () => ({}) });
   tellRefusals(stay());
   const upload = { module_name: 'workorders', enclosed: { photo: 'gone' } } as const;
-  await makeCall(getPropsReq({ subTT: 'UpdateWO', fsbmt: 'AddDocument', sr: 17 }, upload));
+  await makeCall(changeReq({ subTT: 'UpdateWO', fsbmt: 'AddDocument', sr: 17 }, upload));
   await vi.waitFor(() => expect(said).toHaveLength(1));
   expect(said[0]).toMatch(/^This phone has lost .*\nPhoto for work order 17\n/);
   expect(said[0]).not.toContain('Nothing is lost');

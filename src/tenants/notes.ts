@@ -1,5 +1,6 @@
 /** What was said to a tenant or heard from them, written down on the way out. */
 import { makeCall } from '../core/queue/queue.ts';
+import { another } from '../core/queue/told.ts';
 import { getPropsReqPM, timeOf, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
@@ -35,7 +36,11 @@ export async function saveNote(
       meetingNote: isMeeting ? 1 : 0,
       tz: Date.now(),
     },
-    { module_name: 'tenantcenter', about: tenantKey('tenantNotes', id, buildingId) },
+    {
+      module_name: 'tenantcenter',
+      about: tenantKey('tenantNotes', id, buildingId),
+      tells: another('note'),
+    },
   );
   await makeCall(write, [addNote(noteIn(write), id, buildingId), ...alongside]);
 }

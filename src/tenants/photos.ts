@@ -3,6 +3,7 @@
  * they are saved, until its list has them.
  */
 import { makeCall } from '../core/queue/queue.ts';
+import { another } from '../core/queue/told.ts';
 import { getPropsReqPM } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
@@ -56,7 +57,7 @@ export async function savePhoto(
       ...(position && { latitude: position.latitude, longitude: position.longitude }),
       tz: at.getTime(),
     },
-    { module_name: 'tenantcenter', enclosed: { photo: address } },
+    { module_name: 'tenantcenter', tells: another('photo'), enclosed: { photo: address } },
   );
   // Their list has no ids that a phone has given.
   const pending = { ...pendingOf(photo, '', title, at), notes: comment, doid: partyId };

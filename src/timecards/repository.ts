@@ -94,7 +94,7 @@ function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite 
       tz: Date.now(),
       ...parametersOf(list),
     },
-    { module_name: 'timecards', about: keyOf(date) },
+    { module_name: 'timecards', about: keyOf(date), tells: 'hours' },
     true,
   );
 }

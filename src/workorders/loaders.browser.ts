@@ -1,6 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
-import { getPropsReq } from '../core/queue/write.ts';
 import type { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, setPMO } from '../core/session/session.ts';
 import { transact } from '../core/store/database.ts';
@@ -10,6 +9,7 @@ import { stamps } from '../sync/on-demand/stamps.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
+import { changeReq } from '../testing/change.ts';
 
 interface Order {
   code: number;
@@ -186,7 +186,7 @@ test('a change made while the list loads stays, and is read back once it was sen
       ...order,
       isHeld: true,
     }));
-    await makeCall(getPropsReq({ sr: '108' }, { module_name: 'workorders' }), held);
+    await makeCall(changeReq({ sr: '108' }), held);
     isOpen = true;
   };
   expect(await load()).toBe('stored');
@@ -244,7 +244,7 @@ test.each([
     assignToSelected: String(to),
   }));
   isOpen = false;
-  await makeCall(getPropsReq({ sr: '105' }, { module_name: 'workorders' }), assign);
+  await makeCall(changeReq({ sr: '105' }), assign);
   expect(await listed('105')).toEqual(expected);
   // A list that knows nothing of it yet doesn't take it back.
   await load();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { startRun } from '../../sync/engine/run.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { locationCodes } from './location-codes.ts';
 
@@ -22,7 +22,7 @@ test('A new code outlives a list that does not know it yet, and an error page ch
     startRun('record', (run) => locationCodes.load(run), { signal: AbortSignal.timeout(5000) });
   await load();
   expect(await locationCodes.find('D1')).toMatchObject({ buildingId: '5', suiteId: '' });
-  const write = getPropsReq({ fsbmt: 'x' }, { module_name: 'pms' });
+  const write = changeReq({}, { module_name: 'pms' });
   await makeCall(write, [locationCodes.put(entry('__proto__')), locationCodes.remove('D1')]);
   await load();
   expect([...(await locationCodes.all()).keys()]).toEqual(['__proto__']);

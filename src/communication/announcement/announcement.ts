@@ -1,5 +1,5 @@
 /** What the user has entered for an announcement, what is wrong with it, and what the server is told. */
-import type { Parameters } from '../../core/requests/builders.ts';
+import type { ChangeParameters } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate, parseDate } from '../../core/text/dates.ts';
 import { isDate, isTime } from '../../core/text/validators.ts';
@@ -78,7 +78,7 @@ export function faultIn(announcement: Announcement): Fault | undefined {
 const isBefore = (one: string, other: string) => parseDate(one)! < parseDate(other)!;
 
 /** Of one without a fault. */
-export function parametersOf(announcement: Announcement): Parameters {
+export function parametersOf(announcement: Announcement): ChangeParameters {
   const { building, subject, text, type, displayFrom, displayTo } = announcement;
   const { eventDate, eventTime, isAllDay } = announcement;
   return {

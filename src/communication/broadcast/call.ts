@@ -1,5 +1,5 @@
 /** What is wrong with a message to many, and what the server is told of one that is right. */
-import type { Parameters } from '../../core/requests/builders.ts';
+import type { ChangeParameters } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { MOST_PROMPTS, withWords, type Form } from './broadcast.ts';
@@ -19,7 +19,7 @@ export function faultIn(form: Form): Fault | undefined {
   ]);
 }
 
-export function parametersOf(form: Form): Parameters {
+export function parametersOf(form: Form): ChangeParameters {
   const { building, group, addresses, photo, isTracked } = form;
   const prompts = withWords(form.prompts).map((prompt) => prompt.trim());
   const if1 = (isTicked: boolean) => (isTicked ? '1' : '');

@@ -96,7 +96,7 @@ export async function pagePostPhotoToGalleryLoaded({
     if (!address) return { text: STRINGS.ADD_PHOTO, field: 'galleryPhotoBtn' };
     const parameters = {
       md: 'e',
-      fsbmt: 'postToKmGallery',
+      fsbmt: 'postToKmGallery' as const,
       dprtof: 'SC',
       dtitle: 'uploaded_from_mobile',
       dotyp: 'ST_DOCUMENT',

@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { getPropsReqPM } from '../../core/queue/write.ts';
 import { setKV } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { press } from '../../testing/fields.ts';
 import { tenantSites } from '../sites.ts';
@@ -43,7 +43,7 @@ test('The sites are read at each showing, on demand and while messages wait, too
   });
   setMode('stopSync', true);
   onTestFinished(() => setMode('stopSync', false));
-  await makeCall(getPropsReqPM({ tz: 1 }, { module_name: 'tenantcommunication' }));
+  await makeCall(changeReq({}, { module_name: 'tenantcommunication' }));
   for (const times of [1, 2]) {
     await transition('pageTenantCom');
     await vi.waitFor(() => expect(reads).toBe(times));

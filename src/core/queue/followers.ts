@@ -2,15 +2,28 @@
 import type { Kept } from './table.ts';
 import { madeBy, needsOf } from './write.ts';
 
+interface Follower extends Kept {
+  /** An end that was made anew is missed by nobody. */
+  readonly isOutdated?: boolean;
+}
+
 /**
  * Of these, in the order of their numbers, the call itself and those that can't go without it: they
- * name what it makes, or what hangs on that.
+ * name what it makes, or what hangs on that, or are an end that was checked for it.
  */
-export function withFollowers<C extends Kept>(calls: readonly C[], { number, write }: Kept): C[] {
+export function withFollowers<C extends Follower>(
+  calls: readonly C[],
+  { number, write }: Kept,
+): C[] {
   const made = new Set([madeBy(write)]);
+  const numbers = new Set([number]);
   return calls.filter((call) => {
-    const hangs = call.number === number || needsOf(call.write).some((one) => made.has(one));
-    if (hangs) made.add(madeBy(call.write));
-    return hangs;
+    const needs =
+      needsOf(call.write).some((one) => made.has(one)) ||
+      (!call.isOutdated && call.after.some((one) => numbers.has(one)));
+    if (!needs && call.number !== number) return false;
+    made.add(madeBy(call.write));
+    numbers.add(call.number);
+    return true;
   });
 }

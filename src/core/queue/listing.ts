@@ -22,7 +22,7 @@ export interface QueueCallInfo {
   readonly serverResponse?: string;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
-  /** The `reqId` of the new record that it hangs on: both are sent again or deleted together. */
+  /** The `reqId` of what it hangs on, such as a new record or what an end was checked for: both are sent again or deleted together. */
   readonly follows?: string;
   /** Undefined when the device can't read it any more. */
   readonly call: QueuedWrite | undefined;
@@ -33,8 +33,9 @@ export interface RefusedCallInfo extends QueueCallInfo {
   readonly status?: number;
   /** It can't be sent any more: the device has lost it, or its photo. */
   readonly isLost: boolean;
-  /** The server has taken a newer one of its kind since, which this one would take back. */
+  /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
   readonly isOutdated: boolean;
+  readonly isPartlyOutdated: boolean;
 }
 
 /** The user's waiting calls, the first to be sent first, without passwords and tokens. */
@@ -69,15 +70,18 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
     ...follows(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
-    isOutdated: call.isOutdated ?? false,
+    isOutdated: call.isOutdated,
+    isPartlyOutdated: call.isPartlyOutdated,
   }));
 }
 
 /** Says of each of these calls on which other one it hangs. */
 function followingIn(calls: readonly Kept[]) {
   const leaders = new Map<number, number>();
+  const awaited = new Set(calls.flatMap(({ after }) => after));
   for (const call of calls) {
-    if (!madeBy(call.write) || leaders.has(call.number)) continue;
+    const mayLead = madeBy(call.write) || awaited.has(call.number);
+    if (!mayLead || leaders.has(call.number)) continue;
     const [, ...followers] = withFollowers(calls, call);
     for (const { number } of followers) leaders.set(number, call.number);
   }

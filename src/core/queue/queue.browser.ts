@@ -22,7 +22,8 @@ import {
   type QueueNews,
 } from './queue.ts';
 import { allowSending, flushOldUser, getOldUsers, letIn } from './users.ts';
-import { getPropsReq, type QueuedWrite } from './write.ts';
+import { type QueuedWrite } from './write.ts';
+import { changeReq } from '../../testing/change.ts';
 
 let received: Asked[];
 /** What the server answers to a write; undefined when there is no network. */
@@ -41,7 +42,7 @@ function serve(asked: Asked, url: string): unknown {
 }
 
 const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
-  getPropsReq({ subTT: 'UpdateWO', ...parameters }, { module_name: 'workorders', ...options });
+  changeReq({ subTT: 'UpdateWO', ...parameters }, { module_name: 'workorders', ...options });
 
 async function logIn(user: string, accepted = true): Promise<void> {
   await setPMO({ userId: user, QTOK: `token of ${user}`, endpoint: 'server.example' });

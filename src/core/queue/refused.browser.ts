@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { fillDisk, makeRoom } from '../../testing/fill-disk.ts';
 import { setMode } from '../modes.ts';
@@ -21,8 +22,9 @@ import {
   uploads,
   type QueueNews,
 } from './queue.ts';
+import { another, END } from './told.ts';
 import { allowSending, letIn } from './users.ts';
-import { getPropsReq, type QueuedWrite } from './write.ts';
+import type { QueuedWrite, Told } from './write.ts';
 
 const YES = { success: true };
 const NO = { success: false, message: ['Work order is closed'] };
@@ -60,7 +62,7 @@ beforeEach(async ({ onTestFinished }) => {
 });
 
 const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
-  getPropsReq(parameters, { module_name: 'workorders', ...options });
+  changeReq(parameters, { module_name: 'workorders', ...options });
 
 /** The queue tries several times at once, and once more every half minute; then whether calls wait. */
 async function tryFor(seconds: number): Promise<boolean> {
@@ -335,20 +337,78 @@ test('a refused part of a record takes along what was done with that part, and n
   expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([false, false]);
 });
 
-test('a refused change says when the server has taken a newer one of its kind', async () => {
-  toWrite = (comment) => (comment.startsWith('old') ? NO : YES);
-  const change = (fsbmt: string, comment: string, about = 'wo_1') =>
-    write({ fsbmt, comment }, { about });
-  await makeCall([
-    change('submitSaveReadings', 'old'),
-    change('submitComment', 'old one'),
-    change('submitSaveReadings', 'old', 'wo_2'),
-    change('submitSaveReadings', 'new'),
-    change('submitComment', 'new'),
-  ]);
-  for (let each = 0; each < 3; each += 1) await tryFor(30);
-  const refused = await getRefusedCalls();
-  expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([true, false, false]);
+test.each<[string, Told, Told, string]>([
+  ['tells the same', 'steps', 'steps', 'outdated'],
+  ['tells some of it', ['answer 1', 'answer 2'], ['answer 2', 'answer 3'], 'partly outdated'],
+  ['tells another part', 'answer 1', 'answer 2', ''],
+  ['only adds', another('comment'), another('comment'), ''],
+  [
+    'tells the same, but nothing of what was added',
+    ['case', another('line')],
+    'case',
+    'partly outdated',
+  ],
+  ['is an end, too', [END, 'answer 1'], END, 'outdated'],
+])(
+  'a refused change says what a newer one has told since: one that %s',
+  async (_, old, fresh, is) => {
+    toWrite = (comment) => (comment === 'old' ? NO : YES);
+    await makeCall([
+      write({ comment: 'old' }, { about: 'wo_VANTRO1', tells: old }),
+      write({ comment: 'old' }, { about: 'wo_2', tells: old }),
+      write({ comment: 'new' }, { about: 'wo_1', wasAbout: 'wo_VANTRO1', tells: fresh }),
+    ]);
+    for (let each = 0; each < 2; each += 1) await tryFor(30);
+    const refused = await getRefusedCalls();
+    const said = refused.map(({ isOutdated, isPartlyOutdated }) =>
+      isOutdated ? 'outdated' : isPartlyOutdated ? 'partly outdated' : '',
+    );
+    expect(said).toEqual([is, '']);
+  },
+);
+
+const end = (comment: string) =>
+  write({ comment }, { about: 'wo_1', tells: END, countsOn: ['answer', 'photo'] });
+
+test('an end is set aside with what it was checked for, and is sent again with it', async () => {
+  toWrite = (comment) => (comment === 'bad answer' ? NO : YES);
+  const answer = write({ comment: 'bad answer' }, { about: 'wo_1', tells: 'answer 1' });
+  await makeCall([answer, write({ comment: 'bad answer' }, { about: 'wo_2', tells: 'answer 1' })]);
+  await makeCall([write({ comment: 'good' }, { about: 'wo_1' }), end('end')]);
+  for (let each = 0; each < 2; each += 1) await tryFor(30);
+  expect(received).not.toContain('end');
+  expect(received.at(-1)).toBe('good');
+  const [first, , follower] = await getRefusedCalls();
+  expect(follower).toMatchObject({
+    follows: first!.reqId,
+    call: { parameters: { comment: 'end' } },
+  });
+  expect(await getUntoldCalls()).toHaveLength(3);
+
+  // Made anew it counts on nothing that was refused before.
+  await makeCall(end('new end'));
+  expect(await tryFor(0)).toBe(false);
+  expect(received.at(-1)).toBe('new end');
+  toWrite = () => YES;
+  await sendAgain(first!.reqId);
+  expect(await tryFor(0)).toBe(false);
+  expect(received.at(-1)).toBe('bad answer');
+  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false }, { isOutdated: true }]);
+});
+
+test('an end that enters with what it was checked for waits for it, too', async () => {
+  toWrite = (comment) => (comment === 'answer' ? NO : YES);
+  await makeCall([write({ comment: 'answer' }, { about: 'wo_1', tells: 'answer 1' }), end('end')]);
+  expect(await tryFor(30)).toBe(false);
+  expect(new Set(received)).toEqual(new Set(['answer']));
+  expect(await getRefusedCalls()).toHaveLength(2);
+});
+
+test('a no to a change is a no however long it is', async () => {
+  toWrite = () => ({ ...NO, trace: 'at x '.repeat(5000) });
+  await makeCall(write({}));
+  await tryFor(30);
+  expect(await getRefusedCalls()).toHaveLength(1);
 });
 
 test('on a full disk a refused call is passed over until there is room, and the user told', async () => {

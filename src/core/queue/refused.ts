@@ -6,9 +6,9 @@
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
-import { ADDITIONS } from '../strings/changes.ts';
 import { everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { madeBy, type QueuedWrite } from './write.ts';
+import { END, partsOf, toldAnew } from './told.ts';
+import { madeBy } from './write.ts';
 
 /** What became of it. */
 export interface End {
@@ -23,8 +23,9 @@ export interface End {
 }
 
 export interface Refused extends Kept, End {
-  /** The server has taken a newer one of its kind since. */
-  readonly isOutdated?: boolean;
+  /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
+  readonly isOutdated: boolean;
+  readonly isPartlyOutdated: boolean;
 }
 
 type Row = Tables['refused']['value'];
@@ -127,7 +128,7 @@ async function passedOver(owner: string): Promise<Refused[]> {
   const calls = await everyCall(owner);
   return calls.flatMap((call) => {
     const end = withoutRoom.get(call.number);
-    return end ? { ...call, ...end } : [];
+    return end ? { ...call, ...end, ...outdatedBy([], call) } : [];
   });
 }
 
@@ -142,50 +143,49 @@ export async function markTold(numbers: readonly number[]): Promise<void> {
     const end = withoutRoom.get(number);
     if (end) withoutRoom.set(number, { ...end, isTold: true });
   }
-  if (!(await change(numbers, { isTold: true }))) for (const number of numbers) told.add(number);
+  if (!(await change(numbers, () => ({ isTold: true }))))
+    for (const number of numbers) told.add(number);
 }
 
-/** The server has taken this one: those of its kind that it refused before would take it back. */
+/** The server has taken this one: what it tells anew of those that were refused before would be taken back. */
 export async function outdate(owner: string, { number, write }: Kept): Promise<void> {
   if (!write) return;
-  const older = (await allRefused(owner)).flatMap((one) =>
-    one.number < number && one.write && replaces(write, one.write) ? one.number : [],
-  );
-  if (older.length > 0) await change(older, { isOutdated: true });
+  for (const older of await allRefused(owner)) {
+    if (older.number > number || !older.write) continue;
+    const parts = toldAnew(write, older.write);
+    if (parts.length === 0) continue;
+    await change([older.number], (row) => ({
+      toldAnew: [...new Set([...(row.toldAnew ?? []), ...parts])],
+    }));
+  }
 }
 
-/** A write may be about a part of its record only, named by one of these. */
-const PARTS = ['person_id', 'dperson_id[]', 'ipiid', 'dipiid[]', 'extMappingJSON'];
-
-function replaces(newer: QueuedWrite, older: QueuedWrite): boolean {
-  const isSame = (name: string) => newer.parameters[name] === older.parameters[name];
-  return (
-    newer.about !== undefined &&
-    newer.about === older.about &&
-    isSame('subTT') &&
-    isSame('fsbmt') &&
-    PARTS.every(isSame) &&
-    !ADDITIONS.has(String(newer.parameters['fsbmt']))
-  );
+function outdatedBy(parts: readonly string[], { write }: Kept) {
+  const isAll =
+    parts.includes(END) || (write ? partsOf(write).every((part) => parts.includes(part)) : false);
+  return {
+    isOutdated: parts.length > 0 && isAll,
+    isPartlyOutdated: parts.length > 0 && !isAll,
+  };
 }
 
 /** Whether there was room for it. */
-function change(numbers: readonly number[], changes: Partial<Row>): Promise<boolean> {
+function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>): Promise<boolean> {
   const changing = transact(['refused'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');
     for (const number of numbers) {
       const row = await refused.get(number);
-      if (row) await refused.put({ ...row, ...changes }, number);
+      if (row) await refused.put({ ...row, ...changes(row) }, number);
     }
   });
   return ifRoom(changing);
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const { call, reply, owner: _, ...end } = row;
+  const { call, reply, owner: _, toldAnew: parts = [], ...end } = row;
   const [kept, words = ''] = await Promise.all([
     unseal(number, call),
     exec('Vault', 'unseal', [reply]),
   ]);
-  return { ...end, ...kept, reply: words };
+  return { ...end, ...kept, ...outdatedBy(parts, kept), reply: words };
 }

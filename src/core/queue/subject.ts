@@ -11,7 +11,11 @@ export function quote(words: string): string {
 }
 
 /** Its record: work order 48201, or work order “Valve leaks” where it has no number yet. '' for none. */
-export function subjectOf({ parameters, creates, called }: QueuedWrite): string {
+export function subjectOf({
+  parameters,
+  creates,
+  called,
+}: Pick<QueuedWrite, 'parameters' | 'creates' | 'called'>): string {
   const { fsbmt, subTT, sr, extMappingJSON } = parameters;
   const kind = RECORDS[String(fsbmt)] ?? RECORDS[String(subTT)];
   if (!kind) return '';

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import type { MailMessage } from '../../device/services.ts';
 import { makeCall } from './queue.ts';
-import { getPropsReq } from './write.ts';
 import { setMode } from '../modes.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { logError } from '../errors.ts';
 import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
@@ -15,7 +15,7 @@ test('the support gets the queue and the errors, without passwords', async () =>
   setMode('emulatedOffline', true);
   await generateErrorLogAndSendbyEmail();
   logError({ message: 'no row' });
-  const write = (j_password: string) => getPropsReq({ j_password }, { module_name: 'global' });
+  const write = (j_password: string) => changeReq({ j_password }, { module_name: 'global' });
   await makeCall([write('secret'), write('secret')]);
   await generateErrorLogAndSendbyEmail();
 

@@ -9,6 +9,7 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import { subjectOf } from './subject.ts';
+import { countsOn } from './told.ts';
 import { BUCKETS, decodeWrite, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export interface Kept {
@@ -17,6 +18,8 @@ export interface Kept {
   readonly write: QueuedWrite | undefined;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
+  /** The numbers of those that it must not arrive without. */
+  readonly after: readonly number[];
 }
 
 const passedOver = new Set<number>();
@@ -38,6 +41,7 @@ export async function keep(
   writes: readonly QueuedWrite[],
   steps: Steps,
 ): Promise<void> {
+  const before = await countedOn(user.owner, writes);
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       owner: user.owner,
@@ -56,7 +60,11 @@ export async function keep(
     async (transaction) => {
       const calls = transaction.objectStore('calls');
       const written = transaction.objectStore('written');
-      const numbers = await Promise.all(rows.map((row) => calls.add(row)));
+      const numbers: number[] = [];
+      for (const [index, row] of rows.entries()) {
+        const after = before(index, numbers);
+        numbers.push(await calls.add({ ...row, ...(after.length > 0 && { after }) }));
+      }
       const call = numbers.findLast((_, index) => !rows[index]!.photo);
       const keys = await applySteps(transaction, steps);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
@@ -64,6 +72,19 @@ export async function keep(
     },
   );
   announce(changed);
+}
+
+/** Says what an end among the writes has to wait for: what waits already, and what enters just before it. */
+async function countedOn(owner: string, writes: readonly QueuedWrite[]) {
+  const waiting = writes.some((write) => write.countsOn) ? await all(owner) : [];
+  return (index: number, numbers: readonly number[]): readonly number[] => {
+    const end = writes[index]!;
+    const others = [
+      ...waiting,
+      ...numbers.map((number, place) => ({ number, write: writes[place] })),
+    ];
+    return others.filter(({ write }) => countsOn(end, write)).map(({ number }) => number);
+  };
 }
 
 /** In calls, more than are ever made while one read lasts. */
@@ -158,9 +179,10 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   owner: string,
   past: Numbers,
 ): Promise<Found> {
-  const isNext = (number: number) => isInLine(number) && !past.has(number);
+  const isNext = (number: number, { after = [] }: Call) =>
+    isInLine(number) && !past.has(number) && !after.some((one) => past.has(one));
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
-  while (cursor && !isNext(cursor.primaryKey)) cursor = await cursor.continue();
+  while (cursor && !isNext(cursor.primaryKey, cursor.value)) cursor = await cursor.continue();
   return cursor;
 }
 
@@ -168,9 +190,12 @@ async function unsealFound(found: Found): Promise<Kept | undefined> {
   return found ? unseal(found.primaryKey, found.value) : undefined;
 }
 
-export async function unseal(number: number, { call, subject = '' }: Call): Promise<Kept> {
+export async function unseal(
+  number: number,
+  { call, subject = '', after = [] }: Call,
+): Promise<Kept> {
   const text = await exec('Vault', 'unseal', [call]);
-  return { number, write: text === undefined ? undefined : decodeWrite(text), subject };
+  return { number, write: text === undefined ? undefined : decodeWrite(text), subject, after };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {

@@ -11,6 +11,7 @@ import {
   type Parameters,
   type RequestProps,
 } from '../requests/builders.ts';
+import type { CHANGES } from '../strings/changes.ts';
 import { list, record, text } from '../text/decode.ts';
 
 /** Where a write counts as unsent. */
@@ -37,11 +38,29 @@ export type Enclosure =
   /** The template that a new inspection is made from, as JSON text. */
   | { readonly template: string };
 
+/** What the server is told of a change; what it does there has a name for the user, too. */
+export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
+
+/** The parts of its record that a change tells, as `told.ts` has them. */
+export type Told = string | readonly string[];
+
+/** What the user has entered, under the names that the form has. */
+export type Entered = readonly (readonly [label: string, value: string])[];
+
 interface Options {
-  /** A log-out is no change of the user's and counts nowhere. */
-  readonly module_name: Bucket | 'logout';
+  readonly module_name: Bucket;
+  readonly tells: Told;
+  /**
+   * Of an end: the kinds of what it was checked for, such as `answer` or `photo`. It goes out once all that
+   * waits of them has arrived, and not without it.
+   */
+  readonly countsOn?: readonly string[];
+  /** So that it can be read and entered again, should the server refuse it. */
+  readonly entered?: Entered;
   /** Where the record is stored that it changes. */
   readonly about?: string;
+  /** Where that was stored before the server gave it a number. */
+  readonly wasAbout?: string;
   /** The placeholder of the record that it creates. */
   readonly creates?: string;
   /** The keys of what names that record from elsewhere, such as the inspection that it came of. */
@@ -55,7 +74,9 @@ interface Options {
   readonly before?: Parameters;
 }
 
-export interface QueuedWrite extends Options {
+export interface QueuedWrite extends Omit<Options, 'module_name'> {
+  /** A log-out is no change of the user's and counts nowhere. */
+  readonly module_name: Bucket | 'logout';
   readonly servlet: 'OBMB' | 'OBMBPM';
   /** `tz` is the time of the user's action. */
   readonly parameters: Parameters;
@@ -64,7 +85,7 @@ export interface QueuedWrite extends Options {
 }
 
 export function getPropsReq(
-  parameters: Parameters,
+  parameters: ChangeParameters,
   options: Options,
   useDoubleNames = false,
 ): QueuedWrite {
@@ -73,17 +94,26 @@ export function getPropsReq(
 
 /** The same for what the tenant center, the communication with tenants and new inspections write. */
 export function getPropsReqPM(
-  parameters: Parameters,
+  parameters: ChangeParameters,
   options: Options,
   useDoubleNames = false,
 ): QueuedWrite {
   return write('OBMBPM', parameters, options, useDoubleNames);
 }
 
+export function getLogoutReq(): QueuedWrite {
+  return write(
+    'OBMB',
+    { logout: 'T', tz: Date.now() },
+    { module_name: 'logout', tells: [] },
+    false,
+  );
+}
+
 function write(
   servlet: QueuedWrite['servlet'],
   parameters: Parameters,
-  options: Options,
+  options: Omit<QueuedWrite, 'servlet' | 'parameters'>,
   useDoubleNames: boolean,
 ): QueuedWrite {
   return {
@@ -171,5 +201,6 @@ export function decodeWrite(json: string): QueuedWrite {
     servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB',
     parameters,
     module_name: kept['module_name'] as QueuedWrite['module_name'],
+    tells: [],
   };
 }

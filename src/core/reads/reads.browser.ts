@@ -4,9 +4,9 @@ import { hasCalls, makeCall } from '../queue/queue.ts';
 import { letIn } from '../queue/users.ts';
 import { updatePMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
-import { getPropsReq } from '../queue/write.ts';
 import { getMyWorkOrders } from '../requests/builders.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
+import { changeReq } from '../../testing/change.ts';
 
 let online: boolean;
 
@@ -16,7 +16,7 @@ async function change(
   more: Steps = [],
 ): Promise<void> {
   online = false;
-  const write = getPropsReq({}, { module_name: 'workorders', ...options });
+  const write = changeReq({}, { module_name: 'workorders', ...options });
   await makeCall(write, [[key, 'mine'], ...more]);
   await hasCalls(true);
 }

@@ -24,10 +24,10 @@ const NOT_ALLOWED: readonly number[] = [401, 403];
 /** In characters; a list of thousands is not read only to see that it is no denial. */
 const LONGEST_NO = 10_000;
 
-/** Judges a reply, or the failure that came in its place. */
-export function judge(answer: string | RequestFailure): Verdict {
+/** Judges a reply, or the failure that came in its place. What is said to a change is read however long it is. */
+export function judge(answer: string | RequestFailure, longestNo = LONGEST_NO): Verdict {
   if (typeof answer !== 'string') return judgeStatus(answer.status);
-  if (answer.length > LONGEST_NO) return /^\s*[[{"]/.test(answer) ? 'taken' : 'trouble';
+  if (answer.length > longestNo) return /^\s*[[{"]/.test(answer) ? 'taken' : 'trouble';
   const json = parse(answer);
   if (json === undefined) return 'trouble';
   return isDenied(json) ? 'no' : 'taken';

@@ -21,6 +21,8 @@ export interface Call {
   readonly about?: string;
   /** The record that it is about, in the user's words: known also when the device can't read the call any more. */
   readonly subject?: string;
+  /** The numbers of those that must have arrived before. */
+  readonly after?: readonly number[];
   readonly call: Sealed;
   /** The server's noes to it. */
   readonly noes?: Tries;
@@ -65,8 +67,8 @@ export interface Tables extends DBSchema {
       readonly isLost?: boolean;
       /** Whether the user has heard of it. */
       readonly isTold: boolean;
-      /** The server has taken a newer one of its kind since. */
-      readonly isOutdated?: boolean;
+      /** The parts of it that newer ones have told the server since. */
+      readonly toldAnew?: readonly string[];
       /** The key of the record that it creates, which nobody but this device has. */
       readonly owns?: string;
     };

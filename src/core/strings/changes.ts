@@ -1,5 +1,12 @@
 /** What the user calls their changes: the change by its `fsbmt`, the kind of its record by its `subTT`. */
-export const CHANGES: Readonly<Record<string, string>> = {
+export const CHANGES = {
+  submitNew: 'New work order',
+  submitNewIncident: 'New incident',
+  saveImpair: 'New impairment',
+  createInspection: 'New inspection',
+  sendBcast: 'Message to tenants',
+  createAnnouncement: 'Announcement',
+  postToKmGallery: 'Photo for a gallery',
   acknowledgeTask: 'Acknowledgement',
   submitArrival: 'Arrival',
   submitComment: 'Comment',
@@ -56,10 +63,12 @@ export const CHANGES: Readonly<Record<string, string>> = {
   updateAutoItems: 'Auto or item',
   deleteAutoItem: 'Removed auto or item',
   updateEmergencyServices: 'Emergency services',
-};
+} as const;
 
 /** Those whose comment the client writes by itself. */
 export const WORDLESS: readonly string[] = ['extendImpairent'];
+
+export const nameOfChange = (fsbmt: string) => (CHANGES as Readonly<Record<string, string>>)[fsbmt];
 
 export const RECORDS: Readonly<Record<string, string>> = {
   UpdateWO: 'work order',
@@ -83,25 +92,3 @@ export const RECORDS: Readonly<Record<string, string>> = {
   addQrCode: 'equipment record',
   deleteQrCodes: 'equipment record',
 };
-
-/**
- * Changes that are added to what there is. Any other one takes back what a newer one of its kind has
- * said, should it be sent once more: the user is asked before.
- */
-export const ADDITIONS: ReadonlySet<string> = new Set([
-  'submitComment',
-  'submitAddImpairmentComment',
-  'doAddTenantNote',
-  'AddDocument',
-  'AddEquipmentDocument',
-  'doAddTenantDocument',
-  'submitHours',
-  'submitAddLabor',
-  'submitAddMaterial',
-  'submitAddCoding',
-  'submitSendMessage',
-  'saveLinkedTask',
-  'parseUnscheduledByEquipment',
-  'fireUpcomingTasks',
-  'addQrCode',
-]);

@@ -3,7 +3,7 @@ import { isSameLocation, type Location } from '../../buildings/locations/locatio
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import type { Parameters } from '../../core/requests/builders.ts';
+import type { ChangeParameters } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
 import { formatDate } from '../../core/text/dates.ts';
@@ -25,8 +25,11 @@ export const wordFor = (level: Level) => LEVELS[level].word;
 const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
   inOficeLocationId || suiteId || floorId;
 
-const write = (parameters: Parameters) =>
-  getPropsReq({ subTT: 'UpdateQRCode', ...parameters, tz: Date.now() }, { module_name: 'pms' });
+const write = (parameters: ChangeParameters, code: string) =>
+  getPropsReq(
+    { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
+    { module_name: 'pms', tells: `code ${code}` },
+  );
 
 /** The codes that a location has now, as a rule one. */
 export async function codesOf(location: Location): Promise<readonly string[]> {
@@ -52,10 +55,11 @@ export async function tieCode(code: string, buildingId: string, place: Location)
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
   ];
-  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }), steps);
+  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code), steps);
 }
 
 export async function untieCode(entry: LocationCode): Promise<void> {
-  const parameters = { fsbmt: 'removeQrCode', qrcodes: entry.qrCode, object_id: idOf(entry) };
-  await makeCall(write(parameters), (await codesOf(entry)).map(locationCodes.remove));
+  const { qrCode } = entry;
+  const parameters = { fsbmt: 'removeQrCode', qrcodes: qrCode, object_id: idOf(entry) } as const;
+  await makeCall(write(parameters, qrCode), (await codesOf(entry)).map(locationCodes.remove));
 }

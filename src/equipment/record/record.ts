@@ -19,7 +19,7 @@ import './record.css';
 const files = filesSection<Equipment, Known>({
   suffix: 'EQ',
   mayAdd: () => true,
-  toWrite({ enclosed, parameters }) {
+  toWrite({ enclosed, parameters, tells }) {
     // The server wants no position here.
     const known = Object.entries(parameters).filter(([name]) => !/^l(at|ong)itude$/.test(name));
     return {
@@ -29,6 +29,7 @@ const files = filesSection<Equipment, Known>({
         dotyp: 'SITE_EQUIPMENT',
         extMappings: 1,
       },
+      tells,
       ...(enclosed && { enclosed }),
     };
   },

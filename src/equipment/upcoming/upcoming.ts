@@ -1,5 +1,6 @@
 /** The tasks that are planned for a piece of equipment, and how one is issued before its time. */
 import { makeCall } from '../../core/queue/queue.ts';
+import { another } from '../../core/queue/told.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -85,6 +86,9 @@ export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Pro
     submitAttachRemove: 'true',
     tz: Date.now(),
     'schedIssueId[]': task.id,
-  };
-  await makeCall(getPropsReq(parameters, { module_name: 'pms', about: key }), [mark]);
+  } as const;
+  await makeCall(
+    getPropsReq(parameters, { module_name: 'pms', about: key, tells: another('task') }),
+    [mark],
+  );
 }

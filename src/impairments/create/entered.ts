@@ -1,5 +1,6 @@
 /** What the user has entered for a new impairment, and what follows from it. */
 import type { Summary } from '../../buildings/buildings.ts';
+import { another } from '../../core/queue/told.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
@@ -113,6 +114,7 @@ export function impairmentOf(
           impDesc: description,
           ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
         },
+        tells: another('record'),
         pending: `Impairment "${type!.name}" created .`,
       },
       ...(task ? [linkTask(task)] : []),

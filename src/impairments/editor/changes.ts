@@ -1,4 +1,5 @@
 /** All that can be done with an impairment: what the server is told, and how the record changes. */
+import { another } from '../../core/queue/told.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { pendingEntry } from '../../records/history.ts';
 import type * as records from '../../records/save.ts';
@@ -9,6 +10,7 @@ type Write = records.Write<Impairment>;
 
 export const restore: Write = {
   parameters: { fsbmt: 'resolveImpairment', comment: '' },
+  tells: 'state',
   change: (impairment, at) => ({
     ...impairment,
     isRestored: true,
@@ -26,6 +28,7 @@ export const extend = (minutes: number, restored: number): Write => ({
     ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
     comment: 'Impairment extended from mobile.',
   },
+  tells: 'expected end',
   change: (impairment) => ({
     ...impairment,
     status: 'Extended',
@@ -45,6 +48,7 @@ export function inHours<Hours extends string, Minutes extends string>(
 
 export const addComment = (comment: string): Write => ({
   parameters: { fsbmt: 'submitAddImpairmentComment', comment },
+  tells: another('comment'),
   change: (impairment, at) => ({
     ...impairment,
     comments: [pendingEntry(comment, at), ...impairment.comments],
@@ -54,12 +58,14 @@ export const addComment = (comment: string): Write => ({
 
 export const linkTask = ({ id, name }: PickedTask): Write => ({
   parameters: { fsbmt: 'saveLinkedTask', linkedTaskNum: id },
+  tells: 'task',
   change: (impairment) => ({ ...impairment, linkedTaskId: id, linkedTaskName: name }),
   pending: `Added Linked Task #${id}`,
 });
 
 export const delinkTask = ({ linkedTaskId }: Impairment): Write => ({
   parameters: { fsbmt: 'removeLinkedTask' },
+  tells: 'task',
   change: (impairment) => ({ ...impairment, linkedTaskId: '', linkedTaskName: '' }),
   pending: `Removed Linked Task #${linkedTaskId}`,
 });

@@ -1,5 +1,6 @@
 /** The form of a new incident as it follows from what was entered, and the incident that comes of it. */
 import type { Summary } from '../../buildings/buildings.ts';
+import { another } from '../../core/queue/told.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -15,6 +16,7 @@ import type { New } from '../../records/new-record.ts';
 import { caseIn, caseParameters, caseQuestions } from '../case.ts';
 import { questionsFor, valuesIn, type Field } from '../fields.ts';
 import { decodeIncident, type Incident } from '../incident.ts';
+import type { Write } from '../../records/save.ts';
 
 export const UNTOUCHED = {
   building: '',
@@ -108,7 +110,7 @@ export async function newIncidentOf(
     ...(type.isShowAutosItems && { autos: [], items: [] }),
   });
   const photos = await upload(record);
-  const creation = {
+  const creation: Write<Incident> = {
     parameters: {
       fsbmt: 'submitNewIncident',
       subTT: 'NewInc',
@@ -117,6 +119,7 @@ export async function newIncidentOf(
       photo_pending: entered.photos.length > 0 ? '1' : '',
       ...asked?.parameters,
     },
+    tells: another('record'),
   };
   return { record, writes: [creation, ...photos.writes], alongside: () => photos.alongside };
 }

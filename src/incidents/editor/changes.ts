@@ -1,4 +1,5 @@
 /** All that can be done with an incident: what the server is told, and how the record changes. */
+import { another } from '../../core/queue/told.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
@@ -32,6 +33,7 @@ export function saveDetails(incident: Incident, details: Details): Write {
       ...handlingParameters(changed),
       ...answerParameters(incident.questions, answers),
     },
+    tells: ['details', ...(narrative ? [another('narrative')] : [])],
     change: (stored) => ({
       ...stored,
       ...changed,
@@ -48,6 +50,7 @@ export const saveEmergencyServices = (services: Entry): Write => ({
     history: 'true',
     ...serviceParameters(services),
   },
+  tells: 'services',
   change: (incident) => ({
     ...incident,
     emergencyServices: { ...incident.emergencyServices, ...services },
@@ -61,6 +64,7 @@ export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write 
   const told = entryParameters(kind, entry);
   return {
     parameters: { ...kind.save, ...told, ...(isNew && { extMappings: 1 }) },
+    tells: partOf(kind, entry),
     references: [referenceTo(kind, entry)],
     ...(isNew && { adds: entry[idName]! }),
     change: changeEntries(kind, (entries) =>
@@ -76,11 +80,15 @@ export function removeEntry(kind: EntryKind, entry: Entry): Write {
   const { fsbmt, idName: name, pending } = kind.remove;
   return {
     parameters: { fsbmt, history: true },
+    tells: partOf(kind, entry),
     references: [{ ...referenceTo(kind, entry), name }],
     change: changeEntries(kind, (entries) => entries.filter((one) => !isSame(kind, one, entry))),
     pending,
   };
 }
+
+const partOf = ({ name, idName }: EntryKind, entry: Entry) =>
+  `${name.toLowerCase()} ${lastingId(idName, entry)}`;
 
 const referenceTo = ({ idName, objectType }: EntryKind, entry: Entry) => ({
   name: idName,

@@ -2,6 +2,7 @@
  * Who and what was involved in an incident. Persons, autos and items are entered and kept in the same
  * way; what differs stands in this table. The server's names are those of the fields, too.
  */
+import type { ChangeParameters } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { newPlaceholder } from '../../records/reference.ts';
@@ -28,8 +29,11 @@ export interface EntryKind {
   readonly idName: string;
   readonly objectType: string;
   readonly marker: Parameters<typeof newPlaceholder>[0];
-  readonly save: Readonly<Record<string, string>>;
-  readonly remove: { readonly fsbmt: string; readonly idName: string; readonly pending: string };
+  readonly save: ChangeParameters;
+  readonly remove: Pick<ChangeParameters, 'fsbmt'> & {
+    readonly idName: string;
+    readonly pending: string;
+  };
 }
 
 const GENDERS = [
@@ -100,7 +104,7 @@ export const PERSONS: EntryKind = {
   remove: { fsbmt: 'deletePersons', idName: 'dperson_id[]', pending: 'Deleted 1 part(y/ies)' },
 };
 
-const REMOVE_THING = {
+const REMOVE_THING: EntryKind['remove'] = {
   fsbmt: 'deleteAutoItem',
   idName: 'dipiid[]',
   pending: 'Deleted 1 item/autos',

@@ -1,4 +1,6 @@
 /** What becomes of an inspection with its answers: what the server is told, and how its questions change. */
+import { END } from '../../core/queue/told.ts';
+import { nameOf } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Steps } from '../../core/store/store.ts';
@@ -36,6 +38,10 @@ export function saveAnswers(
   return {
     write: {
       parameters: { ...answerParameters(questions, answers), fsbmt: 'submitAnswers' },
+      tells: questions
+        .map(nameOf)
+        .filter((name) => answers[name])
+        .map((name) => `answer ${name}`),
       change: (stored) =>
         answered.reduce((before, { section }) => mark(before, section, answers), {
           ...stored,
@@ -55,11 +61,13 @@ export function saveAnswers(
 
 /** Whatever has been answered, the inspection is over then. */
 export function complete({ write, alongside }: Saved): Saved {
-  const { parameters, change } = write;
+  const { parameters, tells, change } = write;
   return {
     alongside,
     write: {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
+      tells: [END, tells].flat(),
+      countsOn: ['answer', 'photo'],
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,
     },

@@ -1,4 +1,5 @@
 /** A new inspection: what the server is told, and what is there to work on until it has answered. */
+import { another } from '../../core/queue/told.ts';
 import { formatDateQor, dateToQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { addMyTasksItem } from '../../records/my-tasks.ts';
@@ -57,6 +58,7 @@ export function newInspectionOf(
         tenantId: tenant?.id ?? '',
         ids_only: 1,
       },
+      tells: another('record'),
       enclosed: { template: JSON.stringify(copy) },
     },
     alongside: () => (isHere ? [addMyTasksItem(taskOf(inspection, now))] : []),

@@ -1,5 +1,6 @@
 /** What an unscheduled PM task is made of, and what the user has to mend first. */
 import type { Assignee } from '../../buildings/building.ts';
+import { another } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -68,6 +69,7 @@ export function newTaskOf(
         si_id: scheduledIssueId,
         srrobjtype: 'Q',
       },
+      tells: another('record'),
       references: [
         serviceRequest(opener.serviceRequestId),
         { name: 'srrobjid', objectType: 'ANSWER', id: answerId },

@@ -2,6 +2,7 @@
  * All that can be done with a PM task here: what the server is told, how the task changes with it, and
  * what the history says until the server has answered.
  */
+import { another, END } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
@@ -16,6 +17,7 @@ type Write = records.Write<PMTask>;
 /** A comment on a PM task is always for everybody. */
 export const addComment = (comment: string, { status }: PMTask): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
+  tells: another('comment'),
   pending: `Comment "${comment}" pending`,
 });
 
@@ -23,6 +25,7 @@ export function saveSteps(shown: PMTask, ticks: Ticks): Write {
   const change = (task: PMTask) => ({ ...task, steps: ticked(task.steps, ticks) });
   return {
     parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
+    tells: 'steps',
     change,
     pending: STRINGS.SAVE_STEPS_PENDING,
   };
@@ -35,6 +38,7 @@ export function saveReadings(shown: PMTask, entries: Entries): Write {
   });
   return {
     parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
+    tells: 'readings',
     change,
     pending: STRINGS.SAVE_READINGS_PENDING,
   };
@@ -44,6 +48,7 @@ export const reassign = (assignment: Assignment): Write => {
   const { assignee } = assignment;
   return {
     parameters: assignmentParameters(assignment),
+    tells: 'assignment',
     change: (task) => ({ ...task, assignedToId: assignee.id, assignedTo: assignee.name }),
     pending: STRINGS.TASK_REASSIGNED + assignee.name + STRINGS.PENDING,
   };
@@ -60,6 +65,8 @@ export function endWork(building: Building | undefined, workSummary: string): Wr
   const { fsbmt, status } = endOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
+    tells: END,
+    countsOn: ['photo', 'steps', 'readings', 'labor'],
     change: (task) => ({ ...task, status, workSummary }),
   };
 }

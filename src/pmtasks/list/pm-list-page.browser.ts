@@ -2,10 +2,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getCalls, makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { commit } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { wayTo } from '../../records/ways.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/section.ts';
 import { registerPMTasks } from '../register.ts';
@@ -104,7 +104,7 @@ test('what was looked up says that it is old, offline and while changes wait', a
   await vi.waitFor(() => expect(age()).toBe('No network'));
   expect(shown()).toHaveLength(3);
   // The server is there again, but takes no change.
-  await makeCall(getPropsReq({}, { module_name: 'pms' }));
+  await makeCall(changeReq({}, { module_name: 'pms' }));
   online = true;
   setOnline(true);
   await vi.waitFor(() => expect(age()).toBe('Changes wait to be sent'));

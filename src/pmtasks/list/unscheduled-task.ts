@@ -2,6 +2,7 @@
 import { html, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
+import { another } from '../../core/queue/told.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -36,7 +37,7 @@ export async function offerUnscheduled(
     }
     const parameters = {
       subTT: 'UpdatePM',
-      fsbmt: 'parseUnscheduledByEquipment',
+      fsbmt: 'parseUnscheduledByEquipment' as const,
       task_name: taken.name,
       assign_to: assignee.id,
       id_site: buildingId,
@@ -46,7 +47,7 @@ export async function offerUnscheduled(
       extMappings: 1,
       ...refer(equipmentReference(id)),
     };
-    const write = getPropsReq(parameters, { module_name: 'pms' });
+    const write = getPropsReq(parameters, { module_name: 'pms', tells: another('task') });
     if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');
     await leave();

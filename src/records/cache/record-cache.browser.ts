@@ -3,6 +3,7 @@ import { delTransact, getRefusedCalls, hasCalls } from '../../core/queue/queue.t
 import { transact } from '../../core/store/database.ts';
 import { applySteps, commit, getKV, VALUES } from '../../core/store/store.ts';
 import { startRun } from '../../sync/engine/run.ts';
+import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
 import { create, type Editable } from '../save.ts';
@@ -97,7 +98,7 @@ test('a refused new record stays in its list, and linked, until the user deletes
   const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
   await commit([['ones', '{"data":[]}']]);
   const opener = (...links: unknown[]) => JSON.stringify({ data: [{ answer: 'Fail', links }] });
-  await create(ones, made, { parameters: { subTT: 'NewOne' } }, () => [['opener', opener(made)]]);
+  await create(ones, made, aChange({ subTT: 'NewOne' }), () => [['opener', opener(made)]]);
   await hasCalls();
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
   onTestFinished(() => later.mockRestore());

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
 import { draft } from '../../kit/drafts.ts';
+import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Editable, Write } from '../save.ts';
 import { savingTyped } from './save-typed.ts';
 
-const write = (text: string): Write<Editable> => ({ parameters: { text } });
+const write = (text: string): Write<Editable> => aChange({ text });
 
 async function open(save: (steps: Steps) => Promise<void> = commit) {
   const { said } = await startClient();

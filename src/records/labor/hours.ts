@@ -1,5 +1,6 @@
 /** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
 import { html } from 'lit-html';
+import { another } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -17,7 +18,10 @@ interface Ids {
 }
 
 export function addHours(hours: string, status: string) {
-  return { parameters: { thrs: Number(hours), fsbmt: 'submitHours', qorsrstatus: status } };
+  return {
+    parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus: status },
+    tells: another('labor'),
+  };
 }
 
 /** `draftKey` is where they stay until they are saved. */

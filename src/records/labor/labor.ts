@@ -1,5 +1,6 @@
 /** Hours of work on a record, as the server is told and as the history says until it has answered. */
 import type { Building } from '../../buildings/building.ts';
+import { another } from '../../core/queue/told.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
@@ -19,7 +20,7 @@ interface Labor extends Pick<Billing, 'note' | 'billTo'> {
 
 export function addLabor({ hours, note, charge, billTo }: Labor) {
   const parameters = {
-    fsbmt: 'submitAddLabor',
+    fsbmt: 'submitAddLabor' as const,
     lprty: getPMO().lprty,
     lhrs: hours,
     note,
@@ -27,7 +28,11 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
     ...(billTo && { billing_to_org_id: billTo }),
   };
   const rate = charge.rate ? ` (${charge.rate.name})` : '';
-  return { parameters, pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}` };
+  return {
+    parameters,
+    tells: another('labor'),
+    pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}`,
+  };
 }
 
 /** Hours alone, at the terms that their building proposes. */
@@ -55,6 +60,7 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
       lhrs: billable,
       timeTrackingOrigHrs: recorded,
     },
+    tells: another('labor'),
     change: (record) => ({
       ...record,
       timeTrackingRecordedHours: String(billable),

@@ -1,4 +1,5 @@
 /** A message about a record, as the server is told. */
+import { another } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 
 export interface Message {
@@ -26,11 +27,12 @@ export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message
   ]);
   return {
     parameters: {
-      fsbmt: 'submitSendMessage',
+      fsbmt: 'submitSendMessage' as const,
       comment,
       misc_email: addresses.join(','),
       ...(Object.fromEntries(each) as Readonly<Record<string, string>>),
     },
+    tells: another('message'),
     pending: `Message ${comment}${STRINGS.PENDING}`,
   };
 }

@@ -10,8 +10,12 @@ import markup from './agreement.html?raw';
 export async function agreeToPosition(): Promise<boolean> {
   if (getPMO().hasGeolocationAgreement) return true;
   if (!(await ask())) return false;
-  const parameters = { subTT: 'DeviceAgreement', fsbmt: 'DeviceAgreement', tz: Date.now() };
-  await makeCall(getPropsReq(parameters, { module_name: 'global' }));
+  const parameters = {
+    subTT: 'DeviceAgreement',
+    fsbmt: 'DeviceAgreement',
+    tz: Date.now(),
+  } as const;
+  await makeCall(getPropsReq(parameters, { module_name: 'global', tells: 'consent' }));
   await updatePMO({ hasGeolocationAgreement: true });
   return true;
 }

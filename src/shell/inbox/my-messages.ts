@@ -55,7 +55,7 @@ export const myMessages = {
 export async function markSeen(message: Message): Promise<void> {
   const call = getPropsReq(
     { subTT: 'UpdateFeedMsg', fsbmt: 'doDeleteMessage', fmprids: message.id, tz: Date.now() },
-    { module_name: 'global' },
+    { module_name: 'global', tells: `message ${message.id}` },
   );
   const step = stored.step(
     (messages) =>

@@ -10,7 +10,7 @@ import { keepAsking } from '../../core/keep-asking.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { stopServing } from '../../core/queue/access.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
+import { getLogoutReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOutOfOrder } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
@@ -150,8 +150,7 @@ export async function logOut(): Promise<void> {
   await resetSwitches();
   windows.postMessage('');
   try {
-    const logout = getPropsReq({ logout: 'T', tz: Date.now() }, { module_name: 'logout' });
-    await ifRoom(makeCall(logout));
+    await ifRoom(makeCall(getLogoutReq()));
   } finally {
     await leave();
   }

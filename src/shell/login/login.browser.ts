@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { served } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { chooseEndpoint } from '../../core/session/endpoint.ts';
@@ -18,6 +17,7 @@ import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
 import { explain, logIn, logInAgain } from './login.ts';
 import { logOut } from './coming-and-going.ts';
+import { changeReq } from '../../testing/change.ts';
 
 const ANN = { user: 'ann@example.com', password: 'secret' };
 
@@ -76,8 +76,7 @@ afterEach(async () => {
   await hasCalls(true);
 });
 
-const comment = (text: string) =>
-  makeCall(getPropsReq({ subTT: 'UpdateWO', comment: text }, { module_name: 'workorders' }));
+const comment = (text: string) => makeCall(changeReq({ subTT: 'UpdateWO', comment: text }));
 const nothing = () => {};
 /** Long enough for what must not happen. */
 const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 
 afterEach(() => void vi.restoreAllMocks());
@@ -20,9 +20,9 @@ test('who sends a refused change once more hears that they have sent a newer one
     press: () => button,
   });
   const readings = (value: string) =>
-    getPropsReq(
+    changeReq(
       { subTT: 'UpdatePM', fsbmt: 'submitSaveReadings', sr: 17, value },
-      { module_name: 'pms', about: 'pm_17' },
+      { module_name: 'pms', about: 'pm_17', tells: 'readings' },
     );
   await makeCall([readings('old'), readings('new')]);
   await hasCalls();

@@ -1,8 +1,6 @@
 /** Says in words what a logged request was for; an address that nobody has words for stands for itself. */
 import { subjectOf } from '../../core/queue/subject.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
-import { CHANGES } from '../../core/strings/changes.ts';
 import { sayChange } from '../../kit/say-change.ts';
 
 type Parameters = Readonly<Record<string, string>>;
@@ -92,9 +90,8 @@ export function humanize({ url, data }: Pick<LoggedRequest, 'url' | 'data'>): st
 function sayWrite(parameters: Parameters): string {
   const { subTT, fsbmt } = parameters;
   if (!subTT || !fsbmt) return '';
-  // Whatever is no change makes something new.
-  const isNew = parameters['extMappings'] !== undefined || !Object.hasOwn(CHANGES, fsbmt);
-  const call = getPropsReq(parameters, { module_name: 'global', ...(isNew && { creates: subTT }) });
+  const isNew = parameters['extMappings'] !== undefined || subTT === 'TenantComm';
+  const call = { parameters, ...(isNew && { creates: subTT }) };
   const subject = subjectOf(call);
   return isNew && !subject ? '' : sayChange({ subTT, fsbmt, call, subject });
 }

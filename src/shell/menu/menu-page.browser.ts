@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq, type Bucket } from '../../core/queue/write.ts';
+import { type Bucket } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import { commit, setKV } from '../../core/store/store.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
@@ -10,6 +10,7 @@ import { icon, type IconName } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 
 const opened = vi.fn();
@@ -48,8 +49,7 @@ async function openMenu(session: object): Promise<void> {
   await resetTo('pageMenu');
 }
 
-const write = (bucket: Bucket) =>
-  makeCall(getPropsReq({ subTT: 'Update' }, { module_name: bucket }));
+const write = (bucket: Bucket) => makeCall(changeReq({ subTT: 'Update' }, { module_name: bucket }));
 
 const tiles = () =>
   [...document.querySelectorAll('.tile')].map((tile) =>

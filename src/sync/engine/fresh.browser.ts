@@ -1,10 +1,10 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
 import { delTransact, getCalls, hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { delKV, setKV } from '../../core/store/store.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { keepFresh, renewList, renewRecord, type When } from './fresh.ts';
 import type { Run } from './run.ts';
@@ -31,7 +31,7 @@ beforeEach(async () => {
 
 const read = (run: Run) => run.read(getMyWorkOrders(true), 'Work Orders.', ({ data }) => data);
 const open = (when?: When) => renewList(list, read, when);
-const change = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
+const change = () => makeCall(changeReq());
 const keepBack = async () => {
   takesWrites = false;
   await change();

@@ -1,13 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { isOnline, setOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Run } from '../engine/run.ts';
 import { registerData } from '../modules.ts';
@@ -153,7 +153,7 @@ test('a load that fails is told once, and recorded for the support', async () =>
 
 test('changes that can’t be sent are asked about, and the user may go on with them', async () => {
   refuses = true;
-  await makeCall(getPropsReq({}, { module_name: 'workorders' }), [['order', 'mine']]);
+  await makeCall(changeReq(), [['order', 'mine']]);
   presses = [2];
   expect(await enter()).toBe(false);
 

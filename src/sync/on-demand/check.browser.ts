@@ -1,7 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
 import { getRefusedCalls, hasCalls, makeCall, uploads } from '../../core/queue/queue.ts';
-import { getPropsReq } from '../../core/queue/write.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
@@ -15,6 +14,7 @@ import { checkForServerUpdates, type Checked } from './check.ts';
 import { openNetwork, synchronize } from './mode.ts';
 import { getServerUpdates, poll } from './poll.ts';
 import { upToDate } from './stamps.ts';
+import { changeReq } from '../../testing/change.ts';
 
 let online: boolean;
 let loaded: string[];
@@ -62,7 +62,7 @@ beforeEach(async () => {
 
 const changeOnServer = (counts: Record<string, number>) =>
   commit([countDownloads(getPMO().id, counts)]);
-const changeHere = () => makeCall(getPropsReq({}, { module_name: 'workorders' }));
+const changeHere = () => makeCall(changeReq());
 const press = async (id: string) => {
   const button = () => document.getElementById(id);
   await vi.waitFor(() => expect(button()?.checkVisibility()).toBe(true));
@@ -139,7 +139,7 @@ test('what has not changed opens without a word to the server, and so does all w
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
   const address = await exec('Files', 'write', [new File(['...'], 'a.jpg')]);
-  const photo = getPropsReq({}, { module_name: 'workorders', enclosed: { photo: address } });
+  const photo = changeReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await uploads()).toMatchObject({ workorders: 0 });
@@ -174,7 +174,7 @@ test('a change that the server doesn’t take keeps nobody from their data, nor 
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   vi.setTimerTickMode('nextTimerAsync');
   await changeHere();
-  await makeCall(getPropsReq({ comment: 'good' }, { module_name: 'workorders' }));
+  await makeCall(changeReq({ comment: 'good' }));
   let whenLoaded: unknown;
   load = async () => void (whenLoaded = await uploads());
   const no = { success: false, message: ['It is locked.'] };

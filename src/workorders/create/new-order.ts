@@ -1,4 +1,5 @@
 /** What a new work order is made of: the record, what the server is told, and what others keep of it. */
+import { another } from '../../core/queue/told.ts';
 import { attach } from '../../forms/templates.ts';
 import type { Answers } from '../../forms/question.ts';
 import { dateToQor } from '../../core/text/dates.ts';
@@ -55,6 +56,7 @@ export async function newOrderOf(
   ];
   const creation = {
     parameters: { ...parametersOf(filled, session), ...positionsOf(record), ...asked?.parameters },
+    tells: another('record'),
     references: answered ? [answered] : [],
   };
   return {
@@ -81,7 +83,7 @@ function parametersOf({ form, entered }: Filled, session: Session) {
     newSubmit: '1',
     subTT: 'NewWO',
     md: 'newWO',
-    fsbmt: 'submitNew',
+    fsbmt: 'submitNew' as const,
     tnt: session.vendorEmployee ? '' : (tenant?.id ?? session.pmoId),
     tpr: reporter.id,
     id_issue: form.issueType!.id,

@@ -2,6 +2,7 @@
  * All that can be done with a work order here: what the server is told, how the record changes with
  * it, and what the history says until the server has answered.
  */
+import { another, END } from '../../core/queue/told.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
@@ -38,6 +39,7 @@ function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targe
 
 export const acknowledge = ({ mustArrive }: Session): Write => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
+  tells: 'acknowledgement',
   change: (order, at) => ({
     ...order,
     hasAcknowledged: true,
@@ -50,6 +52,7 @@ export const acknowledge = ({ mustArrive }: Session): Write => ({
 
 export const arrive = (): Write => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
+  tells: 'arrival',
   change: (order, at) => ({
     ...order,
     hasArrived: true,
@@ -61,6 +64,7 @@ export const arrive = (): Write => ({
 
 export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
+  tells: another('comment'),
   pending: `Comment "${comment.trim()}" pending`,
 });
 
@@ -71,6 +75,7 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
     commentPMO: isInternal,
     prm_alert: isCritical || '',
   },
+  tells: ['hold', 'critical'],
   change: (order) => ({ ...order, alert: isCritical, isHeld: true, status: 'Open/On-Hold' }),
   pending: STRINGS.PUT_TASK_ON_HOLD,
 });
@@ -86,6 +91,7 @@ export const resolveHold = (
     commentPMO: isInternal,
     ...(isCritical !== undefined && { prm_alert: isCritical || '' }),
   },
+  tells: isCritical === undefined ? 'hold' : ['hold', 'critical'],
   change: (order) => ({
     ...order,
     alert: isCritical ?? order.alert,
@@ -101,6 +107,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
   const isMine = assignee.id === session.lprty;
   const given: Write = {
     parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
+    tells: 'assignment',
     change: (before) => ({
       ...before,
       assignToSelected: assignee.id,
@@ -121,6 +128,7 @@ export const setFlag = (flag: Named, isCritical: boolean): Write => ({
     flag: flag.id,
     prm_alert: isCritical || '',
   },
+  tells: ['flag', 'critical'],
   change: (order) => ({ ...order, flagSelected: flag.id, alert: isCritical }),
   pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
 });
@@ -149,6 +157,7 @@ export const addSignature = (
       signatureNameFirst: firstName,
       signatureNameLast: lastName,
     },
+    tells: another('signature'),
     enclosed: { signature: png },
     change: (order, at) => ({
       ...order,
@@ -178,6 +187,7 @@ export const stampPosition = ({ latitude, longitude }: Coordinates): Write => {
   const stamp = { explLatitude: String(latitude), explLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddExplGeolocation', ...stamp },
+    tells: 'stamp',
     change: (order) => ({ ...order, ...stamp }),
     pending: `${STRINGS.GEO_STAMP_ADDED}[${latitude},${longitude}]`,
   };
@@ -188,12 +198,14 @@ export const takePosition = ({ latitude, longitude }: Coordinates): Write => {
   const place = { implLatitude: String(latitude), implLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddImplGeolocation', ...place },
+    tells: 'position',
     change: (order) => ({ ...order, ...place }),
   };
 };
 
 export const clearPosition = (): Write => ({
   parameters: { fsbmt: 'deleteExplGeolocation' },
+  tells: ['stamp', 'position'],
   change: (order) => ({
     ...order,
     explLatitude: '',
@@ -211,6 +223,7 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
     prm_details: details,
     ...(issueType && { id_issue: issueType.id }),
   },
+  tells: issueType ? ['details', 'type'] : 'details',
   change: (order) => ({
     ...order,
     details,
@@ -226,12 +239,14 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
 
 export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
+  tells: 'form',
   change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
 
 export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
+  tells: 'questions',
   change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
@@ -241,6 +256,7 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   const { parameters, questions } = attach(template, typeId, answers, 'WOF');
   return {
     parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
+    tells: 'questions',
     change: (order) => ({ ...order, questions }),
   };
 };
@@ -252,6 +268,7 @@ export const saveCosts = (costs: Costs): Write => ({
     md: 'e',
     ...costParameters(costs),
   },
+  tells: 'costs',
   change: changeCosts((booked) => ({ ...booked, ...costs })),
   pending: STRINGS.SAVED_JOB_COST_DET_PENDING,
 });
@@ -267,12 +284,14 @@ export const addCoding = (coding: Coding): Write => ({
     jobcostCoding_jobnum_0: coding.jobNumber,
     jobcostCoding_costcode_0: coding.costCode,
   },
+  tells: another('coding'),
   change: changeCosts((booked) => ({ ...booked, codings: [...booked.codings, coding] })),
   pending: STRINGS.ADDED_CODINGS_PENDING,
 });
 
 export const removeCoding = (id: string): Write => ({
   parameters: { fsbmt: 'submitDeleteCodings', djcc: id },
+  tells: `coding ${id}`,
   change: changeCosts((booked) => ({
     ...booked,
     codings: booked.codings.filter((coding) => coding.id !== id),
@@ -297,6 +316,8 @@ export const endWork = (closing: Closing, { text, isBillable }: WorkSummary): Wr
       is_billable_note: isBillable ? 1 : 0,
       workSummary,
     },
+    tells: END,
+    countsOn: ['photo', 'signature', 'form', 'questions', 'labor'],
     change: (order) => ({ ...order, status, workSummary }),
   };
 };

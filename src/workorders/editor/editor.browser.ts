@@ -15,6 +15,9 @@ import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
+import { registerRest } from '../../core/queue/sending/rest.ts';
+import { rest } from '../loaders.ts';
+registerRest('wo', async () => rest);
 
 const ME = 7501;
 const ORDER = {

@@ -50,7 +50,11 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
     const failure = new RequestFailure('refused', CONST.STATUS_OK);
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
     const isDone = reply.trim() === '' && (await sessionLives());
-    const answer = meant(write, { verdict: isDone ? 'taken' : judge(reply), reply, failure });
+    const answer = meant(write, {
+      verdict: isDone ? 'taken' : judge(reply, Infinity),
+      reply,
+      failure,
+    });
     if (answer.verdict === 'taken')
       queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return answer;

@@ -2,10 +2,10 @@
  * Finds a call that may go out before its turn, to learn whether the server takes any change at all. It
  * must do without those that wait before it: it is the first about its record, or only adds to it.
  */
-import { ADDITIONS } from '../../strings/changes.ts';
 import { withFollowers } from '../followers.ts';
 import { refusedNames } from '../refused.ts';
 import { all, type Kept } from '../table.ts';
+import { onlyAdds } from '../told.ts';
 import { needsOf } from '../write.ts';
 import type { Turn } from './attempt.ts';
 
@@ -17,13 +17,14 @@ export async function nextBeside({ owner, past }: Turn, call: Kept): Promise<Kep
   const calls = await all(owner);
   const hanging = new Set(withFollowers(calls, call));
   const refused = await refusedNames(owner);
+  const waiting = new Set(calls.map(({ number }) => number));
   const begun = new Set<string>();
   const free = calls.filter((one) => {
     // The log-out is the last of all.
     if (past.has(one.number) || one.write?.module_name === 'logout') return false;
     const isFirst = !begun.has(matterOf(one));
     begun.add(matterOf(one));
-    const isFree = isFirst || ADDITIONS.has(String(one.write?.parameters['fsbmt']));
+    const isFree = (isFirst || onlyAdds(one.write)) && !one.after.some((it) => waiting.has(it));
     return isFree && !hanging.has(one) && !needsOf(one.write).some((made) => refused.has(made));
   });
   const isElsewhere = (one: Kept) => matterOf(one) !== matterOf(call);

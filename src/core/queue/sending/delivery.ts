@@ -24,9 +24,9 @@ import { nextBeside } from './beside.ts';
 import { withFollowers } from '../followers.ts';
 import { tellQueue } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
-import { outdate, refusedNames, setAside, type End } from '../refused.ts';
+import { allRefused, outdate, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, remove, type Kept } from '../table.ts';
-import { needsOf, photoOf } from '../write.ts';
+import { madeBy, needsOf, photoOf } from '../write.ts';
 
 let last = { number: 0, reply: '' };
 
@@ -102,11 +102,13 @@ async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   return isAnswer(verdict);
 }
 
-async function hangsOnRefused({ owner }: Turn, { write }: Kept): Promise<boolean> {
+async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<boolean> {
   const needed = needsOf(write);
-  if (needed.length === 0) return false;
-  const refused = await refusedNames(owner);
-  return needed.some((made) => refused.has(made));
+  if (needed.length + after.length === 0) return false;
+  const refused = await allRefused(owner);
+  return refused.some(
+    (one) => after.includes(one.number) || needed.includes(madeBy(one.write) ?? ''),
+  );
 }
 
 /** Sets a call aside, with all that hangs on it. */

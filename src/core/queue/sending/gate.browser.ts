@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { setMode } from '../../modes.ts';
 import { clearPMO, setPMO } from '../../session/session.ts';
 import { stopServing } from '../access.ts';
 import { getCalls, hasCalls, makeCall, onQueue, type QueueNews } from '../queue.ts';
 import { flushOldUser, getOldUsers, letIn } from '../users.ts';
-import { getPropsReq } from '../write.ts';
 
 /** What the server has been asked, and whether it ever answers a write. */
 let received: string[];
@@ -39,8 +39,7 @@ afterEach(() => {
   setMode('emulatedOffline', false);
 });
 
-const comment = (text: string) =>
-  makeCall(getPropsReq({ comment: text }, { module_name: 'workorders' }));
+const comment = (text: string) => makeCall(changeReq({ comment: text }));
 
 test.each<[string, () => unknown, string]>([
   ['closes the network', () => setMode('stopSync', true), 'held'],

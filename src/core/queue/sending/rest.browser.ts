@@ -4,8 +4,8 @@ import { getReadReq } from '../../requests/builders.ts';
 import { setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
 import { hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
-import { getPropsReq } from '../write.ts';
 import { registerRest } from './rest.ts';
+import { changeReq } from '../../../testing/change.ts';
 
 const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
 /** The user has changed the make. */
@@ -26,10 +26,7 @@ async function sentAfter(answer: unknown): Promise<Asked | undefined> {
     request: (id) => getReadReq({ subTT: 'Machine', id }),
     tell: ({ machine }) => (machine ? texts(record(machine), 'name', 'make', 'model') : undefined),
   }));
-  const change = getPropsReq(
-    { fsbmt: 'save', ...TOLD },
-    { module_name: 'pms', about: 'machine_7_71', before: KNOWN },
-  );
+  const change = changeReq(TOLD, { module_name: 'pms', about: 'machine_7_71', before: KNOWN });
   await makeCall(change);
   await hasCalls();
   return sent;

@@ -26,6 +26,12 @@ export function registerRest(kind: string, load: () => Promise<Rest>): void {
   kinds.set(kind, load);
 }
 
+/** Fails for a kind that can't be asked for the rest: its changes would take back what colleagues enter. */
+export function checkRest(about: string): void {
+  const [kind = ''] = about.split('_');
+  if (!kinds.has(kind)) throw new Error(`Nobody has called registerRest('${kind}', …).`);
+}
+
 /** A server that can't say what it has is told what the phone knows. Fails without a network. */
 export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise<QueuedWrite> {
   const { before, about = '', parameters } = write;

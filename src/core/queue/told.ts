@@ -1,0 +1,44 @@
+/**
+ * What a change tells of its record, part by part: `hold`, `answer q_12`, `person 33`. Of two that tell the
+ * same part the newer one holds. What a change only adds, such as a comment, is `another` of its kind.
+ */
+import type { QueuedWrite } from './write.ts';
+
+const ANOTHER = 'another ';
+export const another = (kind: string) => ANOTHER + kind;
+
+/** That a record is over: of all that an end tells, this counts. */
+export const END = 'end';
+
+/** Older versions have kept changes that say nothing of this. */
+export const partsOf = ({ tells = [] }: Partial<QueuedWrite>): readonly string[] => [tells].flat();
+
+const isAnother = (part: string) => part.startsWith(ANOTHER);
+
+/** `answer` for `answer q_12`, `comment` for another comment. */
+const kindOf = (part: string) => part.replace(ANOTHER, '').split(' ', 1)[0]!;
+
+/** Whether it takes nothing back, however late it arrives. */
+export function onlyAdds(write: QueuedWrite | undefined): boolean {
+  const parts = write ? partsOf(write) : [];
+  return parts.length > 0 && parts.every(isAnother);
+}
+
+/** A record goes by its number once it has one; what was done with it before is about the same. */
+export function isSameRecord(one: QueuedWrite, other: QueuedWrite): boolean {
+  const names = [one.about, one.wasAbout].filter((name) => name !== undefined);
+  return names.some((name) => name === other.about || name === other.wasAbout);
+}
+
+/** What the newer one tells anew of the older one. */
+export function toldAnew(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
+  if (!isSameRecord(newer, older)) return [];
+  const parts = new Set(partsOf(newer));
+  return partsOf(older).filter((part) => !isAnother(part) && parts.has(part));
+}
+
+/** Whether an end was checked for what this change brings. */
+export function countsOn(end: QueuedWrite, save: QueuedWrite | undefined): boolean {
+  if (!end.countsOn || !save || !isSameRecord(end, save)) return false;
+  return partsOf(save).some((part) => end.countsOn!.includes(kindOf(part)));
+}

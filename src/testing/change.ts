@@ -1,0 +1,18 @@
+/** For tests of whatever happens to changes: comments, unless the test says what they tell. */
+import { another } from '../core/queue/told.ts';
+import { getPropsReq, type ChangeParameters, type QueuedWrite } from '../core/queue/write.ts';
+
+/** As an editor makes it. */
+export const aChange = (parameters: Partial<ChangeParameters> = {}) => ({
+  parameters: { fsbmt: 'submitComment' as const, ...parameters },
+  tells: another('comment'),
+});
+
+/** As the queue keeps it. */
+export const changeReq = (
+  parameters: Partial<ChangeParameters> = {},
+  options: Partial<QueuedWrite> = {},
+): QueuedWrite => {
+  const { tells, ...change } = aChange(parameters);
+  return { ...getPropsReq(change.parameters, { module_name: 'workorders', tells }), ...options };
+};
