@@ -1,9 +1,14 @@
 import { defineConfig } from 'vite';
 import { serviceWorker } from './scripts/service-worker.ts';
 
+const [weekday, month, day, year] = new Date().toDateString().split(' ');
+
 export default defineConfig({
   // Relative, so that an operator can serve the client from any folder.
   base: './',
+  define: {
+    'import.meta.env.BUILD_DATE': JSON.stringify(`${weekday} ${day}, ${month} ${year}`),
+  },
   build: {
     modulePreload: { polyfill: false },
     rolldownOptions: {

@@ -1,8 +1,15 @@
 /** Numbers and texts that mean the same everywhere in the client. */
 
+declare global {
+  interface ImportMetaEnv {
+    /** Set by the build, as in “Fri 08, Nov 2024”. */
+    readonly BUILD_DATE: string;
+  }
+}
+
 /** Raised by hand, and only when stored data must be loaded anew. */
 export const VERSION = '4.1.2';
-export const buildDate = 'Fri 08, Nov 2024';
+export const buildDate = import.meta.env.BUILD_DATE;
 export const APP_ID = 'com.zelvane.vantro';
 
 export const CONST = {
