@@ -5,6 +5,7 @@
 import type { Page } from '@playwright/test';
 import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
+import { configured } from '../standin/web.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { look, prepareToLook } from './look.ts';
 import { answer } from './screens/dialog.ts';
@@ -25,7 +26,9 @@ const TECH = 'tech@example.com';
 // The trace fetches what is no picture on its own, which the client's pages may not.
 test.use({ contextOptions: { reducedMotion: 'reduce' }, expectedErrors: /^Connecting to 'blob:/ });
 
-test.beforeEach(async ({ page }) => {
+test.beforeEach(async ({ page, site }) => {
+  // With an operator's settings, such as the support's contacts.
+  site.client = configured(site.client, {});
   await prepareToLook(page);
   await page.goto('/');
 });

@@ -53,6 +53,7 @@ test('a phone that was switched to offline mode says so, and leads back to the s
 
 test('five taps on the title open the way to the logs', async ({ page }) => {
   await tab(page, 'Settings').click();
+  await expect(page.getByText(/built on \w{3} \d{2}, \w{3} 20\d{2}$/)).toBeVisible();
   await page.getByLabel('Debugging', { exact: true }).check();
   const queue = page.getByRole('button', { name: 'View Queue' });
   await expect(queue).toBeVisible();

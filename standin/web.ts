@@ -83,7 +83,7 @@ export function builtClient(folder: string): Client {
 export function configured(client: Client, settings: object): Client {
   return async (request, response) => {
     if (request.url !== '/config.json') return client(request, response);
-    const own = JSON.parse(await readFile('public/config.json', 'utf8')) as object;
+    const own = JSON.parse(await readFile('public/config.sample.json', 'utf8')) as object;
     response
       .writeHead(200, { 'Content-Type': TYPES['.json'], 'Cache-Control': 'no-cache' })
       .end(JSON.stringify({ ...own, ...settings }));
@@ -138,7 +138,7 @@ export function contentSecurityPolicy(hosts: readonly string[] = []): string {
 
 /** Where the scripts come from that the deployment's settings name. */
 async function scriptHosts(folder: string): Promise<string[]> {
-  const settings = await readFile(join(folder, 'config.json'), 'utf8');
+  const settings = await readFile(join(folder, 'config.json'), 'utf8').catch(() => '{}');
   const { analytics, remoteConsole } = JSON.parse(settings) as Record<string, { script?: string }>;
   return [analytics?.script, remoteConsole?.script]
     .filter((script) => !!script)

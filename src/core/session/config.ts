@@ -1,6 +1,7 @@
 /**
  * What an operator sets for a deployment, without a build: `config.json` beside the app, read once
- * at every start. Without a network its last copy serves; a setting that is missing counts as empty.
+ * at every start. Without a network its last copy serves; a setting that is missing counts as empty,
+ * and so do all where there is no such file.
  */
 import type { DeviceFacts } from '../../device/services.ts';
 import { list, record, text } from '../text/decode.ts';
@@ -43,7 +44,7 @@ export function config(): Config {
 export async function loadConfig(): Promise<void> {
   try {
     const response = await fetch('config.json');
-    current = decode(await response.json());
+    if (response.status !== 404) current = decode(await response.json());
   } catch (error) {
     logError(error);
   }

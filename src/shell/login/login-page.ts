@@ -26,6 +26,7 @@ declare module '../../kit/pages.ts' {
 export function pageLoginLoaded(): void {
   const { supportPhone, supportEmail } = config();
   render(html`${icon('lock')}LOGIN`, getDOM('h2login'));
+  show('divHelp', !!(supportPhone || supportEmail));
   setLink('lnkSupportPhone', 'tel:', supportPhone);
   setLink('lnkSupportEmail', 'mailto:', supportEmail);
   getDOM('divVersion').textContent = `Version: ${VERSION}`;
