@@ -1,5 +1,5 @@
 /** What every journey starts from: a server of its own, and a page that must not report an error. */
-import { expect, test as base } from '@playwright/test';
+import { expect, test as base, type Page } from '@playwright/test';
 import { createOrganization, type OrganizationOptions } from '../standin/organization.ts';
 import { builtClient, openSite, type Client, type Site } from '../standin/web.ts';
 
@@ -77,3 +77,10 @@ export const test = base.extend<Journey>({
     expect(errors, 'errors that the pages reported').toEqual([]);
   },
 });
+
+/** Opens the client and waits for its first page, and for the copy that it keeps of itself. */
+export async function openClient(page: Page, address = '/'): Promise<void> {
+  await page.goto(address);
+  await expect(page.locator('#pageLoadingIndicatorOnStart')).toBeHidden();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+}

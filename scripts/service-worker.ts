@@ -5,33 +5,39 @@ import { join, relative } from 'node:path';
 import { build, type Plugin, type Rolldown } from 'vite';
 
 const SOURCE = 'src/worker/worker.ts';
-const NOT_KEPT = ['config.json', 'sw.js'];
+/** The page is known by what it names: some hosts add to it. */
+const PAGE = 'index.html';
+const NOT_KEPT = [PAGE, 'config.sample.json', 'sw.js'];
 
 export function serviceWorker(): Plugin {
   return {
     name: 'service-worker',
     apply: 'build',
     async writeBundle({ dir }) {
-      const folder = dir!;
-      const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-      const paths = entries
-        .filter((entry) => entry.isFile())
-        .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
-        .filter((path) => !NOT_KEPT.includes(path))
-        .sort();
-
-      const code = await compile();
-      const hash = createHash('sha256').update(code);
-      for (const path of paths) hash.update(await readFile(join(folder, path)));
-      const precache = {
-        version: hash.digest('hex').slice(0, 12),
-        // Under its folder's address: some servers redirect index.html there, and a redirect can't start the app.
-        files: paths.map((path) => (path === 'index.html' ? './' : path)),
-      };
-      const script = `const PRECACHE = ${JSON.stringify(precache)};\n${code}`;
-      await writeFile(join(folder, 'sw.js'), script);
+      await writeWorker(dir!, await compile());
     },
   };
+}
+
+/** Writes the worker for the files that are in the folder now. */
+export async function writeWorker(folder: string, code: string): Promise<void> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
+    .filter((path) => !NOT_KEPT.includes(path))
+    .sort();
+  const files: Record<string, string> = {};
+  for (const path of paths) files[path] = digest(await readFile(join(folder, path)));
+
+  const page = await readFile(join(folder, PAGE), 'utf8');
+  const version = digest(code + page + JSON.stringify(files), 'hex').slice(0, 12);
+  const precache = { version, files, named: page.match(/assets\/[\w.-]+/g) };
+  await writeFile(join(folder, 'sw.js'), `const PRECACHE = ${JSON.stringify(precache)};\n${code}`);
+}
+
+function digest(content: string | Uint8Array, encoding: 'base64' | 'hex' = 'base64'): string {
+  return createHash('sha256').update(content).digest(encoding);
 }
 
 /** As one script: not every browser takes modules here. */

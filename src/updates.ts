@@ -3,12 +3,18 @@
  * until nothing is under way; then it takes over, and the client starts again on it. While photos
  * come the browser lets it do so only minutes later, and by then the user may be at work again.
  */
+import { logError } from './core/errors.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
 import { isResting } from './kit/rest.ts';
 import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
+
+/** What the worker tells of itself. With a port it asks whether this page rests. */
+interface News {
+  readonly trouble?: string;
+}
 
 const typed = new Set<HTMLInputElement>();
 
@@ -32,6 +38,11 @@ export async function keepCurrent(): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
 
   const { controller } = navigator.serviceWorker;
+  // It also brings notifications, which others listen to.
+  navigator.serviceWorker.addEventListener('message', ({ data, ports }: MessageEvent<News>) => {
+    if (data.trouble) logError(data.trouble);
+    ports[0]?.postMessage(!isUnderWay());
+  });
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const url = 'sw.js';
   await navigator.serviceWorker.register((policy?.createScriptURL(url) ?? url) as string, {

@@ -1,59 +1,102 @@
 /**
  * The app starts without a network. Every file of a version is kept before that version takes over,
- * and it takes over only when no page is left on the old one or the only page asks for it. That page
- * starts again when its user has a quiet moment; until then it finds the files of the old version here.
+ * and it takes over only when no page is left on the old one or all pages rest. Each page starts again
+ * when its user has a quiet moment; until then it finds the files of the old version here.
  */
 import './notifications.ts';
-import { addressOf, openPages } from './pages.ts';
+import { addressOf, isResting, openPages, report } from './pages.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 /** What pages tell: that they would start again now, or from which file of which version they did. */
 type PageNews = 'take over' | { readonly startedFrom: string };
-/** Written before this script by the build: each file of the client, and a version made from them all. */
-declare const PRECACHE: { readonly version: string; readonly files: readonly string[] };
+/** Written before this script by the build. */
+declare const PRECACHE: {
+  /** Made from all that follows. */
+  readonly version: string;
+  /** The client's files, each with the digest of its content. */
+  readonly files: Readonly<Record<string, string>>;
+  /** Those that its page names. */
+  readonly named: readonly string[];
+};
 
-const VERSIONS = 'version-';
+const inScope = (path: string) => new URL(path, self.registration.scope).href;
+const PAGE = inScope('./');
+const CONFIG = inScope('config.json');
+const digests = new Map(
+  Object.entries(PRECACHE.files).map(([path, digest]) => [inScope(path), digest]),
+);
+/** Scripts, styles and the like. Their names change with their content. */
+const isHashed = (address: string) => address.startsWith(inScope('assets/'));
+/** Icons and the manifest: without them the client starts all the same. */
+const isOrnament = (address: string) => /\.(png|svg|webmanifest)$/.test(address);
+
+/** Clients in other folders of the host keep theirs beside them. */
+const VERSIONS = `${new URL(PAGE).pathname} version-`;
 const FILES = VERSIONS + PRECACHE.version;
 /** Outside the versions: an operator changes the settings without a build. */
 const SETTINGS = 'settings';
 /** How long a start waits for fresh settings while older ones are at hand, in milliseconds. */
 const PATIENCE = 300;
 
-const inScope = (path: string) => new URL(path, self.registration.scope).href;
-const addresses = new Set(PRECACHE.files.map(inScope));
-const PAGE = inScope('./');
-/** Their names change with their content, so what another version has kept is still right. */
-const isHashed = (address: string) => address.startsWith(inScope('assets/'));
-
 self.addEventListener('install', (event) => {
-  event.waitUntil(Promise.all([keepFiles(), fetchSettings().catch(() => undefined)]));
+  event.waitUntil(Promise.all([keepFiles(), renewSettings().catch(() => undefined)]));
 });
 
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('message', (event) => {
-  const { data } = event as { data: PageNews };
-  if (data === 'take over') event.waitUntil(takeOver());
-  else if (addresses.has(data.startedFrom)) event.waitUntil(dropOtherVersions());
+  const { data, source } = event as { data: PageNews; source: Client };
+  if (data === 'take over') event.waitUntil(takeOver(source));
+  else if (digests.has(data.startedFrom)) event.waitUntil(dropOtherVersions());
 });
 
 self.addEventListener('fetch', (event) => {
   if (event.request.method !== 'GET') return;
   const address = addressOf(event.request.url);
-  if (addresses.has(address) || isHashed(address)) event.respondWith(keptFile(address));
+  if (address === PAGE || digests.has(address) || isHashed(address)) {
+    event.respondWith(keptFile(address));
+  }
   if (address === PAGE) event.waitUntil(renewPage().catch(() => undefined));
-  if (address === inScope('config.json')) event.respondWith(settings(event));
+  if (address === CONFIG) event.respondWith(settings(event));
 });
 
+/** Fails where the server lacks one, as while a release is being copied there; the next start tries again. */
 async function keepFiles(): Promise<void> {
   const files = await caches.open(FILES);
-  const missing: Request[] = [];
-  for (const address of addresses) {
-    const kept = isHashed(address) ? await caches.match(address) : undefined;
-    if (kept) await files.put(address, kept);
-    else missing.push(new Request(address, { cache: isHashed(address) ? 'default' : 'no-cache' }));
+  const lacking: string[] = [];
+  const keepFile = async (address: string) => {
+    const file = await findWhole(address);
+    if (file) await files.put(address, file);
+    else lacking.push(address);
+  };
+  const keepPage = async () => {
+    if (!(await renewPage())) lacking.push(PAGE);
+  };
+  await Promise.all([keepPage(), ...[...digests.keys()].map(keepFile)]);
+  if (lacking.length > 0) await report(`The server has no whole ${lacking.join(', ')}`);
+  const isWhole = lacking.every(isOrnament);
+  // The version before this one may just have cleared away what an earlier try had left.
+  if (!isWhole || !(await caches.has(FILES))) throw new Error('This version is not whole');
+}
+
+/** The file with the content that belongs to this version. */
+async function findWhole(address: string): Promise<Response | undefined> {
+  const sources = [
+    () => caches.match(address),
+    () => fetch(address, { cache: 'no-cache' }),
+    // A server that goes by the time alone may call the browser's wrong copy the newest.
+    () => fetch(address, { cache: 'reload' }),
+  ];
+  for (const find of sources) {
+    const file = await find();
+    if (file && (await digestOf(file.clone())) === digests.get(address)) return file;
   }
-  await files.addAll(missing);
+  return undefined;
+}
+
+async function digestOf(file: Response): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer());
+  return btoa(String.fromCharCode(...new Uint8Array(digest)));
 }
 
 async function keptFile(address: string): Promise<Response> {
@@ -63,50 +106,74 @@ async function keptFile(address: string): Promise<Response> {
 
 /**
  * The page brings its security policy along, which an operator changes without a new version. At the
- * next start the new one is in force.
+ * next start the new one is in force. Answers whether the server has this version's page.
  */
-async function renewPage(): Promise<void> {
+async function renewPage(): Promise<boolean> {
+  const page = await fetch(PAGE, { cache: 'no-cache' });
+  const text = await page.text();
+  // Some hosts add to it. What names other files is another version, or the log-in page of a public network.
+  if (!PRECACHE.named.every((path) => text.includes(path))) return false;
   const files = await caches.open(FILES);
-  const kept = await files.match(PAGE);
-  const fresh = await fetch(PAGE, { cache: 'no-cache' });
-  // Any other text is another version, or the log-in page of a public network.
-  const isSame = (await fresh.clone().text()) === (await kept?.text());
-  if (isSame) await files.put(PAGE, fresh);
+  // Made anew, since no page starts from an answer that was redirected.
+  await files.put(PAGE, new Response(text, page));
+  return true;
 }
 
 /** Once a page runs on this version, and none needs the files of another. */
 async function dropOtherVersions(): Promise<void> {
   const names = await caches.keys();
   const { installing, waiting } = self.registration;
-  if (installing || waiting || !(await isOnlyPage())) return;
-  const others = names.filter((name) => name.startsWith(VERSIONS) && name !== FILES);
-  await Promise.all(others.map((name) => caches.delete(name)));
+  if (installing || waiting || (await openPages()).length !== 1) return;
+  for (const name of names) {
+    const isOther = name.startsWith(VERSIONS) ? name !== FILES : await isOurEarlier(name);
+    if (isOther) await caches.delete(name);
+  }
 }
 
-/** Another open page may hold what its user typed, and would run beside a newer one. */
-async function takeOver(): Promise<void> {
-  if (await isOnlyPage()) await self.skipWaiting();
+/** Names didn't tell the folder once, and clients in two of them could share a cache. */
+async function isOurEarlier(name: string): Promise<boolean> {
+  if (!name.startsWith('version-')) return false;
+  const files = await (await caches.open(name)).keys();
+  const isOurs = ({ url }: Request) => isHashed(url) || new URL('./', url).href === PAGE;
+  return files.length > 0 && files.every(isOurs);
 }
 
-async function isOnlyPage(): Promise<boolean> {
-  return (await openPages()).length === 1;
+/** A page that doesn't rest may hold what its user typed, and would run beside a newer one. */
+async function takeOver(asking: Client): Promise<void> {
+  const others = (await openPages()).filter(({ id }) => id !== asking.id);
+  const answers = await Promise.all(others.map(isResting));
+  if (answers.every(Boolean)) await self.skipWaiting();
 }
 
 /** The settings as they are now, or the last copy when the network is gone or slow. */
 async function settings(event: FetchEvent): Promise<Response> {
-  const fresh = fetchSettings();
+  const fresh = renewSettings();
   event.waitUntil(fresh.catch(() => undefined));
-  const kept = await caches.match(inScope('config.json'), { cacheName: SETTINGS });
+  const kept = await keptSettings();
   if (!kept) return fresh;
   const late = new Promise<Response>((resolve) => setTimeout(resolve, PATIENCE, kept));
   return Promise.race([fresh.catch(() => kept), late]);
 }
 
-async function fetchSettings(): Promise<Response> {
-  const response = await fetch(inScope('config.json'), { cache: 'no-cache' });
-  // The log-in page of a public network answers too; only JSON replaces the last copy.
-  await response.clone().json();
+/** That a server has none is kept, too, or each start would wait for them. */
+async function renewSettings(): Promise<Response> {
+  const fresh = await fetch(CONFIG, { cache: 'no-cache' });
+  const kept = await keptSettings();
+  // A server in trouble answers too, and so does the log-in page of a public network.
+  if (kept && !(await areSettings(fresh.clone()))) return kept;
   const cache = await caches.open(SETTINGS);
-  await cache.put(inScope('config.json'), response.clone());
-  return response;
+  await cache.put(CONFIG, fresh.clone());
+  return fresh;
+}
+
+function keptSettings(): Promise<Response | undefined> {
+  return caches.match(CONFIG, { cacheName: SETTINGS });
+}
+
+async function areSettings(answer: Response): Promise<boolean> {
+  const isJSON = answer.json().then(
+    () => true,
+    () => false,
+  );
+  return answer.status === 200 && isJSON;
 }
