@@ -17,18 +17,22 @@ export function watch<T>(
 
 /**
  * The same for a source that has other values once the user has chosen: what it answers shows them, the
- * first time, too. A reading that was begun before the latest one shows nothing.
+ * first time, too. A reading that was begun before the latest one shows nothing, and is done with that one.
  */
 export function watching<T>(
   source: Watched<T>,
   show: (value: T) => void,
   signal: AbortSignal,
 ): () => Promise<void> {
-  let latest = 0;
-  async function draw(): Promise<void> {
-    const turn = (latest += 1);
-    const value = await source.read();
-    if (turn === latest && !signal.aborted) show(value);
+  let latest: Promise<void>;
+  function draw(): Promise<void> {
+    const drawn: Promise<void> = source.read().then((value) => {
+      if (drawn !== latest) return latest;
+      if (!signal.aborted) show(value);
+      return undefined;
+    });
+    latest = drawn;
+    return drawn;
   }
   onChanged((changed) => {
     if (source.keys.some((key) => changed.includes(key))) void draw();

@@ -23,6 +23,7 @@ export function followOffers(changed: () => void, signal: AbortSignal) {
   let choice = new AbortController();
   let reading: Promise<void> | undefined;
   let now: Offer | undefined;
+  let chosen: readonly string[] = [];
   return {
     /** Undefined while it is being read. */
     get now() {
@@ -32,6 +33,7 @@ export function followOffers(changed: () => void, signal: AbortSignal) {
       choice.abort();
       choice = new AbortController();
       now = undefined;
+      chosen = buildingIds;
       const here = AbortSignal.any([signal, choice.signal]);
       const show = (offer: Offer) => {
         now = offer;
@@ -42,21 +44,23 @@ export function followOffers(changed: () => void, signal: AbortSignal) {
         watch(offerOf(buildingIds, here), show, here),
       );
     },
+    /** Done once it is there: whoever has left the page has sent what they had chosen. */
     async read(): Promise<void> {
-      for (let one; one !== reading;) await (one = reading);
+      await reading;
+      now ??= await offerOf(chosen).read();
     },
   };
 }
 
-/** Reading hundreds of buildings takes its time: it goes on until the signal ends. */
-function offerOf(ids: readonly string[], signal: AbortSignal): Watched<Offer> {
+/** Reading hundreds of buildings takes its time: nobody needs it to go on once the signal has ended. */
+function offerOf(ids: readonly string[], signal?: AbortSignal): Watched<Offer> {
   async function read(): Promise<Offer> {
     const buildings = await getPartialBuildingList('names');
     const names = new Map(buildings.map((one) => [one.buildingId, one.buildingName]));
     const [groups, templates] = [collect<Named>(), collect<Template>()];
     let [missing, called] = [0, 0];
     for await (const [id, broadcasting] of readBroadcasting(ids)) {
-      if (signal.aborted) break;
+      if (signal?.aborted) break;
       const name = names.get(id) ?? id;
       groups.add(broadcasting?.groups ?? [], name);
       templates.add(broadcasting?.templates ?? [], name);

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { setKV, commit } from '../../core/store/store.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { choose, field, press } from '../../testing/fields.ts';
@@ -56,6 +57,25 @@ test('Of several choices the last counts, however late the others are read', asy
   later.choose(['40', '41', '40', '41']);
   await later.read();
   expect(shown).toEqual([1]);
+});
+
+test('Who leaves right after the tap has sent it to the group that they had chosen', async () => {
+  await resetTo('pageMenu');
+  const written = { building: 'all', group: '2', addresses: ['ann@x.example'] };
+  const words = { subject: 'Fire', message: 'Leave the building' };
+  await setKV(storeKeyOf('broadcast'), JSON.stringify({ ...written, ...words }));
+  await transition('pageSendBroadcastMes');
+  // By then the groups are still being read.
+  await new Promise<void>((resolve) => {
+    const drawn = new MutationObserver(() => resolve());
+    drawn.observe(document.getElementById('broadcast')!, { childList: true });
+  });
+  expect(document.getElementById('ddSendBrGroup')).toHaveProperty('value', '0');
+  await press('btnSendBroadCastMessage');
+  await resetTo('pageMenu');
+  const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
+  const expected = [{ group: '2', bcXRecips: 'ann@x.example' }];
+  await vi.waitFor(async () => expect(await told()).toMatchObject(expected));
 });
 
 test('A building that the phone lacks says so', async () => {

@@ -35,6 +35,11 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
 
   async function draw(): Promise<void> {
     const turn = (latest += 1);
+    await drawUnlessOvertaken(turn);
+    if (turn !== latest) await drawn;
+  }
+
+  async function drawUnlessOvertaken(turn: number): Promise<void> {
     const stored = await read(id);
     if (turn !== latest || signal.aborted) return;
     if (!stored && keys.length > 0) {
