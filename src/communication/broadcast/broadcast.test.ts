@@ -81,7 +81,9 @@ test('The words of a template go with its building, those of the user stay', () 
   const between = { ...READY, template: 'Drill', ...chooseBuilding(unread, '') };
   expect(between.subject).toBe('Noon');
   expect(chooseBuilding(formOf(between, BUILDINGS), '41')).toMatchObject(withoutWords);
-  expect(chooseBuilding(form(), '41')).not.toHaveProperty('subject');
+  for (const own of ['subject', 'prompts']) {
+    expect(chooseBuilding(form(), '41')).not.toHaveProperty(own);
+  }
   // The row for no template was chosen all the time.
   expect(chooseTemplate(form(), undefined)).toEqual({});
 });

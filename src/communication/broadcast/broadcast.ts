@@ -89,12 +89,17 @@ export function seekAnswers(changes: Partial<Broadcast>): Partial<Broadcast> {
   return seeks ? { ...changes, isTracked: true } : changes;
 }
 
-/** What another building makes of it: its groups and texts were those of the one before. */
+/** What another building makes of it: its groups and templates were those of the one before. */
 export function chooseBuilding({ isFromTemplate }: Form, building: string): Partial<Broadcast> {
-  const others = { building, group: '', prompts: [] };
+  const others = { building, group: '' };
   if (!building) return { ...others, ...BY_EMAIL };
-  return isFromTemplate ? { ...others, template: '', subject: '', message: '' } : others;
+  if (!isFromTemplate) return others;
+  return { ...others, template: '', subject: '', message: '', prompts: [] };
 }
+
+/** Whether the user has written something that a template would replace. */
+export const hasOwnWords = ({ isFromTemplate, subject, message, prompts }: Form): boolean =>
+  !isFromTemplate && [subject, message, ...prompts].some((words) => words.trim() !== '');
 
 /** Without one, what was taken from the last is taken back. */
 export function chooseTemplate(

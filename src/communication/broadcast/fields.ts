@@ -1,8 +1,10 @@
 /** The sections of a message to many: to whom, how, in what words, with which answers or photo. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import type { Template } from '../../buildings/broadcasting.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { agreesToLose, nalert } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
@@ -12,6 +14,7 @@ import {
   ALL,
   chooseBuilding,
   chooseTemplate,
+  hasOwnWords,
   MOST_PROMPTS,
   sayMissing,
   seekAnswers,
@@ -126,13 +129,17 @@ function withTelephone(form: Form, { enter }: Entering, name: 'byPhone' | 'isTra
 function words(form: Form, { enter, writeMessage }: Entering) {
   const { templates, template, subject, message } = form;
   const isWritten = subject !== '' || message !== '';
+  async function choose(chosen: Template | undefined): Promise<void> {
+    const isMeant = !chosen || !hasOwnWords(form) || (await agreesToLose(STRINGS.REPLACES_WORDS));
+    await enter(isMeant ? chooseTemplate(form, chosen) : {});
+  }
   // One button for both, so that whoever comes back from writing is still on it.
   return html`${choice({
       id: 'ddSendBrMsgTemplate',
       label: 'TEMPLATE',
       rows: [NO_TEMPLATE, ...templates],
       chosen: template,
-      choose: (row) => enter(chooseTemplate(form, row === NO_TEMPLATE ? undefined : row)),
+      choose: (row) => choose(row === NO_TEMPLATE ? undefined : row),
     })}
     ${
       isWritten

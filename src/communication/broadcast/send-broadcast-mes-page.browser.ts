@@ -5,27 +5,34 @@ import { setKV, commit } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { choose, field, press } from '../../testing/fields.ts';
+import { choose, field, press, type } from '../../testing/fields.ts';
 import { followOffers } from './offer.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
   pageSendBroadcastMes: () => import('./send-broadcast-mes-page.ts'),
+  pageCreateMessage: () => import('./create-message-page.ts'),
 });
 
 let said: readonly string[];
+/** The button that the user presses when asked. */
+let pressed: number;
 
 const building = (name: string, groups: object[], hasSendWordNow: boolean) =>
   JSON.stringify({
-    data: [{ buildingName: name, hasSendWordNow, broadcastMessaging: { groups } }],
+    data: [
+      { buildingName: name, hasSendWordNow, broadcastMessaging: { groups, templates: [DRILL] } },
+    ],
   });
+const DRILL = { name: 'Drill', subject: 'Drill today', message: 'Leave' };
 const TENANTS = { id: 1, name: 'Tenants' };
 /** Would be chosen from the start. */
 const NOBODY = { name: 'Nobody' };
 
 beforeEach(async () => {
   await resetTo('pageMenu');
-  ({ said } = await startClient());
+  pressed = 1;
+  ({ said } = await startClient({ press: () => pressed }));
   const names = [40, 41].map((id) => ({ buildingId: id, buildingName: `Tower ${id}` }));
   const codes = [40, 41, 42].map((buildingId) => ({ buildingId, hashCode: 1 }));
   await commit([
@@ -76,6 +83,29 @@ test('Who leaves right after the tap has sent it to the group that they had chos
   const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
   const expected = [{ group: '2', bcXRecips: 'ann@x.example' }];
   await vi.waitFor(async () => expect(await told()).toMatchObject(expected));
+});
+
+test('A template takes the place of the user’s own words only once they agree', async () => {
+  await choose('ddSendBrBuilding', 'Tower 40');
+  await press('btnCreateMessage');
+  await type('txtSendBrSubject', 'Noon');
+  await type('txtSendBrMsg', 'No water');
+  await press('btnDoneMes');
+  await choose('ddSendBrMsgTemplate', 'Drill');
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('This template takes')]));
+  await vi.waitFor(async () =>
+    expect(await field('ddSendBrMsgTemplate')).toHaveProperty('value', '0'),
+  );
+  expect((await field('subjectView')).textContent).toBe('Noon');
+  pressed = 2;
+  await choose('ddSendBrMsgTemplate', 'Drill');
+  await vi.waitFor(async () =>
+    expect((await field('subjectView')).textContent).toBe('Drill today'),
+  );
+  // Those of a template are nobody's own.
+  await choose('ddSendBrMsgTemplate', '-- Select a template (optional) --');
+  await field('btnCreateMessage');
+  expect(said).toHaveLength(2);
 });
 
 test('A building that the phone lacks says so', async () => {

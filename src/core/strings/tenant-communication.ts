@@ -16,6 +16,7 @@ export const TENANT_COMMUNICATION = {
     "Telephone delivery requires the 'Emergency Broadcast Messaging' feature.  Please contact us at ",
   BROADCAST2: ' to learn more about this feature.',
   NO_PHOTOS1: 'Sorry, photos are not supported when requesting a response receipt.',
+  REPLACES_WORDS: 'This template takes the place of what you have written.',
   SELECT_GROUP: 'Please select a Group and/or specify email addresses',
   SELECT_DELIVERY_OPT: 'At least one delivery option must be selected',
   SPECIFY_EMAIL: 'Please enter an email address.',
