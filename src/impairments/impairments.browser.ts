@@ -5,11 +5,13 @@ import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
+import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { enter, find } from '../testing/section.ts';
 import { decodeImpairment } from './impairment.ts';
+import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';
-import { getLastImpairmentType, impairments } from './repository.ts';
+import { getLastImpairmentType, impairments, impairmentTypes } from './repository.ts';
 
 const TYPES = {
   impairmentTypeData: [
@@ -22,6 +24,8 @@ const TYPES = {
 const ME = 70;
 const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
 
+/** What else the server says of types. */
+let also: object;
 let impairmentData: readonly object[] | undefined;
 let said: readonly string[];
 
@@ -30,6 +34,7 @@ registerImpairments();
 
 beforeEach(async () => {
   await resetTo('pageMenu');
+  also = {};
   impairmentData = [{ ...OPEN, id: 501, serviceRequestId: 1 }];
   ({ said } = await startClient({
     session: {
@@ -39,7 +44,7 @@ beforeEach(async () => {
       configsImpairment: { duration: 24 },
     },
     server: ({ subTT }) =>
-      subTT === 'getImpairmentTypes' ? TYPES : { impairmentData, timestamp: 1700 },
+      subTT === 'getImpairmentTypes' ? { ...TYPES, ...also } : { impairmentData, timestamp: 1700 },
   }));
   onTestFinished(async () => {
     await resetTo('pageMenu');
@@ -87,6 +92,18 @@ test('a duration that follows from start and end keeps nobody in its field', asy
   expect(hours.value).toBe('20');
   await userEvent.click(find('txtNewImpSystem')!);
   expect([said, document.activeElement]).toEqual([refused, find('txtNewImpSystem')]);
+});
+
+test('an answer that lacks whom to tell takes away nobody who was known', async () => {
+  const load = () => startRun('record', loadImpairmentTypes);
+  const sprinklers = { impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }] };
+  const profiles = [{ id: 8, groupId: 1, contacts: [] }];
+  also = { ...sprinklers, notificationProfileData: profiles, bldgData: [{ id: 40, groupId: 1 }] };
+  await load();
+  also = { ...sprinklers, notificationProfileData: undefined, bldgData: null };
+  await load();
+  const { types, profiles: kept, buildings } = (await impairmentTypes.read())!;
+  expect([types, kept, buildings].map((all) => all?.length)).toEqual([1, 1, 1]);
 });
 
 test('the type of the one last opened is remembered', async () => {

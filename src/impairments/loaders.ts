@@ -1,5 +1,7 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
 import { getReadReq } from '../core/requests/builders.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { list, record } from '../core/text/decode.ts';
 import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
@@ -8,6 +10,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
+import { isWhole } from './types.ts';
 
 const ALL: ListSource<WholeRow<ImpairmentRow>> = {
   ...wholeList(impairments, impairmentsList, { decode: decodeImpairment, decodeRow }),
@@ -24,15 +27,27 @@ export async function loadImpairmentTypes(run: Run): Promise<void> {
   run.progress('Loading your Impairment Types');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'getImpairmentTypes' });
   const { key } = impairmentTypes;
-  const rowsIn = ['impairmentTypeData', 'notificationProfileData', 'bldgData'];
+  const rowsIn = 'impairmentTypeData';
   const sent = await readWhole(run, { key, request, subject: 'Impairment Types.', rowsIn });
-  if (sent) await run.store([[key, sent.text]]);
+  if (!sent) return;
+  const fresh = record(decodeJSON(sent.text));
+  const hasCome = (name: string) => list(fresh[name], () => true).length > 0;
+  const lacking = ['notificationProfileData', 'bldgData'].filter((name) => !hasCome(name));
+  // Who has to be told stays known.
+  const keep = (stored: string | undefined) => {
+    const before = record(decodeJSON(stored));
+    const left = Object.fromEntries(lacking.map((name) => [name, before[name]]));
+    return JSON.stringify({ ...fresh, ...left });
+  };
+  await run.store([[key, keep]]);
 }
 
 /** The next refresh may be a day away: where nobody knows whom to tell, the types come with the first network. */
 export async function bringTypes(signal: AbortSignal): Promise<void> {
   const bring = async () => {
-    if (!(await impairmentTypes.read())) await renewList(impairmentTypes.key, loadImpairmentTypes);
+    const types = await impairmentTypes.read();
+    if (types && isWhole(types)) return;
+    await renewList(impairmentTypes.key, loadImpairmentTypes, { isStored: false });
   };
   await keepFresh(bring, signal, () => false);
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { contactsFor, decodeTypes, typesOf, typesToCreate } from './types.ts';
 
 /** As the server sends it: ids as numbers here and texts there, flags as words. */
-const TYPES = decodeTypes({
+const SENT = {
   impairmentTypeData: [
     { id: 1, name: 'Other', profileId: 0 },
     { id: 2, name: 'Sprinklers', profileId: '7' },
@@ -31,7 +31,8 @@ const TYPES = decodeTypes({
       ],
     },
   ],
-});
+};
+const TYPES = decodeTypes(SENT);
 
 test('A building has the types whose profile serves it; a new one may be of any that has none', () => {
   const names = (types: readonly { name: string }[]) => types.map(({ name }) => name);
@@ -48,5 +49,19 @@ test.each([
   ['2', '1202', 'isCreated', []],
 ] as const)('Of type %s in building %s, %s: %j are told', (typeId, buildingId, event, told) => {
   const contacts = contactsFor(TYPES, { buildingId, typeId }, event);
-  expect(contacts.map(({ name }) => name)).toEqual(told);
+  expect(contacts!.map(({ name }) => name)).toEqual(told);
+});
+
+test.each([
+  { notificationProfileData: null },
+  { notificationProfileData: [] },
+  { bldgData: undefined },
+  { bldgData: 7 },
+])('With %j all types are offered, and who has to be told is not known', (odd) => {
+  const known = decodeTypes({ ...SENT, ...odd });
+  expect(typesToCreate(known, '1201')).toHaveLength(3);
+  const told = ['1', '2'].map((typeId) =>
+    contactsFor(known, { buildingId: '1201', typeId }, 'isCreated'),
+  );
+  expect(told).toEqual([[], undefined]);
 });

@@ -6,7 +6,8 @@ import { flag, id, list, named, record, text, type Fields } from '../core/text/d
 
 export type ImpairmentTypes = ReturnType<typeof decodeTypes>;
 export type ImpairmentType = ImpairmentTypes['types'][number];
-export type KeyContact = ImpairmentTypes['buildings'][number]['keyContacts'][number];
+type Building = NonNullable<ImpairmentTypes['buildings']>[number];
+export type KeyContact = Building['keyContacts'][number];
 
 /** What happens to an impairment, by the flag of the contacts who are told of it. */
 export type Event = 'isCreated' | 'isRestored' | 'isExtended';
@@ -17,7 +18,8 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
       const profileId = id(record(type)['profileId']);
       return { ...named(type), profileId: profileId === '0' ? '' : profileId };
     }),
-    profiles: list(notificationProfileData, (profile) => {
+    /** Undefined while they aren't known, as the buildings. */
+    profiles: unlessNone(notificationProfileData, (profile) => {
       const fields = record(profile);
       return {
         id: id(fields['id']),
@@ -33,7 +35,7 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
         }),
       };
     }),
-    buildings: list(bldgData, (building) => {
+    buildings: unlessNone(bldgData, (building) => {
       const fields = record(building);
       return {
         id: id(fields['id']),
@@ -48,11 +50,22 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
   } as const;
 }
 
-/** Those whose profile serves the building. */
+/** An empty list hasn't come: every user has buildings, and a type may name a profile. */
+function unlessNone<T>(sent: unknown, decode: (one: unknown) => T): readonly T[] | undefined {
+  const all = list(sent, decode);
+  return all.length > 0 ? all : undefined;
+}
+
+/** Whether it is known of each type who has to be told. */
+export const isWhole = ({ types, profiles, buildings }: ImpairmentTypes): boolean =>
+  types.every(({ profileId }) => profileId === '') || (profiles && buildings) !== undefined;
+
+/** Those whose profile serves the building; all while that isn't known. */
 export function typesOf(
   { types, profiles, buildings }: ImpairmentTypes,
   buildingId: string,
 ): readonly ImpairmentType[] {
+  if (!profiles || !buildings) return types;
   const building = buildings.find((one) => one.id === buildingId);
   const serving = profiles.filter(({ groupId }) => groupId === building?.groupId);
   const ids = new Set(serving.map((profile) => profile.id));
@@ -61,17 +74,20 @@ export function typesOf(
 
 /** What a new impairment can be: types without a profile suit every building. */
 export function typesToCreate(all: ImpairmentTypes, buildingId: string): readonly ImpairmentType[] {
-  return [...all.types.filter(({ profileId }) => profileId === ''), ...typesOf(all, buildingId)];
+  const suiting = all.types.filter(({ profileId }) => profileId === '');
+  return [...new Set([...suiting, ...typesOf(all, buildingId)])];
 }
 
-/** Who has to be told, each once. */
+/** Who has to be told, each once; undefined while that isn't known. */
 export function contactsFor(
   { types, profiles, buildings }: ImpairmentTypes,
   { buildingId, typeId }: { readonly buildingId: string; readonly typeId: string },
   event: Event,
-): readonly KeyContact[] {
+): readonly KeyContact[] | undefined {
   const type = types.find((one) => one.id === typeId);
-  const profile = profiles.find((one) => one.id === type?.profileId);
+  if (type?.profileId === '') return [];
+  if (!type || !profiles || !buildings) return undefined;
+  const profile = profiles.find((one) => one.id === type.profileId);
   const told = new Set(
     profile?.contacts.filter((one) => one[event]).map(({ contactTypeId }) => contactTypeId),
   );

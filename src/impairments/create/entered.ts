@@ -52,7 +52,8 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
   const contacts =
     types && building && type
       ? contactsFor(types, { buildingId: building.buildingId, typeId: type.id }, 'isCreated')
-      : [];
+      : // Before there is a type nobody has to be told.
+        types && [];
   return { ...entered, buildings: offered, building, types: offeredTypes, type, contacts };
 }
 

@@ -5,7 +5,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { keyContacts } from '../key-contacts.ts';
 import { linkedTask } from '../linked-task.ts';
-import { CREATING, type Entered, type Form, type KnownHere } from './entered.ts';
+import { CREATING, type Entered, type Form } from './entered.ts';
 
 const LONGEST = 4000;
 const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
@@ -13,7 +13,7 @@ const NO_TYPE = { id: '0', name: '-- Select impairment type--', profileId: '' };
 type Enter = (changes: Partial<Entered>) => void;
 
 /** `times` are the fields for its start, duration and end. */
-export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, times: unknown) {
+export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
   const { building, contacts, notified, task } = form;
   return html`<div class="fields">
     ${buildingChoice({
@@ -37,16 +37,13 @@ export function fieldsOfForm(form: Form, { types }: KnownHere, enter: Enter, tim
     )}
     ${text('txtNewImpSystem', 'SYSTEMS', form.system, (system) => enter({ system }))}
     <section class="fields" id="optNewImpNotification" tabindex="-1">
-      ${contacts.length > 0 ? html`<h2>Notifications</h2>` : nothing}
-      ${
-        // Before there is a type nobody has to be told.
-        keyContacts({
-          contacts: types && contacts,
-          ...CREATING,
-          notified,
-          change: (now) => enter({ notified: now }),
-        })
-      }
+      ${contacts?.length === 0 ? nothing : html`<h2>Notifications</h2>`}
+      ${keyContacts({
+        contacts,
+        ...CREATING,
+        notified,
+        change: (now) => enter({ notified: now }),
+      })}
     </section>
     <details id="liImpCreateLinkedTasks" ?open=${task !== null}>
       <summary><h2>Linked Tasks</h2></summary>

@@ -68,7 +68,7 @@ export async function pageImpairmentCreateLoaded({
   function draw(): void {
     if (signal.aborted) return;
     const form = formOf(typed.value, known);
-    render(fieldsOfForm(form, known, enter, times()), content);
+    render(fieldsOfForm(form, enter, times()), content);
     create.setAttribute('aria-disabled', String(faultIn(form, session) !== undefined));
   }
 

@@ -58,16 +58,12 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
 }
 
 /**
- * The rows of a reply, whose list may come in several members: undefined where one of them is missing,
- * and false where something else stands in its place.
+ * The rows of a reply: undefined where they are missing, and false where something else stands in their
+ * place.
  */
-export function rowsIn(
-  fields: Fields,
-  names: string | readonly string[],
-): readonly unknown[] | undefined | false {
-  const lists = [names].flat().map((name) => fields[name] ?? undefined);
-  if (lists.some((one) => one !== undefined && !Array.isArray(one))) return false;
-  return lists.includes(undefined) ? undefined : lists.flat();
+export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
+  const rows = fields[name] ?? undefined;
+  return rows === undefined || Array.isArray(rows) ? rows : false;
 }
 
 interface Whole {
@@ -76,8 +72,8 @@ interface Whole {
   readonly request: RequestProps;
   /** Names it to the user when it can't be had. */
   readonly subject: string;
-  /** The member that holds its rows, or all those that do; `data` where nothing is said. */
-  readonly rowsIn?: string | readonly string[];
+  /** The member that holds its rows; `data` where nothing is said. */
+  readonly rowsIn?: string;
   /** Whether the server gives it a time stamp. */
   readonly isSigned?: boolean;
 }
@@ -85,16 +81,16 @@ interface Whole {
 /** Reads a list that is kept as the reply came; undefined when that is to change nothing. */
 export async function readWhole(
   run: Run,
-  { key, request, subject, rowsIn: names = 'data', isSigned = false }: Whole,
+  { key, request, subject, rowsIn: name = 'data', isSigned = false }: Whole,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
-    const rows = rowsIn(fields, names);
+    const rows = rowsIn(fields, name);
     if (rows === false) return undefined;
     const timestamp = text(fields['timestamp']);
     return { rows, timestamp, sign: text(fields['hashcode']) || timestamp };
   });
   async function hasRows(): Promise<boolean> {
-    const kept = rowsIn(record(decodeJSON(await getKV(key))), names);
+    const kept = rowsIn(record(decodeJSON(await getKV(key))), name);
     return kept ? kept.length > 0 : false;
   }
   const isTaken = await isMeant(run, value, { hasRows, ...(!isSigned && { unsigned: key }) });
