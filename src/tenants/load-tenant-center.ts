@@ -6,7 +6,7 @@
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { remove, type Steps } from '../core/store/store.ts';
-import { id, list } from '../core/text/decode.ts';
+import { id, isList, list } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { writeTogether } from '../sync/engine/write-together.ts';
@@ -55,9 +55,12 @@ async function readPart(run: Run, part: Part, buildingId: string): Promise<Steps
     (fields) => rostersIn(fields)?.[0]?.tenants,
   );
   return tenants.flatMap((tenant) => {
-    const hasAny = part.lists.some((name) => list(tenant[name], () => true).length > 0);
+    const isNone = part.lists.every(
+      (name) => isList(tenant[name]) && list(tenant[name], () => true).length === 0,
+    );
     // The list of people tells that a tenant was read, even when there are none.
-    if (hasAny || part.part === 'tenantContacts') return [keepPart(part, tenant, buildingId)];
-    return remove([tenantKey(part.part, id(tenant['id']), buildingId)]);
+    return isNone && part.part !== 'tenantContacts'
+      ? remove([tenantKey(part.part, id(tenant['id']), buildingId)])
+      : keepPart(part, tenant, buildingId);
   });
 }

@@ -86,14 +86,44 @@ test('who has left the building leaves its roster with all that is kept of them'
   expect(await tenancy('7', '11').read()).toMatchObject({ isRead: false, notes: [] });
 });
 
-test.each([[{}], [{ id: 12, tenants: [] }], [{ id: 11 }], [{ id: 11, tenants: [] }]])(
-  'an answer with %j for the building takes nothing away',
-  async (building) => {
-    let buildings: object[] = [{ id: 11, tenants: [{ id: 7 }] }];
-    await startClient({ server: () => ({ contactManager: { buildings } }) });
-    await renewRoster('11');
-    buildings = [building];
-    await renewRoster('11');
-    expect(await roster('11').read()).toHaveLength(1);
+test.each([null, 5, undefined])(
+  'with %j in the place of a list it stays as it was',
+  async (odd) => {
+    const lists = ['workOrders', 'contacts', 'notes', 'leases', 'cois', 'documents'];
+    const told = (value: (name: string) => unknown) =>
+      Object.fromEntries(lists.map((name) => [name, value(name)]));
+    let tenant = told(() => [{}]);
+    const answer = () => ({
+      contactManager: { buildings: [{ id: 11, tenants: [{ id: 7, ...tenant }] }] },
+    });
+    await startClient({ server: answer });
+    await renewTenant('7', '11');
+    const counts = async () => {
+      const { workOrders, contacts, notes, leases, certificates, documents } = await tenancy(
+        '7',
+        '11',
+      ).read();
+      return [workOrders, contacts, notes, leases, certificates, documents].map(
+        (all) => all.length,
+      );
+    };
+    tenant = told((name) => (name === 'leases' ? [] : odd));
+    await renewTenant('7', '11');
+    expect(await counts()).toEqual([1, 1, 1, 0, 1, 1]);
   },
 );
+
+test.each([
+  [{}],
+  [{ id: 12, tenants: [] }],
+  [{ id: 11 }],
+  [{ id: 11, tenants: [] }],
+  [{ id: 11, tenants: null }],
+])('an answer with %j for the building takes nothing away', async (building) => {
+  let buildings: object[] = [{ id: 11, tenants: [{ id: 7 }] }];
+  await startClient({ server: () => ({ contactManager: { buildings } }) });
+  await renewRoster('11');
+  buildings = [building];
+  await renewRoster('11');
+  expect(await roster('11').read()).toHaveLength(1);
+});

@@ -4,7 +4,7 @@
  */
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
-import { id } from '../core/text/decode.ts';
+import { id, isList } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import { outdate, renewList, type When } from '../sync/engine/fresh.ts';
 import { filed } from './photos.ts';
@@ -68,14 +68,10 @@ export function renewTenant(tenantId: string, buildingId: string): Promise<void>
       );
       const tenant = tenants.find((one) => id(one['id']) === tenantId);
       if (!tenant) return;
-      // What the reply leaves out stays as it was.
-      const told = PARTS.filter(({ lists }) => lists.some((name) => tenant[name] !== undefined));
-      const hasPhotos = tenant['documents'] !== undefined;
+      const told = PARTS.flatMap((part) => keepPart(part, tenant, buildingId));
+      const hasPhotos = isList(tenant['documents']);
       const listed = hasPhotos ? await letGoOfListed([filed(tenantId, buildingId)], readAt) : [];
-      await run.store(
-        eachUnlessWritten(told.map((part) => keepPart(part, tenant, buildingId))),
-        () => listed,
-      );
+      await run.store(eachUnlessWritten(told), () => listed);
     },
     when(),
   );

@@ -1,7 +1,8 @@
 /** How the server is asked about the tenants of its buildings, and what is kept of the answer. */
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
-import { remove, type Step, type Steps } from '../core/store/store.ts';
-import { id, list, record, type Fields } from '../core/text/decode.ts';
+import { remove, type Steps } from '../core/store/store.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { isMeant } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { readRoster, rosterKey, tenantKey, tenantKeys, type TenantPart } from './repository.ts';
@@ -20,7 +21,7 @@ export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   if (!Array.isArray(buildings)) return undefined;
   // One without such a list says nothing of its tenants.
   return list(buildings, record)
-    .filter(({ tenants }) => tenants !== undefined)
+    .filter(({ tenants }) => isList(tenants))
     .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
 }
 
@@ -48,9 +49,10 @@ export interface Part {
   readonly part: TenantPart;
   /** What the server has to show for it. */
   readonly shows: readonly string[];
-  /** The tenant's lists, and how they are kept. */
+  /** The tenant's lists. */
   readonly lists: readonly string[];
-  readonly keep: (lists: readonly (readonly Fields[])[]) => unknown;
+  /** How those that have come are kept, over what was. */
+  readonly keep: (lists: Fields, before: unknown) => unknown;
 }
 
 /** What is kept of a tenant beside the row in the roster. */
@@ -59,24 +61,29 @@ export const PARTS: readonly Part[] = [
     part: 'tenantWO',
     shows: ['Alerts', 'WorkOrders'],
     lists: ['workOrders'],
-    keep: ([data]) => ({ data }),
+    keep: ({ workOrders: data }) => ({ data }),
   },
   {
     part: 'tenantContacts',
     shows: ['Contacts'],
     lists: ['contacts'],
-    keep: ([contacts]) => contacts,
+    keep: ({ contacts }) => contacts,
   },
-  { part: 'tenantNotes', shows: ['Notes'], lists: ['notes'], keep: ([notes]) => notes },
+  { part: 'tenantNotes', shows: ['Notes'], lists: ['notes'], keep: ({ notes }) => notes },
   {
     part: 'tenantDocuments',
     shows: ['Cois', 'Leases', 'Docs'],
     lists: ['cois', 'leases', 'documents'],
-    keep: ([cois, leases, documents]) => ({ cois, leases, documents }),
+    keep: (lists, before) => ({ ...record(before), ...lists }),
   },
 ];
 
-export function keepPart({ part, lists, keep }: Part, tenant: Fields, buildingId: string): Step {
-  const rows = lists.map((name) => list(tenant[name], record));
-  return [tenantKey(part, id(tenant['id']), buildingId), JSON.stringify(keep(rows))];
+/** What the reply leaves out stays as it was, also where something else stands in the place of a list. */
+export function keepPart({ part, lists, keep }: Part, tenant: Fields, buildingId: string): Steps {
+  const come = lists.filter((name) => isList(tenant[name]));
+  if (come.length === 0) return [];
+  const rows = Object.fromEntries(come.map((name) => [name, list(tenant[name], record)]));
+  const over = (kept?: string) => JSON.stringify(keep(rows, decodeJSON(kept)));
+  const isWhole = come.length === lists.length;
+  return [[tenantKey(part, id(tenant['id']), buildingId), isWhole ? over() : over]];
 }
