@@ -2,7 +2,17 @@
  * A work order, and the short row of it that every list keeps. The fields named here are clean; all
  * others that the server sent stay on the record as they came, so that keeping it loses nothing.
  */
-import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
+import {
+  decimal,
+  flag,
+  id,
+  list,
+  over,
+  record,
+  text,
+  texts,
+  type Fields,
+} from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
 import { decodeJobCost } from '../records/costs/job-cost.ts';
@@ -58,15 +68,13 @@ export function decodeWorkOrder(value: unknown) {
       'acknowledged',
       'arrived',
       'scheduledDate',
-      /** Where the user stamped it, and where its first photo with a position was taken. */
-      'explLatitude',
-      'explLongetude',
-      'implLatitude',
-      'implLongetude',
       'phoneAddress',
       'photoUrl',
       'photoUrlFcode',
     ),
+    /** Where the user stamped it, and where its first photo with a position was taken. */
+    ...position(fields, 'explLatitude', 'explLongetude'),
+    ...position(fields, 'implLatitude', 'implLongetude'),
     categoryIssueId: id(fields['categoryIssueId']),
     buildingId: id(fields['buildingId']),
     tenantId: id(fields['tenantId']),
@@ -88,6 +96,11 @@ export function decodeWorkOrder(value: unknown) {
     questions: list(fields['questions'], decodeQuestion),
   } as const;
   return over(fields, known);
+}
+
+/** Both '' where there is none, for which the server also says 0. */
+function position<Name extends string>(fields: Fields, latitude: Name, longitude: Name) {
+  return texts(decimal(fields[latitude]) === 0 ? {} : fields, latitude, longitude);
 }
 
 /** Finished work is in no list. */
