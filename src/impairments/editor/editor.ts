@@ -30,6 +30,7 @@ export const IMPAIRMENT: RecordScreen<Impairment, Known> = {
   knownFrom: () => [impairmentTypes.key, getSummaryTag('namesForImpairments')],
   title: ({ impairmentTypeName, siteName }) =>
     html`${impairmentTypeName}<small>${siteName}</small>`,
+  assignee: ({ assignToId: id, assignToName: name }) => ({ id, name }),
   sections: [() => details, restoring, extending, task, comments, () => history],
   reload: reloadImpairments,
 };

@@ -50,6 +50,7 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
   ],
   title: ({ inspectionTitle, buildingName }) =>
     html`${inspectionTitle}<small>${buildingName}</small>`,
+  assignee: ({ assignedTo: id, assignedToName: name }) => ({ id, name }),
   sections: [
     summary,
     workClock,

@@ -9,6 +9,7 @@ import { bringBuilding } from '../../buildings/missing.ts';
 import { logError } from '../../core/errors.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
+import type { Named } from '../../core/text/decode.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { painted } from '../../kit/painted.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -47,6 +48,8 @@ export interface RecordScreen<T extends Editable, Known> {
   /** Where `know` reads what may change while the record is open: it is asked again then. */
   readonly knownFrom?: (record: T) => readonly string[];
   readonly title: (record: T) => unknown;
+  /** Whose work it is, for a kind that is given to people. */
+  readonly assignee?: (record: T) => Named;
   /** From top to bottom. */
   readonly sections: readonly MakeSection<T, Known>[];
   /** Reads the records of the kind anew when the device lacks one. */
@@ -68,6 +71,14 @@ export async function editRecord<T extends Editable, Known>(
   const unsent = new Unsent();
   /** The server has no such record for this user. */
   let isGone = false;
+  let wasMine = false;
+
+  function handedTo(record: T): string | undefined {
+    const { id: party, name: person } = screen.assignee?.(record) ?? {};
+    const isMine = party === getPMO().lprty;
+    wasMine ||= isMine;
+    return wasMine && !isMine ? person : undefined;
+  }
 
   function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
     const saveShown: Editor<T>['save'] = (writes, alongside) =>
@@ -123,6 +134,7 @@ export async function editRecord<T extends Editable, Known>(
       session: getPMO(),
       now: Date.now(),
       isUnsent: unsent.waiting.has(keys[0]!),
+      handedTo: handedTo(record),
       refused: unsent.refused.filter(({ about = '' }) => keys.includes(about)),
     };
     const draw = (part: keyof SectionParts<T, Known>) =>
@@ -138,7 +150,10 @@ export async function editRecord<T extends Editable, Known>(
     render(screen.title(record), host.title);
     render(isGone ? nothing : draw('sign'), host.signs);
     render(
-      [notice(noun, isGone, scene.refused.length > 0), draw(isGone ? 'gone' : 'next')],
+      [
+        notice(noun, { isGone, isRefused: scene.refused.length > 0, handedTo: scene.handedTo }),
+        draw(isGone ? 'gone' : 'next'),
+      ],
       host.actions,
     );
     render(

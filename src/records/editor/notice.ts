@@ -1,4 +1,4 @@
-/** Why nothing more can be done with a record, and the way to what came to nothing. */
+/** What the user has to know before they go on with a record, and the way to what came to nothing. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
@@ -6,13 +6,26 @@ import { icon } from '../../kit/views/icons.ts';
 
 export const gone = (noun: string) => `This ${noun} is no longer there, or no longer yours.`;
 
-export function notice(noun: string, isGone: boolean, isRefused: boolean) {
-  if (!isGone && !isRefused) return nothing;
+const handedOver = (noun: string, name: string) =>
+  name.trim() ? `${name} has this ${noun} now.` : `This ${noun} is no longer assigned to you.`;
+
+interface State {
+  /** The server has no such record for this user. */
+  readonly isGone: boolean;
+  readonly isRefused: boolean;
+  /** Whose it is by now, '' for nobody; undefined while it is the user's, or was somebody else's all the time. */
+  readonly handedTo: string | undefined;
+}
+
+export function notice(noun: string, { isGone, isRefused, handedTo }: State) {
+  const words = [
+    isGone ? gone(noun) : handedTo !== undefined && handedOver(noun, handedTo),
+    isRefused && 'The server has refused a change.',
+  ].filter(Boolean);
+  if (words.length === 0) return nothing;
   return html`<div class="fault" role="alert" tabindex="-1">
     ${icon('warning')}
-    <span>
-      ${isGone ? gone(noun) : nothing} ${isRefused ? 'The server has refused a change.' : nothing}
-    </span>
+    <span>${words.join(' ')}</span>
     ${
       isRefused
         ? html`<button @click=${tap(() => transition('pageQueueList'))}>Show</button>`

@@ -17,6 +17,8 @@ export type Scene<T, Known> = Known & {
   readonly now: number;
   /** Whether changes wait to be sent. */
   readonly isUnsent: boolean;
+  /** Whose it is by now, where it was the user's while it was open here; '' for nobody. */
+  readonly handedTo: string | undefined;
   /** The changes that the server has refused for good. */
   readonly refused: readonly QueuedWrite[];
 };

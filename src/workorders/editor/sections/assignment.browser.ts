@@ -127,6 +127,26 @@ test.each([
   },
 );
 
+test.each([
+  ['Assign To Me', {}],
+  ['Reassign Task', { canAssign: true }],
+])(
+  'when the office gives the open work order to another, %s doesn’t come up under the thumb',
+  async (button, session) => {
+    await open(session, { assignToSelected: ME, hasAcknowledged: true });
+    const handed = { ...ORDER, assignToSelected: 7600, assignedTo: 'Ines Soto' };
+    await setKV(workOrders.key('17'), JSON.stringify({ data: [handed] }));
+    const actions = find('woActions')!;
+    await vi.waitFor(() => expect(actions.textContent).toContain('Ines Soto has this work order'));
+    expect(actions.querySelector('button')).toBeNull();
+    const section = find('liAssign')!;
+    expect([section.hasAttribute('open'), section.textContent]).toEqual([
+      false,
+      expect.stringContaining(button),
+    ]);
+  },
+);
+
 test('where nobody can be chosen the screen says so', async () => {
   await open({ canAssign: true }, { assignees: [] });
   expect(find('liAssign')!.innerText).toContain('nobody to choose from');

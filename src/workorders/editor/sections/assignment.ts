@@ -43,10 +43,14 @@ function taskOf(order: Scene['record']) {
 const byChoice = reassignSection<Scene['record'], Known>(IDS, {
   offer(scene) {
     if (!offersOf(scene).assign) return undefined;
-    return scene.record.assignToSelected === scene.session.lprty ? 'closed' : 'open';
+    const isMine = scene.record.assignToSelected === scene.session.lprty;
+    return isMine || isHandedOver(scene) ? 'closed' : 'open';
   },
   changes,
 });
+
+/** Nothing of it comes up by itself then: the thumb may be on its way to the end of the work. */
+const isHandedOver = ({ handedTo }: Scene) => handedTo !== undefined;
 
 export async function assignment(editor: Editor) {
   async function take(scene: Scene): Promise<void> {
@@ -58,15 +62,21 @@ export async function assignment(editor: Editor) {
     if (syncMode === 'ON-DEMAND') await editor.leave();
   }
 
+  const byThemselves = (scene: Scene) =>
+    html`<div id="divAssignMeOnly" tabindex="-1">
+      <button id="btnAssignToMe" class="main" @click=${tap(() => take(scene))}>Assign To Me</button>
+    </div>`;
+
+  const chosen = await byChoice(editor);
   return {
-    content: await byChoice(editor),
-    next(scene: Scene) {
-      if (!offersOf(scene).take) return nothing;
-      return html`<div id="divAssignMeOnly" tabindex="-1">
-        <button id="btnAssignToMe" class="main" @click=${tap(() => take(scene))}>
-          Assign To Me
-        </button>
-      </div>`;
+    content(scene: Scene) {
+      if (!offersOf(scene).take || !isHandedOver(scene)) return chosen(scene);
+      return html`<details id=${IDS.section}>
+        <summary><h2>Reassign Task</h2></summary>
+        <div class="fields">${byThemselves(scene)}</div>
+      </details>`;
     },
+    next: (scene: Scene) =>
+      offersOf(scene).take && !isHandedOver(scene) ? byThemselves(scene) : nothing,
   };
 }
