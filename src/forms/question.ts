@@ -66,6 +66,10 @@ export function limitIn(sent: unknown): number | undefined {
 
 export const isEmpty = (answer: Answer) => answer.join('') === '';
 
+/** Whether anything was answered. */
+export const hasAnswers = (answers: Answers) =>
+  !Object.values(answers).every((answer) => isEmpty(answer));
+
 /** The answer on screen: what the user has entered goes before what was saved. */
 export function answerTo({ id, choices, answer }: Question, entered: Answers): Answer {
   const now = entered[id] ?? answer;

@@ -2,8 +2,10 @@
 import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { agreesToLose } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
-import type { Answers } from '../../forms/question.ts';
+import { hasAnswers, type Answers } from '../../forms/question.ts';
 import { templateOf } from '../../forms/templates.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -66,7 +68,10 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
     draw();
   }
 
-  function choose(fields: Partial<Entered>): Promise<void> {
+  async function choose(fields: Partial<Entered>): Promise<void> {
+    // Another type asks other things.
+    const isAsked = hasAnswers(typed.value.typeAnswers);
+    if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     known = { ...known, template: undefined };
     typed.change({ type: '', typeAnswers: {}, ...fields });
     draw();

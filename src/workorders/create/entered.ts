@@ -1,6 +1,6 @@
 /** What the user has entered for a new work order: one draft, from which all else on the form follows. */
 import type { Coordinates } from '../../device/services.ts';
-import type { Answers } from '../../forms/question.ts';
+import { hasAnswers, type Answers } from '../../forms/question.ts';
 import type { EnteredPhoto } from '../../photos/new-photos.ts';
 import type { Coding, Costs } from '../../records/costs/job-cost.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
@@ -53,6 +53,14 @@ export const UNTOUCHED: Entered = {
 };
 
 const NO_TYPE = { issueType: null, answers: {}, formAnswers: {} };
+
+/** Whether a choice takes along what the user has entered about the one before. */
+export function takesAlong(choice: Partial<Entered>, entered: Entered): boolean {
+  const { answers, formAnswers, costs, codings } = entered;
+  const hasCosts = costs !== null || codings.length > 0;
+  if ('building' in choice && hasCosts) return true;
+  return 'issueType' in choice && [answers, formAnswers].some(hasAnswers);
+}
 
 /** What goes with a choice: another building has other tenants, another type other questions. */
 export const chooseBuilding = (building: string): Partial<Entered> => ({

@@ -5,6 +5,8 @@
 import { html, render } from 'lit-html';
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { agreesToLose } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';
 import { propose, templateOf } from '../../forms/templates.ts';
@@ -17,7 +19,7 @@ import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
-import { UNTOUCHED, type Entered } from './entered.ts';
+import { takesAlong, UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { positionSection } from './position-section.ts';
@@ -101,6 +103,8 @@ export async function newWorkOrderForm(
   }
 
   async function enter(fields: Partial<Entered>): Promise<void> {
+    const isAsked = takesAlong(fields, typed.value);
+    if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     typed.change(fields);
     if ('building' in fields || 'issueType' in fields) await learn();
     if (!signal.aborted) draw();

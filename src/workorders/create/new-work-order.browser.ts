@@ -3,6 +3,7 @@ import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
 import {
@@ -56,15 +57,18 @@ const link = vi.fn(async (order: CreatedWorkOrder): Promise<Steps> => [
 keepAlong('inspections', link);
 
 let said: readonly string[] = [];
+/** The button that the user presses when asked. */
+let pressed: number;
 
 beforeEach(start);
 
 async function start(): Promise<void> {
   // Drops the form of the last test, whose draft stays on its own device.
   await resetTo('pageMenu');
+  pressed = 2;
   ({ said } = await startClient({
     session: { partyId: 7, name: 'Me', pmoId: 9, isShowAcknowledge: true, showWO: true },
-    press: () => 2,
+    press: () => pressed,
   }));
   const names = [40, 41].map((id) => ({ buildingId: id, buildingName: `Tower ${id}` }));
   const building = (index: number) => ({
@@ -139,6 +143,9 @@ test('An order for a question belongs to it, also when it is finished later', as
   expect(acknowledgement!.parameters['extMappingJSON']).toContain(order.serviceRequestId);
 });
 
+const chosenType = async () =>
+  (await field<HTMLSelectElement>('ddNewWOIssueType')).selectedOptions[0]!.text.trim();
+
 test('Create waits for the questions of a type that was only just chosen, and the last building counts', async () => {
   void createWorkOrder();
   await choose('ddNewWOBuilding', 'Tower 41');
@@ -151,10 +158,22 @@ test('Create waits for the questions of a type that was only just chosen, and th
   await choose('ddNewWOIssueType', 'Leak');
   await press('btnCreateNewWO');
   await vi.waitFor(() => expect(said).toEqual(['Question 1 is required']));
-  expect((await field<HTMLSelectElement>('ddNewWOIssueType')).selectedOptions[0]!.text).toBe(
-    'Leak',
-  );
+  expect(await chosenType()).toBe('Leak');
   expect(await getCalls()).toEqual([]);
+});
+
+test('Another type of issue takes the answers to the last one along only once the user agrees', async () => {
+  void createWorkOrder({ buildingId: '40' });
+  await choose('ddNewWOIssueType', 'Leak');
+  await type('q9', 'Under the sink');
+  pressed = 1;
+  await choose('ddNewWOIssueType', 'Lamp out');
+  await vi.waitFor(async () => expect(await chosenType()).toBe('Leak'));
+  expect([said, (await field('q9')).value]).toEqual([[STRINGS.PREV_DATA_LOST], 'Under the sink']);
+  pressed = 2;
+  await choose('ddNewWOIssueType', 'Lamp out');
+  await vi.waitFor(() => expect(document.getElementById('q9')).toBeNull());
+  expect(await chosenType()).toBe('Lamp out');
 });
 
 test('An order that another window has created from the same draft is not created again', async () => {
