@@ -34,7 +34,8 @@ beforeEach(async () => {
   });
 });
 
-const load = () => startRun('list', loadIncidentTemplates);
+// Which tries everything once.
+const load = () => startRun('record', loadIncidentTemplates);
 
 test('each template is read once by its first type, and found by all of them', async () => {
   // Nobody can ask for this one.
@@ -46,20 +47,23 @@ test('each template is read once by its first type, and found by all of them', a
   expect(await templateOf('102')).toMatchObject({ onStatus: 'New' });
 });
 
-test('what the server has dropped goes, and what it can’t give stays as it was', async () => {
-  await load();
-  const before = await templateOf('101');
-  delete templates[2];
-  templates[1] = { types: [101], code: 2 };
-  page = '<html>Maintenance</html>';
-  await load().catch(() => {});
-  expect(await templateOf('101')).toEqual(before);
+test.each([['<html>Maintenance</html>'], ['{"data":[{"onStatus":"New"}]}']])(
+  'what the server has dropped goes, and what it can’t give stays as it was: %s',
+  async (odd) => {
+    await load();
+    const before = await templateOf('101');
+    delete templates[2];
+    templates[1] = { types: [101], code: 2 };
+    page = odd;
+    await load().catch(() => {});
+    expect(await templateOf('101')).toEqual(before);
 
-  page = undefined;
-  await load();
-  expect(await templateOf('201')).toBeUndefined();
-  expect(await templateOf('101')).not.toEqual(before);
-});
+    page = undefined;
+    await load();
+    expect(await templateOf('201')).toBeUndefined();
+    expect(await templateOf('101')).not.toEqual(before);
+  },
+);
 
 test('who has none gets in, and an empty list without a code takes none away', async () => {
   const all = templates;

@@ -3,7 +3,7 @@
  * has dropped go.
  */
 import { getReadReq } from '../core/requests/builders.ts';
-import { id, list, record } from '../core/text/decode.ts';
+import { id, isList, list, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -35,7 +35,7 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
     const { text } = await run.read(
       getReadReq({ ...FORMS, id_issue: row.type }),
       `Form Template for Issue ${row.type}`,
-      ({ data }) => list(data, record)[0],
+      ({ data }) => list(data, record).find(({ questions }) => isList(questions)),
     );
     return [[templateKey(row.id), text, row.code]];
   },

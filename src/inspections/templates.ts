@@ -6,7 +6,7 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV, keysUnder } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { flag, id, list, over, record, text } from '../core/text/decode.ts';
+import { flag, id, isList, list, over, record, text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { keptList, type KeptSource } from '../sync/engine/kept-list.ts';
 import { loadList, type Row } from '../sync/engine/lists.ts';
@@ -50,7 +50,9 @@ const TEMPLATES: KeptSource<TemplateRow> = {
     const { text: reply } = await run.read(
       getReadReq({ ...READ, qrid: row.id }),
       `Inspection Templates ${row.id}`,
-      ({ data }) => list(data, record)[0],
+      // An inspection that is made of one without questions could be completed at once.
+      ({ data }) =>
+        list(data, record).find(({ bodyQuestions }) => row.isDynamic || isList(bodyQuestions)),
     );
     return [[key(row.id), reply, row.code]];
   },
