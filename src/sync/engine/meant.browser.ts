@@ -38,5 +38,6 @@ test('where it does, an empty one needs its time stamp', async () => {
   expect(await isTaken({ qrData: [] }, true)).toBe(false);
   waitHours(25);
   expect(await isTaken({ qrData: [] }, true)).toBe(false);
+  expect(await isTaken({ qrData: [], timestamp: 1700, listSize: 3 }, true)).toBe(false);
   expect(await isTaken({ qrData: [], timestamp: 1700 }, true)).toBe(true);
 });

@@ -10,7 +10,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { getKV } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { record, text, type Fields } from '../../core/text/decode.ts';
+import { record, text, whole, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface Sent {
@@ -58,12 +58,14 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
 }
 
 /**
- * The rows of a reply: undefined where they are missing, and false where something else stands in their
- * place.
+ * The rows of a reply: undefined where they are missing, also where it counts some and has none, and false
+ * where something else stands in their place.
  */
 export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
   const rows = fields[name] ?? undefined;
-  return rows === undefined || Array.isArray(rows) ? rows : false;
+  if (rows === undefined) return undefined;
+  if (!Array.isArray(rows)) return false;
+  return rows.length === 0 && whole(fields['listSize']) > 0 ? undefined : rows;
 }
 
 interface Whole {
