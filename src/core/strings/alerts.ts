@@ -16,6 +16,11 @@ export function confirm(
   return exec('Dialogs', 'confirm', [text, title, buttons]);
 }
 
+/** The same where the last button loses something for good. */
+export function confirmLoss(text: string, buttons: readonly string[]): Promise<number> {
+  return exec('Dialogs', 'confirm', [text, STRINGS.APP_NAME, buttons, true]);
+}
+
 /** Whether the user goes on with what only the second button does. */
 export async function agrees(
   question: string,
@@ -29,5 +34,5 @@ export async function agreesToLose(
   question: string,
   buttons: readonly [cancel: string, lose: string] = STRINGS.CANCEL_OK_BUTTONS,
 ): Promise<boolean> {
-  return (await exec('Dialogs', 'confirm', [question, STRINGS.APP_NAME, buttons, true])) === 2;
+  return (await confirmLoss(question, buttons)) === 2;
 }

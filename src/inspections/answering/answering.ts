@@ -2,7 +2,7 @@
  * The answers to one inspection while the user works on it: what they type in each section, and how that is
  * saved, given up, or sent with the end.
  */
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { confirm, confirmLoss, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
@@ -94,7 +94,7 @@ export async function answering(editor: Editor) {
     if (all.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
     const isAsked = all.some(({ isOther }) => isOther);
     const choice = isAsked
-      ? await confirm(STRINGS.OTHER_THAN_PASS, STRINGS.KEEP_REPLACE_BUTTONS)
+      ? await confirmLoss(STRINGS.OTHER_THAN_PASS, STRINGS.KEEP_REPLACE_BUTTONS)
       : KEEP;
     const meant = all.filter(({ isOther }) => choice === REPLACE || (choice === KEEP && !isOther));
     if (meant.length === 0) return;
