@@ -11,6 +11,7 @@ import { record } from '../core/text/decode.ts';
 import { formatTime } from '../core/text/dates.ts';
 import { tap } from './controls/binding.ts';
 import { discardDraft, draft, storeKeyOf, type Draft } from './drafts.ts';
+import { attempt } from './failures.ts';
 import './new-draft.css';
 import { openAnew } from './pages.ts';
 
@@ -42,9 +43,18 @@ export async function newDraft<E extends object>(
   if (await isOver?.(left)) await discardDraft(draftKey);
   const nothing = { ...untouched, at: Date.now() };
   const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun]);
-  if (typed.isUnsaved && !signal.aborted) sayBegun(content, new Date(typed.value.at));
+  if (signal.aborted) return typed;
+  if (typed.isUnsaved) sayBegun(content, new Date(typed.value.at));
+  const isStale = () => !typed.isUnsaved && Date.now() - typed.value.at > AN_HOUR;
+  function comeBack(): void {
+    if (!document.hidden && content.isConnected && isStale()) void attempt(openAnew);
+  }
+  document.addEventListener('visibilitychange', comeBack, { signal });
   return typed;
 }
+
+/** Who comes back later than that to a form that they had left empty begins now. */
+const AN_HOUR = 60 * 60 * 1000;
 
 function sayBegun(content: HTMLElement, at: Date): void {
   const before = content.previousElementSibling;

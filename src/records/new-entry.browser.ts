@@ -92,6 +92,23 @@ test('What was left by a tab says since when it is there, and gives way to a new
   expect(await answer).toBe('Betty');
 });
 
+test('Who comes back hours later to a form that they had left empty begins then', async () => {
+  void ask('pageNewNote');
+  const first = await isOpen();
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+  comeBack();
+  expect(await isOpen()).toBe(first);
+  vi.setSystemTime(new Date(2026, 11, 31, 9));
+  comeBack();
+  await vi.waitFor(() => expect(note?.typed.value.at).toBeGreaterThan(first.value.at));
+
+  const next = await isOpen();
+  next.change({ text: 'Al' });
+  vi.setSystemTime(new Date(2027, 0, 2, 9));
+  comeBack();
+  expect((await isOpen()).value.text).toBe('Al');
+});
+
 test('Back gives up what was typed once the user has agreed', async () => {
   void ask('pageNewNote');
   (await isOpen()).change({ text: 'Al' });

@@ -18,6 +18,7 @@ import type { Entered } from './entered.ts';
 
 export function costsSection(
   shown: JobCost,
+  typed: Entered['costs'],
   lists: CodingLists,
   session: Session,
   enter: (fields: Partial<Entered>) => unknown,
@@ -27,7 +28,7 @@ export function costsSection(
     enter({ codings: codings.map((one) => (one.id === id ? { ...one, ...fields } : one)) });
 
   return html`<section class="fields" id="divJobCosting">
-    ${costFields(COST_IDS, costs, session, (fields) => enter({ costs: { ...costs, ...fields } }))}
+    ${costFields(COST_IDS, costs, session, (fields) => enter({ costs: { ...typed, ...fields } }))}
     ${repeat(
       codings,
       ({ id }) => id,

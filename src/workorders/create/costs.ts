@@ -31,11 +31,11 @@ export function jobCostOf(
   };
 }
 
-/** 42 for 42 dollars; what begins with no number is none. */
-export const taken = (costs: JobCost): JobCost => ({
-  ...costs,
-  cost: String(Number.parseFloat(costs.cost)),
-});
+/** 42 for 42 dollars; what begins with no number is none, and neither is 1,200: it isn't 1. */
+export function taken(costs: JobCost): JobCost {
+  const isOne = !/\d[^\d.]+\d/.test(costs.cost);
+  return { ...costs, cost: String(isOne ? Number.parseFloat(costs.cost) : NaN) };
+}
 
 /** The fields of the costs, and those of a coding by its index. */
 export const COST_IDS = {

@@ -24,7 +24,7 @@ export interface Entered {
   /** To the organization's questions about the type of issue, and in the type's own form. */
   readonly answers: Answers;
   readonly formAnswers: Answers;
-  readonly costs: Costs | null;
+  readonly costs: Partial<Costs> | null;
   readonly codings: readonly Coding[];
   readonly photos: readonly EnteredPhoto[];
   readonly position: Coordinates | null;

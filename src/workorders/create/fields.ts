@@ -140,6 +140,7 @@ function rest(form: Form, { entered, known: { session }, enter }: Entering) {
     form.jobCost
       ? costsSection(
           form.jobCost,
+          entered.costs,
           codingLists(session, form.building, form.issueType?.id ?? ''),
           session,
           enter,
