@@ -23,6 +23,8 @@ test.each([
     '[{"details":"Added party: Ann \\"Nan\\" Lee","by":"Bob"}]',
     '[{"details":"Added party: ****","by":"Bob"}]',
   ],
+  ['what came to somebody’s help', 'FV_EMGSVC_PERSON=Ann&n=1', 'FV_EMGSVC_PERSON=****&n=1'],
+  ['what was cut off', '{"QTOK":"abc\\', '{"QTOK":"****'],
   ['cookies', 'Set-Cookie: JSESSIONID=1; Path=/', 'Set-Cookie: ****'],
 ])('in %s', (_, text, masked) => {
   expect(mask(text)).toBe(masked);
@@ -35,6 +37,15 @@ test('in JSON, and in JSON kept as a text inside JSON', () => {
   expect(mask(JSON.stringify({ reply: JSON.stringify(reply), n: 1 }))).toBe(
     JSON.stringify({ reply: JSON.stringify(masked), n: 1 }),
   );
+  for (const QTOK of ['ends in \\', '\\\\', '', '"', '\\"', 'a","QTOK":"b']) {
+    const once = JSON.stringify({ QTOK, id: '5' });
+    expect(JSON.parse(mask(once)), QTOK).toEqual({ QTOK: '****', id: '5' });
+    const twice = mask(JSON.stringify({ reply: JSON.stringify({ reply: once }), n: 1 }));
+    const { reply } = JSON.parse((JSON.parse(twice) as { reply: string }).reply) as {
+      reply: string;
+    };
+    expect(JSON.parse(reply), QTOK).toEqual({ QTOK: '****', id: '5' });
+  }
   const numbered = { QTOK: 88_120_934, id: 5 };
   expect(mask(JSON.stringify({ reply: JSON.stringify(numbered), ...numbered }))).toBe(
     JSON.stringify({ reply: JSON.stringify({ QTOK: '****', id: 5 }), QTOK: '****', id: 5 }),

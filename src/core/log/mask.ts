@@ -2,10 +2,10 @@
  * Takes passwords, session tokens and cookies out of texts that people will read or send on, and all that
  * is said of the persons in an incident.
  */
-const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+`;
+const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+|FV_EMGSVC_PERSON|emrgPerson`;
 
-/** `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
-const QUOTED = new RegExp(String.raw`((?:${SECRET})\\*"\s*:\s*)(\\*")[^]*?(?<!\\)\2`, 'gi');
+/** The beginning of `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
+const QUOTED = new RegExp(String.raw`(?:${SECRET})\\*"\s*:\s*(\\*)"`, 'gi');
 /** The same with a number: its name has the same quotes around it as a text would have. */
 const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`, 'gi');
 /** `QTOK: …` on a line of its own. */
@@ -16,10 +16,36 @@ const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
 const NAMED = /\b(party: )[^]*?(?=\\*"\s*[,}\]])/g;
 
 export function mask(text: string): string {
-  return text
-    .replace(QUOTED, '$1$2****$2')
+  return maskQuoted(text)
     .replace(NUMBER, '$1$2****$2')
     .replace(HEADER, '$1****')
     .replace(PARAMETER, '$1****')
     .replace(NAMED, '$1****');
+}
+
+function maskQuoted(text: string): string {
+  let masked = '';
+  let from = 0;
+  for (const { 0: beginning, 1: slashes = '', index } of text.matchAll(QUOTED)) {
+    // It may stand in a value that is masked already.
+    if (index < from) continue;
+    const start = index + beginning.length;
+    masked += `${text.slice(from, start)}****`;
+    from = endOf(text, start, slashes.length);
+  }
+  return masked + text.slice(from);
+}
+
+/**
+ * Where a quoted value ends, before the backslashes of its last quote. Each time that a text is quoted
+ * doubles its backslashes, and adds one to its quotes: so those that belong to the value are known.
+ */
+function endOf(text: string, start: number, slashes: number): number {
+  for (let quote = text.indexOf('"', start); quote >= 0; quote = text.indexOf('"', quote + 1)) {
+    let first = quote;
+    while (first > start && text[first - 1] === '\\') first -= 1;
+    const isLast = (quote - first - slashes) % (2 * (slashes + 1)) === 0;
+    if (isLast) return quote - slashes;
+  }
+  return text.length;
 }

@@ -1,5 +1,4 @@
 /** What the queue screens show of the calls that wait, and of those that came to nothing. */
-import { mask } from '../log/mask.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { withFollowers } from './followers.ts';
 import { allRefused, markTold, untold, type Refused } from './refused.ts';
@@ -38,7 +37,7 @@ export interface RefusedCallInfo extends QueueCallInfo {
   readonly isPartlyOutdated: boolean;
 }
 
-/** The user's waiting calls, the first to be sent first, without passwords and tokens. */
+/** The user's waiting calls, the first to be sent first, with all that they have entered: mask what leaves the phone. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await all(ownerOf(getPMO()));
   const follows = followingIn(waiting);
@@ -91,16 +90,19 @@ function followingIn(calls: readonly Kept[]) {
   };
 }
 
-function describe({ number, write, subject }: Kept, reqStatus: string, reply = ''): QueueCallInfo {
-  const call = write && (JSON.parse(mask(JSON.stringify(write))) as QueuedWrite);
+function describe(
+  { number, write: call, subject }: Kept,
+  reqStatus: string,
+  reply = '',
+): QueueCallInfo {
   return {
     reqId: String(number),
-    fTime: write ? getFTime(write) : 0,
+    fTime: call ? getFTime(call) : 0,
     reqStatus,
     subTT: String(call?.parameters['subTT'] ?? ''),
     fsbmt: String(call?.parameters['fsbmt'] ?? ''),
     url: call ? addressOf(call, { utoken: number }) : '',
-    ...(reply && { serverResponse: mask(reply) }),
+    ...(reply && { serverResponse: reply }),
     subject,
     call,
   };

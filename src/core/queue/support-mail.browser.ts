@@ -16,7 +16,11 @@ test('the support gets the queue and the errors, without passwords', async () =>
   await generateErrorLogAndSendbyEmail();
   logError({ message: 'no row' });
   const write = (j_password: string) => changeReq({ j_password }, { module_name: 'global' });
-  await makeCall([write('secret'), write('secret')]);
+  const signed = { signature: 'a secret picture' };
+  await makeCall([
+    write('secret\\'),
+    changeReq({}, { enclosed: signed, entered: [['NAME', 'secret']] }),
+  ]);
   await generateErrorLogAndSendbyEmail();
 
   const [empty, full] = mails.map((mail) => mail.body);

@@ -1,5 +1,6 @@
 /** One queued call as it will be sent, and the session that it belongs to. */
 import { html, render } from 'lit-html';
+import { mask } from '../../core/log/mask.ts';
 import type { QueueCallInfo } from '../../core/queue/queue.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
@@ -57,13 +58,13 @@ export async function pageTransactionDetailsShown({
     html`<dl class="facts">
         ${fact('Request ID: ', call.reqId)} ${fact('Request Type: ', nameOf(call))}
         ${fact('Request fTime: ', call.fTime)} ${fact('Request Status: ', call.reqStatus)}
-        ${fact('Connection type: ', CONNECTIONS[connection])} ${fact('Full URL: ', call.url)}
+        ${fact('Connection type: ', CONNECTIONS[connection])} ${fact('Full URL: ', mask(call.url))}
         ${fact('Server response: ', call.serverResponse)}
       </dl>
       ${textField({
         id: 'txtTransactionData',
         label: 'Raw data:',
-        value: call.call ? JSON.stringify(call.call).slice(0, LONGEST_CALL) : '',
+        value: call.call ? mask(JSON.stringify(call.call)).slice(0, LONGEST_CALL) : '',
         lines: 4,
       })}
       <h2>PMO data</h2>
