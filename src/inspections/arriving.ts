@@ -1,10 +1,12 @@
 /**
- * Inspections that a list names while they are still on their way to the device: the page shows them
- * already, and how far they are.
+ * Inspections that a list names while some are still on their way to the device: the page shows them
+ * already, and how far they are. Each can be opened as soon as it is here.
  */
 import { Listeners } from '../core/listeners.ts';
+import { keysUnder, onChanged } from '../core/store/store.ts';
 import { lastingId } from '../records/reference.ts';
 import type { InspectionRow } from './inspection.ts';
+import { inspections } from './repository.ts';
 
 interface Arriving extends InspectionRow {
   /** How many it has. */
@@ -21,8 +23,10 @@ const PACE = 200;
 
 /** By the key of their list. */
 const rows = new Map<string, readonly Arriving[]>();
-/** By the inspection's id. */
+/** The sections that have come, by the inspection's id. */
 const arrived = new Map<string, number>();
+/** The keys of the inspections that are on the device. */
+const here = new Set<string>();
 const moved = new Listeners();
 let next: ReturnType<typeof setTimeout> | undefined;
 
@@ -30,12 +34,15 @@ let next: ReturnType<typeof setTimeout> | undefined;
 export function withArriving<R extends InspectionRow>(
   stored: readonly R[],
   listKeys: readonly string[],
-): readonly (R | ArrivingRow)[] {
-  const here = new Set(stored.map(lastingId));
+): readonly (R | InspectionRow | ArrivingRow)[] {
+  const listed = new Set(stored.map(lastingId));
   const arriving = listKeys
     .flatMap((key) => rows.get(key) ?? [])
-    .filter((row) => !here.has(lastingId(row)))
-    .map((row) => ({ ...row, arrived: arrived.get(row.serviceRequestId) ?? 0 }));
+    .filter((row) => !listed.has(lastingId(row)))
+    .map((row) => {
+      const { serviceRequestId: id } = row;
+      return here.has(inspections.key(id)) ? row : { ...row, arrived: arrived.get(id) ?? 0 };
+    });
   return [...stored, ...arriving];
 }
 
@@ -49,13 +56,26 @@ export async function whileArriving<T>(
   arriving: readonly Arriving[],
   work: () => Promise<T>,
 ): Promise<T> {
+  const over = new AbortController();
+  const keys = new Set(arriving.map(({ serviceRequestId }) => inspections.key(serviceRequestId)));
+  function find(stored: readonly string[]): void {
+    const found = stored.filter((key) => keys.has(key));
+    for (const key of found) here.add(key);
+    if (found.length > 0) tellSoon();
+  }
+  onChanged(find, over.signal);
+  if (keys.size > 0) (await keysUnder([inspections.key('')])).forEach(find);
   rows.set(listKey, arriving);
   moved.tell();
   try {
     return await work();
   } finally {
+    over.abort();
     rows.delete(listKey);
-    if (rows.size === 0) arrived.clear();
+    if (rows.size === 0) {
+      arrived.clear();
+      here.clear();
+    }
     moved.tell();
   }
 }
@@ -63,6 +83,10 @@ export async function whileArriving<T>(
 export function sectionArrived(inspectionId: string): void {
   if (rows.size === 0) return;
   arrived.set(inspectionId, (arrived.get(inspectionId) ?? 0) + 1);
+  tellSoon();
+}
+
+function tellSoon(): void {
   next ??= setTimeout(() => {
     next = undefined;
     moved.tell();

@@ -29,8 +29,9 @@ const ME = 70;
 let sent: Sent[];
 /** What can't be had: "3", or "2 b" for a section. */
 let broken: Set<string>;
-/** Until then no section comes, nor inspection 5. */
+/** Until then nothing comes that is `late`: sections, and inspection 5. */
 let held: Promise<void> | undefined;
+let late: RegExp;
 let asked: string[];
 let areSectionsListed: boolean;
 /** What comes in the place of questions that there are. */
@@ -45,6 +46,7 @@ beforeEach(async () => {
   ];
   broken = new Set();
   held = undefined;
+  late = /^(5|.+ .+)$/;
   asked = [];
   areSectionsListed = true;
   instead = undefined;
@@ -62,7 +64,7 @@ async function answer(call: Asked): Promise<object | undefined> {
   if (subTT === 'WOList') return { data: [] };
   const name = [sr, qsid].filter(Boolean).join(' ');
   if (name) asked.push(name);
-  if (qsid || sr === '5') await held;
+  if (late.test(name)) await held;
   if (broken.has(name)) return { success: false };
   if (qsid) {
     const documents = [{ link: `${name}.jpg` }];
@@ -270,4 +272,23 @@ test('whoever has a new one open reads it under its number together with the pho
   expect(await read).toMatchObject({ serviceRequestId: '9' });
   visit.abort();
   expect(asked).toEqual(['9']);
+});
+
+test('of all inspections, each can be opened as soon as it is here with its sections', async () => {
+  await load();
+  sent.push({ serviceRequestId: 5, fcode: 1, isMine: false });
+  let arrive!: () => void;
+  held = new Promise((resolve) => (arrive = resolve));
+  late = /^5$/;
+  const loading = renewAllInspections();
+  const waiting = () =>
+    withArriving([], allInspections.keys).flatMap((row) =>
+      'arrived' in row ? row.serviceRequestId : [],
+    );
+  await vi.waitFor(() => expect(waiting()).toEqual(['5']));
+  expect(withArriving([], allInspections.keys)).toHaveLength(5);
+  expect(await sectionQuestions.read('4', 'a')).toBeDefined();
+  arrive();
+  await loading;
+  expect(await allInspections.ids()).toHaveLength(5);
 });

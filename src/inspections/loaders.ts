@@ -6,6 +6,7 @@
 import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
+import type { Group } from '../core/reads/reads.ts';
 import { getCodes } from '../core/store/codes.ts';
 import { flag, isList, list, record } from '../core/text/decode.ts';
 import {
@@ -23,6 +24,7 @@ import {
   readList,
   type ListSource,
   type Outcome,
+  type Part,
   type RecordSource,
   type Row,
 } from '../sync/engine/lists.ts';
@@ -44,51 +46,49 @@ const READ = { qorBT: 'OB', json: 'T' };
 const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
 const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
 
-interface SectionRow extends Row {
-  readonly inspectionId: string;
-  readonly sectionId: string;
-  /** Whether the inspection counts questions there. */
-  readonly isAsked: boolean;
-}
-
-const SECTIONS: RecordSource<SectionRow> = {
+const SECTIONS: RecordSource<Part> = {
   // A section's key begins with that of its inspection, and so does its id here.
   recordKey: inspections.key,
   doing: 'Loading inspection section',
-  async load({ inspectionId, sectionId, code, isAsked }, run) {
-    const request = getReadReq({
-      ...READ,
-      subTT: 'GetSectionQuestions',
-      ...refer(serviceRequest(inspectionId)),
-      qsid: sectionId,
-    });
-    const { text, value } = await run.read(
-      { ...request, timeout: CONST.HALF_MINUTE },
-      `Inspection ${inspectionId} section ${sectionId}`,
-      (fields) => {
-        const questions = rowsIn(fields, 'sectionQuestions');
-        return questions === false ? undefined : { questions };
-      },
-    );
-    sectionArrived(inspectionId);
-    const hasCome = isAsked ? value.questions?.length : value.questions;
-    if (hasCome) return sectionQuestions.keep(inspectionId, sectionId, text, code);
-    run.doubt();
-    return [];
-  },
+  load: (section, run) => section.load(run),
 };
 
-function sectionRows(inspectionId: string, sections: readonly Section[]): readonly SectionRow[] {
+function sectionRows(inspectionId: string, sections: readonly Section[]): readonly Part[] {
   return sections.map((section) => ({
     id: `${inspectionId}_${section.sectionId}`,
     code: section.fcode,
-    inspectionId,
-    sectionId: section.sectionId,
-    isAsked: section.allQuestions > 0,
+    load: (run) => loadSection(inspectionId, section, run),
   }));
 }
 
-async function areStored(sections: readonly SectionRow[]): Promise<boolean> {
+async function loadSection(
+  inspectionId: string,
+  { sectionId, fcode, allQuestions }: Section,
+  run: Run,
+): Promise<Group> {
+  const request = getReadReq({
+    ...READ,
+    subTT: 'GetSectionQuestions',
+    ...refer(serviceRequest(inspectionId)),
+    qsid: sectionId,
+  });
+  const { text, value } = await run.read(
+    { ...request, timeout: CONST.HALF_MINUTE },
+    `Inspection ${inspectionId} section ${sectionId}`,
+    (fields) => {
+      const questions = rowsIn(fields, 'sectionQuestions');
+      return questions === false ? undefined : { questions };
+    },
+  );
+  sectionArrived(inspectionId);
+  // The inspection counts questions there.
+  const hasCome = allQuestions > 0 ? value.questions?.length : value.questions;
+  if (hasCome) return sectionQuestions.keep(inspectionId, sectionId, text, fcode);
+  run.doubt();
+  return [];
+}
+
+async function areStored(sections: readonly Part[]): Promise<boolean> {
   const codes = await getCodes(sections.map(({ id }) => inspections.key(id)));
   return sections.every(({ code }, index) => code === '' || code === codes[index]);
 }
@@ -107,7 +107,7 @@ function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: numb
 
 interface ListedInspection extends Row {
   readonly row: InspectionRow;
-  readonly sections: readonly SectionRow[];
+  readonly sections: readonly Part[];
 }
 
 interface InspectionList extends ListSource<ListedInspection> {
@@ -116,7 +116,7 @@ interface InspectionList extends ListSource<ListedInspection> {
 
 const SOURCE = {
   subject: 'Inspections.',
-  doing: 'Loading your inspection',
+  doing: 'Loading your inspections and their sections',
   decodeRow(sent: unknown) {
     const row = decodeRow(sent);
     const { serviceRequestId: id, fcode: code } = row;
@@ -128,12 +128,7 @@ const SOURCE = {
     };
   },
   recordKey: inspections.key,
-  prepare: (due: readonly ListedInspection[], run: Run) =>
-    loadRecords(
-      run,
-      due.flatMap(({ sections }) => sections),
-      SECTIONS,
-    ),
+  partsOf: ({ sections }: ListedInspection) => sections,
   async load({ id, code, row, sections }: ListedInspection, run: Run) {
     const isDynamic = row.isDynamicInspection;
     const [inspection, reply] = await readInspection(run, id, isDynamic);
@@ -165,7 +160,7 @@ const ALL: InspectionList = {
 };
 
 async function load(run: Run, source: InspectionList): Promise<Outcome> {
-  run.progress(`${source.doing}s`);
+  run.progress(source.doing);
   const fresh = await readList(run, source);
   const known = new Set(await source.rows.ids());
   const arriving = fresh.rows

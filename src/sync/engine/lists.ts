@@ -40,8 +40,12 @@ export interface RecordSource<R extends Row> {
   readonly load: (row: R, run: Run) => Group | Promise<Group>;
   /** Said with the count of the records that have arrived: "Loading your work order". */
   readonly doing: string;
-  /** Reads first what belongs to the records that are due. */
-  readonly prepare?: (due: readonly R[], run: Run) => Promise<unknown>;
+  /** What is stored beside a record and comes right before it, so that each is whole as soon as it is here. */
+  readonly partsOf?: (row: R) => readonly Part[];
+}
+
+export interface Part extends Row {
+  readonly load: (run: Run) => Promise<Group>;
 }
 
 /** What the server is asked for, and what is made of its answer. */
@@ -140,17 +144,34 @@ export async function loadChanged<R extends Row>(
 export async function loadRecords<R extends Row>(
   run: Run,
   rows: readonly R[],
-  { recordKey, load, doing, prepare }: RecordSource<R>,
+  { recordKey, load, doing, partsOf = () => [] }: RecordSource<R>,
 ): Promise<number> {
-  const notStored = async (some: readonly R[]) => {
+  const notStored = async <One extends Row>(some: readonly One[]) => {
     const codes = await getCodes(some.map(({ id }) => recordKey(id)));
     return some.filter(({ code }, index) => code === '' || code !== codes[index]);
   };
-  const due = run.anew ? rows : await notStored(rows);
-  await prepare?.(due, run);
+  const dueAmong = async <One extends Row>(some: readonly One[]) =>
+    run.anew ? some : notStored(some);
+  const due = await dueAmong(rows);
+  const parts = new Set(await dueAmong(due.flatMap(partsOf)));
   const writer = writeTogether(run);
-  await run
-    .each(doing, due, async (row) => writer.write(await load(row, run)))
-    .finally(() => writer.done());
+  const bring = async (read: () => Group | Promise<Group>) => writer.write(await read());
+  const tasks = due.flatMap((row) => {
+    const begun: Promise<void>[] = [];
+    const before = partsOf(row)
+      .filter((part) => parts.has(part))
+      .map((part) => () => {
+        const brought = bring(() => part.load(run));
+        begun.push(brought);
+        return brought;
+      });
+    async function bringRecord(): Promise<void> {
+      await Promise.allSettled(begun);
+      if (begun.length > 0) await writer.written();
+      await bring(() => load(row, run));
+    }
+    return [...before, bringRecord];
+  });
+  await run.each(doing, tasks, (task) => task()).finally(() => writer.done());
   return (await notStored(due)).filter(({ code }) => code !== '').length;
 }

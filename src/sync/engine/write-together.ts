@@ -1,19 +1,20 @@
 import type { Group } from '../../core/reads/reads.ts';
 import type { Run } from './run.ts';
 
-/** Each transaction takes all that arrived during the one before it; nobody waits for the disk. */
+/** Each transaction takes all that arrived during the one before it; nobody has to wait for the disk. */
 export function writeTogether(run: Run) {
   let waiting: Group[] = [];
-  let writing: Promise<void> | undefined;
+  let last = Promise.resolve();
+  /** The transaction that takes what waits. */
+  let next: Promise<void> | undefined;
   let failure: unknown;
   async function writeAll(): Promise<void> {
+    const records = waiting;
+    waiting = [];
+    next = undefined;
+    if (failure) return;
     try {
-      while (waiting.length > 0) {
-        const records = waiting;
-        waiting = [];
-        await run.store(...records);
-      }
-      writing = undefined;
+      await run.store(...records);
     } catch (error) {
       failure = error;
     }
@@ -23,10 +24,12 @@ export function writeTogether(run: Run) {
       // On a full disk nothing more needs to be read.
       if (failure) throw failure as Error;
       waiting.push(record);
-      writing ??= writeAll();
+      next ??= last = last.then(writeAll);
     },
+    /** Done once all is stored that was given so far, or nothing can be. */
+    written: () => last,
     async done(): Promise<void> {
-      await writing;
+      await last;
       if (failure) throw failure as Error;
     },
   };
