@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
+import { onChanged } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { useSmallDisk } from '../device/web/small-disk.ts';
 import { startClient } from '../testing/client.ts';
@@ -33,7 +34,11 @@ async function open(signal = new AbortController().signal) {
 
 const queued = async () => (await getCalls()).map(({ call }) => call!.parameters['bcsubj']);
 
-test('Of two windows with the same message one sends it, and what the other has typed on is no new one', async () => {
+test('Of two windows with the same message one sends it, and what the other has typed on is no new one', async ({
+  onTestFinished,
+}) => {
+  const ending = new AbortController();
+  onTestFinished(() => ending.abort());
   const one = await open();
   one.typed.change({ subject: 'Noon' });
   await one.typed.keepWith([], {});
@@ -44,6 +49,8 @@ test('Of two windows with the same message one sends it, and what the other has 
   expect(leave).toHaveBeenCalledTimes(2);
 
   await other.typed.keepWith([], { subject: 'Noon!!' });
+  // Its last words are kept once more while the next message is opened.
+  onChanged(() => document.dispatchEvent(new Event('visibilitychange')), ending.signal);
   const next = await open();
   expect(next.typed.value.subject).toBe('');
   next.typed.change({ subject: 'Evening' });

@@ -52,16 +52,22 @@ export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => tru
  * The draft of these fields, `saved` being what the record holds. The key names the record and the
  * form (`wo_17_comment`); the user is added here. It stays open until the signal ends. What it has
  * `begun` with stays as it was at the first word, and is no input by itself: when that was, or for whom.
+ * What `isOver` already, because it was saved or given up elsewhere, is dropped.
  */
 export async function draft<T extends object>(
   key: string,
   saved: T,
   signal: AbortSignal,
   begun: readonly (keyof T)[] = [],
+  isOver?: (left: Partial<T>) => Promise<boolean>,
 ): Promise<Draft<T>> {
   const storeKey = storeKeyOf(key);
   const kept = await getKV(storeKey);
-  const typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
+  let typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
+  if (await isOver?.(typed)) {
+    await discardDraft(key);
+    typed = {};
+  }
   const then = begun.map((name) => [name, typed[name] ?? saved[name]]);
   const began = Object.fromEntries(then) as Partial<T>;
   return new Draft(storeKey, { ...saved, ...began }, typed, signal, began);

@@ -5,12 +5,9 @@
  *     const typed = await newDraft({ draftKey: 'newMaterial', untouched: NOTHING, content }, signal);
  */
 import { html, render } from 'lit-html';
-import { getKV } from '../core/store/store.ts';
-import { decodeJSON } from '../core/store/stored.ts';
-import { record } from '../core/text/decode.ts';
 import { formatTime } from '../core/text/dates.ts';
 import { tap } from './controls/binding.ts';
-import { discardDraft, draft, storeKeyOf, type Draft } from './drafts.ts';
+import { draft, type Draft } from './drafts.ts';
 import { attempt } from './failures.ts';
 import './new-draft.css';
 import { openAnew } from './pages.ts';
@@ -39,10 +36,8 @@ export async function newDraft<E extends object>(
   { draftKey, untouched, begun = [], content, isOver }: Beginning<E>,
   signal: AbortSignal,
 ): Promise<Draft<E & Begun>> {
-  const left = record(decodeJSON(await getKV(storeKeyOf(draftKey)))) as Partial<E>;
-  if (await isOver?.(left)) await discardDraft(draftKey);
   const nothing = { ...untouched, at: Date.now() };
-  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun]);
+  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun], isOver);
   if (signal.aborted) return typed;
   if (typed.isUnsaved) sayBegun(content, new Date(typed.value.at));
   const isStale = () => !typed.isUnsaved && Date.now() - typed.value.at > AN_HOUR;
