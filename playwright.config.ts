@@ -10,7 +10,7 @@ export default defineConfig({
   workers: 4,
   // A busy machine is slow, not broken.
   timeout: 240_000,
-  expect: { timeout: 15_000 },
+  expect: { timeout: 60_000 },
   forbidOnly: !!process.env['CI'],
   use: {
     ...devices['Pixel 7'],

@@ -84,8 +84,8 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
   await expect(screens.row(walk)).toHaveCount(0);
   expect(taken(organization)).toEqual([]);
 
-  await site.start();
-  await expect.poll(() => walk.status, { timeout: 90_000 }).toBe('Completed');
+  await site.returnTo(page);
+  await expect.poll(() => walk.status).toBe('Completed');
   expect(taken(organization)).toEqual([
     'AddDocument',
     'submitAnswers',
@@ -136,7 +136,7 @@ test('an inspection made on the phone gets its number under the fingers of whoev
   await page.getByLabel('What is it?').fill('Pai');
 
   await context.setOffline(false);
-  await expect.poll(() => organization.inspections.size, { timeout: 60_000 }).toBe(before + 1);
+  await expect.poll(() => organization.inspections.size).toBe(before + 1);
   const made = [...organization.inspections.values()].at(-1)!;
   await expect(page.locator('#inspDetailsList')).toContainText('Open');
   await page.keyboard.type('nt');
@@ -200,7 +200,7 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   await pass();
   await screens.tap('Complete');
   await expect(screens.row(walk)).toHaveCount(0);
-  await expect.poll(() => walk.status, { timeout: 60_000 }).toBe('Completed');
+  await expect.poll(() => walk.status).toBe('Completed');
   expect(taken(organization)).toEqual(['submitAnswers', 'submitAnswers', 'submitAnswersComplete']);
   expect(asked(walk, 'Weather').answer.text).toBe('Fog');
   const chosen = walk.sections.flatMap(({ questions }) => questions.slice(0, 2));
@@ -246,7 +246,7 @@ test('one tap passes all machines but those that anybody has failed, and a faile
   const [theirs] = plant.sections[2]!.questions;
   theirs!.answer = { text: '', chosen: new Set([1]), prompts: new Map([[1, 'Leaks']]) };
   await page.context().setOffline(false);
-  await expect.poll(() => organization.pmTasksOf(TECH).length, { timeout: 60_000 }).toBe(tasks + 1);
+  await expect.poll(() => organization.pmTasksOf(TECH).length).toBe(tasks + 1);
   await expect.poll(() => machine!.answer.prompts.get(1)).toBe('Belt is torn');
   expect(machine!.tasks).toMatchObject([{ equipment: machine!.equipment }]);
   const chosen = () =>

@@ -84,7 +84,7 @@ test('a technician without a network takes a work order that is nobody’s, and 
   await screens.back();
   await expect(screens.row(order)).toHaveCount(0);
   await context.setOffline(false);
-  await expect.poll(() => order.arrivedAt, { timeout: 60_000 }).toBeDefined();
+  await expect.poll(() => order.arrivedAt).toBeDefined();
   expect(order.history.slice(0, 3).map(({ details }) => details)).toEqual([
     'Arrived',
     'Acknowledged',

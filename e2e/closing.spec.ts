@@ -74,9 +74,9 @@ test('a whole day without a network, from arrival to closing, reaches the server
 
   page = await phone.open(site.address);
   expect(told(organization, order.id)).toEqual([]);
-  await site.start();
+  await site.returnTo(page);
   await expect
-    .poll(() => told(organization, order.id), { timeout: 90_000 })
+    .poll(() => told(organization, order.id))
     .toEqual([
       'submitArrival',
       'submitAddLabor',
@@ -131,9 +131,9 @@ test('an order filled in and closed in a basement reaches the server whole, over
   await screens.openList('My Work Orders');
   await expect(screens.row(order)).toHaveCount(0);
   expect(told(organization, order.id)).toEqual([]);
-  await site.start();
+  await site.returnTo(page);
   await expect
-    .poll(() => told(organization, order.id), { timeout: 90_000 })
+    .poll(() => told(organization, order.id))
     .toEqual(['submitAddLabor', 'submitForm', 'submitCommentandClose', 'submitHours']);
   expect(order).toMatchObject({
     status: 'Closed',

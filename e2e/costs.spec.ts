@@ -47,7 +47,7 @@ test('material is booked without a network; a new one waits for it, and is there
   await expect(page.locator('#ddMaterial option:checked')).toHaveText('Brass Gasket');
   await page.locator('#btnAddMaterial').click();
   await expect
-    .poll(() => order.history.map(({ details }) => details), { timeout: 60_000 })
+    .poll(() => order.history.map(({ details }) => details))
     .toEqual(expect.arrayContaining(['Brass Gasket x 1', 'Supply Line 20 in x 2']));
   await expect(screens.history).not.toContainText('pending');
 });
@@ -72,9 +72,7 @@ test('a coding can be taken back once the server has it, and no other goes with 
   await expect(codings.first()).toContainText('Waiting to be sent');
   await expect(codings.getByRole('button')).toHaveCount(0);
   await context.setOffline(false);
-  await codings
-    .getByRole('button', { name: 'Remove the coding of $150' })
-    .click({ timeout: 60_000 });
+  await codings.getByRole('button', { name: 'Remove the coding of $150' }).click();
   await expect(codings).toHaveCount(1);
   await expect.poll(() => order.jobCost.codings).toMatchObject([{ amount: '75' }]);
 

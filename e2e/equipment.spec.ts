@@ -66,10 +66,8 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await equipment.scan('NEW-1');
   await expect(equipment.name).toHaveText('Fire Pump FP-9');
 
-  await site.start();
-  await expect
-    .poll(() => machineWith(site, 'NEW-1')?.documents.length, { timeout: 90_000 })
-    .toBe(1);
+  await site.returnTo(page);
+  await expect.poll(() => machineWith(site, 'NEW-1')?.documents.length).toBe(1);
   const arrived = machineWith(site, 'NEW-1')!;
   expect(arrived).toMatchObject({ name: 'Fire Pump FP-9', category: { name: 'Life Safety' } });
   expect(Object.fromEntries(arrived.fields)).toMatchObject({
@@ -191,7 +189,7 @@ test('a code that is newer than the equipment on the phone is offered to no othe
   site.stop();
   await equipment.scan('EQ-1202-1');
   await answer(page, 'You must be online to download equipment records');
-  await site.start();
+  await site.returnTo(page);
   await expect(async () => {
     await equipment.scan('EQ-1202-1');
     await expect(equipment.name.or(page.getByRole('alertdialog'))).toBeVisible();

@@ -364,6 +364,7 @@ test('newer data on the server, and lists without rows or network', async ({ pag
   organization.changeWorkOrder(order!.id, (one) => (one.details = 'Second floor too'));
   // The client asks every minute.
   await page.clock.runFor('01:10');
+  await expect(page.locator('#refreshIndicatorMenu')).toHaveClass(/changes/);
   await page.locator('#liWorkOrders').click();
   await page.getByRole('dialog').waitFor();
   await look(page, 'Welcome', 'newer data');

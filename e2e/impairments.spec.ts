@@ -59,9 +59,9 @@ test('an impairment made without a network survives a kill, and arrives with all
   await expect(screens.rows).toHaveCount(1);
   expect(organization.impairments.size).toBe(before);
 
-  await site.start();
+  await site.returnTo(page);
   const sent = ['saveImpair', 'extendImpairent', 'submitAddImpairmentComment', 'resolveImpairment'];
-  await expect.poll(() => told(organization), { timeout: 90_000 }).toEqual(sent);
+  await expect.poll(() => told(organization)).toEqual(sent);
   expect([...organization.impairments.values()].slice(before)).toMatchObject([
     { system: 'Sprinklers of floor 2', duration: 180, status: 'Restored' },
   ]);

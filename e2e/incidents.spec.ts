@@ -77,7 +77,7 @@ test('an accident in the garage: reported and worked on without a network, over 
 
   page = await phone.open(site.address);
   expect(organization.incidents.size).toBe(before);
-  await site.start();
+  await site.returnTo(page);
   const created = () => [...organization.incidents.values()].slice(before);
   const sent = [
     'submitNewIncident',
@@ -89,7 +89,7 @@ test('an accident in the garage: reported and worked on without a network, over 
     'updateAutoItems',
     'deleteAutoItem',
   ];
-  await expect.poll(() => told(organization), { timeout: 90_000 }).toEqual(sent);
+  await expect.poll(() => told(organization)).toEqual(sent);
   expect(created()).toMatchObject([
     {
       building: { name: 'One Commerce Plaza' },

@@ -72,7 +72,7 @@ test('in a basement an inspection opens with all its sections, and work on it ar
 
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, plant), { timeout: 60_000 })
+    .poll(() => told(organization, plant))
     .toEqual(['submitAddLabor', 'submitAddLabor', 'submitAddMaterial', 'AddDocument']);
   expect(plant).toMatchObject({
     timed: { recorded: 0.67, billable: 0.67 },
@@ -105,8 +105,8 @@ test('an inspection made without a network outlasts a dead phone, and is one in 
   await screens.addLabor('1');
   expect(organization.inspections.size).toBe(before);
 
-  await site.start();
-  await expect.poll(() => organization.inspections.size, { timeout: 90_000 }).toBe(before + 1);
+  await site.returnTo(page);
+  await expect.poll(() => organization.inspections.size).toBe(before + 1);
   const made = [...organization.inspections.values()].at(-1)!;
   await expect.poll(() => made.hours).toBe(1);
   await expect(page.locator('#inspDetailsList')).toContainText('Open');

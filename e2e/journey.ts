@@ -36,6 +36,12 @@ export class TestSite {
     );
   }
 
+  /** After a stop, for phones that notice their network: on its own, a client tries every half minute. */
+  async returnTo(...phones: readonly Page[]): Promise<void> {
+    await this.start();
+    for (const page of phones) await page.evaluate(() => dispatchEvent(new Event('online')));
+  }
+
   /** The organization goes to another address; its users still log in at the old one. */
   async move(): Promise<void> {
     this.#newSite = await openSite(this.organization, this.client);

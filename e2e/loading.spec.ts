@@ -52,15 +52,17 @@ const stored = (page: Page, prefix: string) =>
 test('another user who logs in during a load gets their own data only', async ({ page, site }) => {
   const { organization } = site;
   await page.goto('/');
-  const slow = organization.fail('WOList', { delay: 100 });
+  const isRecord = ({ parameters }: { parameters: URLSearchParams }) =>
+    Number(parameters.get('sr')) > 1;
+  const late = organization.fail(isRecord, 'late', 1);
   await logIn(page, TECH);
   await expect(status(page)).toContainText('work order');
   await page.getByRole('button', { name: 'Back to Log In' }).click();
   await page.getByLabel('Username').fill('');
   const before = organization.journal.length;
   await logIn(page, MANAGER);
+  late();
   await goOn(page);
-  slow();
 
   const later = organization.journal.slice(before);
   const ownCalls = later.slice(later.findIndex(({ name }) => name === 'login') + 1);

@@ -139,9 +139,10 @@ const acknowledgedBy = ({ organization }: TestSite) =>
 test('the next user waits until the work of the previous one is sent', async ({ page, site }) => {
   await leaveWorkBehind(page, site);
   await site.start();
-  site.organization.fail('acknowledgeTask', { delay: 1000 }, 1);
+  const goOn = site.organization.fail('acknowledgeTask', 'late');
   await new LoginScreen(page).logIn(MANAGER);
   await expect(page.getByText('The previous user has pending changes.')).toBeVisible();
+  goOn();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(menu(page)).toContainText('Welcome Diane Whitaker');
   expect(acknowledgedBy(site)).toEqual([TECH]);

@@ -66,9 +66,9 @@ test('a leak in a basement: made, worked on and closed without a network, over a
 
   page = await phone.open(site.address);
   expect(organization.workOrders.size).toBe(before);
-  await site.start();
+  await site.returnTo(page);
   const created = () => [...organization.workOrders.values()].slice(before);
-  await expect.poll(() => created()[0]?.status, { timeout: 90_000 }).toBe('Closed');
+  await expect.poll(() => created()[0]?.status).toBe('Closed');
   expect(created()).toHaveLength(1);
   const [order] = created();
   expect(order).toMatchObject({

@@ -71,9 +71,9 @@ test('photos taken in a basement are there after the phone has died, and arrive 
   await page.locator('#woPhotoBtn').click();
   await expect(photos.comment).toHaveValue('Not saved yet');
   await photos.save();
-  await site.start();
+  await site.returnTo(page);
   const arrived = ['applied Before', 'applied After', 'applied Not saved yet'];
-  await expect.poll(() => uploads(site.organization), { timeout: 60_000 }).toEqual(arrived);
+  await expect.poll(() => uploads(site.organization)).toEqual(arrived);
   await expect(photos.files).toHaveText([/Before/, /After/, /Not saved yet/]);
   await expect(photos.waiting).toHaveCount(0);
   expect(order.documents).toHaveLength(3);
@@ -121,10 +121,8 @@ test('two windows that add photos to one order keep out of each other’s way', 
   await expect(page.getByText('Photo saved')).toBeVisible();
   await other.getByRole('button', { name: 'Cancel' }).click();
   await expect(other.locator('#woPhotoCounter')).toHaveText('1');
-  await site.start();
-  await expect
-    .poll(() => uploads(site.organization), { timeout: 60_000 })
-    .toEqual(['applied Mine']);
+  await site.returnTo(page);
+  await expect.poll(() => uploads(site.organization)).toEqual(['applied Mine']);
 });
 
 test('a photo that comes when the user has gone back waits for them', async ({ page, site }) => {

@@ -68,7 +68,7 @@ test('a task done without a network arrives whole, and in its order', async ({
 
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, task), { timeout: 60_000 })
+    .poll(() => told(organization, task))
     .toEqual([
       'submitSaveSteps',
       'submitSaveReadings',
@@ -114,7 +114,7 @@ test('where time is tracked, the clock opens the work and the way to its end', a
   await expect(screens.row(task)).toHaveCount(0);
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, task), { timeout: 60_000 })
+    .poll(() => told(organization, task))
     .toEqual(['submitSaveSteps', 'submitAddLabor', 'submitCommentandComplete']);
   const labor = organization.journal.find(({ fsbmt }) => fsbmt === 'submitAddLabor')!;
   expect(labor.parameters.get('timeTrackingOrigHrs')).toBe('0.67');

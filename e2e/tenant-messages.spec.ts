@@ -43,8 +43,8 @@ test('a message with a photo, written over a dead phone without a network, arriv
 
   page = await phone.open(site.address);
   await expect(page.getByText('1 change saved on this phone')).toBeVisible();
-  await site.start();
-  await expect(page.getByText('Your Message has been sent.')).toBeVisible({ timeout: 90_000 });
+  await site.returnTo(page);
+  await expect(page.getByText('Your Message has been sent.')).toBeVisible();
   const { tenantMessages } = site.organization;
   expect(tenantMessages).toMatchObject([
     {
@@ -79,9 +79,10 @@ test('two taps, two windows and a lost answer make one message each', async ({
   await expect(other.subject).toHaveText('Twice tapped');
   await second.getByRole('button', { name: 'Edit a Message' }).click();
 
-  organization.fail('sendBcast', { delay: 3000 }, 1);
+  const goOn = organization.fail('sendBcast', 'late');
   await page.getByRole('button', { name: 'Send Message' }).dblclick();
   await expect(second.getByText('sent or given up in another window')).toBeVisible();
+  goOn();
   await expect(page.getByText('Your Message has been sent.')).toBeVisible();
   expect(titles(organization)).toEqual(['Twice tapped']);
 
@@ -99,7 +100,7 @@ test('two taps, two windows and a lost answer make one message each', async ({
   await expect.poll(() => titles(organization)).toEqual(['Twice tapped', 'Both at once']);
   for (const one of [page, second]) {
     await expect(one.getByRole('button', { name: 'Post Announcement' })).toBeVisible();
-    await expect(one.getByText('waiting to be sent')).toBeHidden({ timeout: 60_000 });
+    await expect(one.getByText('waiting to be sent')).toBeHidden();
   }
   expect(titles(organization)).toEqual(['Twice tapped', 'Both at once']);
 });

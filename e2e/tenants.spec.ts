@@ -48,10 +48,8 @@ test('a note and a photo taken without a network stay with the tenant, and arriv
   await expect(screens.notes.first()).toHaveText(/Asked for new carpet.*Waiting to be sent/s);
   const count = await screens.notes.count();
 
-  await site.start();
-  await expect
-    .poll(() => added(tenant), { timeout: 90_000 })
-    .toEqual([['Asked for new carpet'], ['Worn carpet']]);
+  await site.returnTo(page);
+  await expect.poll(() => added(tenant)).toEqual([['Asked for new carpet'], ['Worn carpet']]);
   await expect(screens.notes.first()).not.toContainText('Waiting');
   await expect(screens.notes).toHaveCount(count);
   await screens.show('Documents');
@@ -118,13 +116,14 @@ test('a tenant’s work orders are opened and created from there, and Back leads
   const screens = await logIn(page);
   await screens.openRoster(name);
   const isRead = ({ parameters }: { parameters: URLSearchParams }) => parameters.has('tnt');
-  organization.fail(isRead, { delay: 2000 }, 1);
+  const goOn = organization.fail(isRead, 'late', 1);
   await screens.open(order.tenant!);
   await screens.show('Work Orders');
   const count = await screens.workOrders.count();
   await screens.workOrders.filter({ hasText: order.issueType.name }).first().click();
   const details = page.locator('#liDetails');
   await expect(details).toContainText(String(order.id));
+  goOn();
   await expect.poll(() => organization.journal.some(isRead)).toBe(true);
   await expect(details).toContainText(String(order.id));
   await page.goBack();
@@ -147,10 +146,10 @@ test('a tenant’s work orders are opened and created from there, and Back leads
   await expect(listed).toContainText(`${count + 1} work order`);
   await screens.open(order.tenant!);
   await screens.show('Work Orders');
-  await site.start();
+  await site.returnTo(page);
   const created = () =>
     [...organization.workOrders.values()].find(({ details }) => details === 'Above the desk');
-  await expect.poll(() => created()?.tenant, { timeout: 90_000 }).toBe(order.tenant);
+  await expect.poll(() => created()?.tenant).toBe(order.tenant);
   await expect(screens.workOrders.filter({ hasText: 'Waiting' })).toHaveCount(0);
   await expect(screens.workOrders).toHaveCount(count + 1);
   // The device knows it by its number, too, before anybody has looked at it.

@@ -44,8 +44,8 @@ test('a week submitted in a basement is sent back, mended and submitted again', 
   await expect(screen.calendar).toContainText('Waiting to be sent');
   await expect(screen.hours('Regular')).toHaveJSProperty('readOnly', true);
   expect(submitted()).toEqual([]);
-  await site.start();
-  await expect(screen.calendar).not.toContainText('Waiting to be sent', { timeout: 60_000 });
+  await site.returnTo(page);
+  await expect(screen.calendar).not.toContainText('Waiting to be sent');
   const { parameters } = submitted()[0]!;
   const [month, date, year] = parameters.get('labor_date')!.split('/');
   const reported = () => organization.timeCardOf(TECH).get(`${year}-${month}-${date}`)!;

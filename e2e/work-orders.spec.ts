@@ -6,6 +6,7 @@ import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { stored } from './stored.ts';
 
 const TECH = 'tech@example.com';
 
@@ -178,18 +179,18 @@ test('a load that runs while changes wait takes none of them back', async ({ pag
   for (const { id } of organization.workOrdersOf(TECH)) {
     organization.changeWorkOrder(id, (one) => (one.flag = 1));
   }
-  const slow = organization.fail('WOList', { delay: 400 });
+  const goOn = organization.fail('WOList', 'late');
   const refused = organization.fail('acknowledgeTask', { status: 500 });
   await screens.openList('My Work Orders');
   await screens.row(order).click();
   await screens.tap('Acknowledge');
   await expect(screens.summary).toContainText('Waiting to be sent');
+  goOn();
   await screens.back();
   await expect(page.locator('#loading_0')).toBeHidden();
   await expect(screens.row(order)).toContainText('Waiting to be sent');
   await expect(screens.row(order)).not.toContainText('Acknowledge');
 
-  slow();
   refused();
   await screens.row(order).click();
   await screens.back();
@@ -216,6 +217,9 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   organization.changeWorkOrder(order!.id, (one) => (one.critical = true));
   organization.changeWorkOrder(other!.id, (one) => (one.details = 'Second floor too'));
   await page.clock.runFor('01:10');
+  await expect
+    .poll(async () => Object.values(await stored(page, 'downloads_')).join())
+    .toMatch(/[1-9]/);
   await screens.row(other!).click();
   await expect(
     page.getByText('Data have changed since your device was last updated.'),

@@ -7,6 +7,8 @@ import type { Call } from './http.ts';
 export type Fault =
   /** The call is answered after so many milliseconds. */
   | { readonly delay: number }
+  /** The call is answered once the trouble is over. */
+  | 'late'
   /** The call is never answered, and nothing is done. */
   | 'held'
   /** The connection breaks before the server has looked at the call. */
@@ -20,16 +22,26 @@ export type Fault =
   | { readonly page: string }
   | { readonly redirect: string };
 
-type Trouble = Exclude<Fault, { readonly delay: number }>;
+type Trouble = Exclude<Fault, { readonly delay: number } | 'late'>;
 
 export class Faults {
-  readonly #planned = new Set<{ hits: (call: Call) => boolean; fault: Fault; times: number }>();
+  readonly #planned = new Set<{
+    hits: (call: Call) => boolean;
+    fault: Fault;
+    times: number;
+    over: Promise<void>;
+  }>();
 
   /** Plans trouble for the calls that `hits` picks; the answer ends it. */
   plan(hits: (call: Call) => boolean, fault: Fault, times: number): () => void {
-    const planned = { hits, fault, times };
+    let end = () => {};
+    const over = new Promise<void>((resolve) => (end = resolve));
+    const planned = { hits, fault, times, over };
     this.#planned.add(planned);
-    return () => void this.#planned.delete(planned);
+    return () => {
+      this.#planned.delete(planned);
+      end();
+    };
   }
 
   /** Waits as long as the call is to be delayed, and answers the trouble that it meets, if any. */
@@ -38,9 +50,10 @@ export class Faults {
       if (!planned.hits(call)) continue;
       planned.times -= 1;
       if (planned.times === 0) this.#planned.delete(planned);
-      const { fault } = planned;
-      if (typeof fault === 'string' || !('delay' in fault)) return fault;
-      await setTimeout(fault.delay, undefined, { ref: false });
+      const { fault, over } = planned;
+      if (fault === 'late') await over;
+      else if (typeof fault === 'string' || !('delay' in fault)) return fault;
+      else await setTimeout(fault.delay, undefined, { ref: false });
     }
     return undefined;
   }

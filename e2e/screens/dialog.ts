@@ -7,6 +7,7 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
   await expect(dialog).toContainText(text);
   const asked = await dialog.elementHandle();
   await dialog.getByRole('button', { name: button }).click();
-  // The client hears of it some milliseconds later, and no thumb is as quick as a journey.
-  await page.waitForFunction((element) => !element?.isConnected, asked);
+  // The client hears of it some milliseconds later, and no thumb is as quick as a journey. The answer
+  // may start the page anew, too, which takes the dialog along.
+  await expect.poll(() => asked!.isHidden(), { intervals: [10] }).toBe(true);
 }
