@@ -91,6 +91,7 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
     'submitAnswers',
     'submitNew',
     'acknowledgeTask',
+    'submitAnswers',
     'submitAnswersComplete',
   ]);
   const texts = ['Weather', 'Pressure at the riser, in psi', 'Remarks'];

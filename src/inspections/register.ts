@@ -7,7 +7,7 @@ import { registerModule } from '../records/modules.ts';
 import { keepAlong } from '../records/new-work-order.ts';
 import { watch } from '../records/watch.ts';
 import { keepOrder } from './answering/linked.ts';
-import { findInspection, loadInspections } from './loaders.ts';
+import { findInspection, loadInspections, updateSingleInspection } from './loaders.ts';
 import { followNew } from './follow-new.ts';
 import { inspections, myInspections } from './repository.ts';
 import { loadInspectionTemplates } from './templates.ts';
@@ -38,6 +38,7 @@ export function registerInspections(): void {
     records: {
       key: inspections.key,
       find: findInspection,
+      renew: updateSingleInspection,
       page: (id) => ['pageInspEdit', { id }],
       below: ['pageInspections'],
       missing: STRINGS.INSP_NOT_AVAILABLE,

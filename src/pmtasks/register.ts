@@ -6,7 +6,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findPMTask, loadPMs, rest } from './loaders.ts';
+import { findPMTask, loadPMs, rest, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 
 export function registerPMTasks(): void {
@@ -33,6 +33,7 @@ export function registerPMTasks(): void {
     records: {
       key: pmTasks.key,
       find: findPMTask,
+      renew: updateSinglePM,
       page: (id) => ['pagePMEdit', { id }],
       below: ['pagePM'],
       missing: STRINGS.PM_NOT_AVAILABLE,

@@ -32,6 +32,8 @@ export interface Records {
   readonly key: (id: string) => string;
   /** Gets it from the server when the device lacks it; false when there is none. */
   readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
+  /** Reads it anew; for records that users end. */
+  readonly renew?: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
   readonly page: (id: string) => Stop;
   /** The pages that Back leads through to the main menu: the module's own first. */
   readonly below: readonly [Stop, ...Stop[]];

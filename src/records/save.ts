@@ -112,9 +112,16 @@ export async function save<T extends Editable>(
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
   const steps = await kind.change(record, (stored) => changed(stored, all, at));
-  const calls = all.map((write) => callOf(kind, record, write, at));
-  await makeCall(calls, [...steps, ...alongside]);
+  await makeCall(callsOf(kind, record, all, at), [...steps, ...alongside]);
 }
+
+/** What the server would be told of them. */
+export const callsOf = <T extends Editable>(
+  kind: EditableKind<T>,
+  record: T,
+  writes: readonly Write<T>[],
+  at = new Date(),
+) => writes.map((write) => callOf(kind, record, write, at));
 
 /**
  * Saves a record that is new, under its placeholder: the first write creates it, the others follow on

@@ -5,11 +5,12 @@ import {
   onQueue,
   type RefusedCallInfo,
 } from '../core/queue/queue.ts';
+import { isEnd } from '../core/queue/told.ts';
 import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
-import { sayRefusal } from '../kit/say-change.ts';
+import { sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
 
@@ -57,8 +58,14 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
   const lines = calls.flatMap((call) => {
     if (call.follows) return [];
-    const others = calls.filter(({ follows }) => follows === call.reqId).length;
-    return [sayRefusal(call), ...(others > 0 ? [sayOthers(others)] : [])];
+    const all = calls.filter(({ follows }) => follows === call.reqId);
+    const ends = all.filter((one) => isEnd(one.call));
+    const others = all.length - ends.length;
+    return [
+      sayRefusal(call),
+      ...ends.map((end) => `${sayWhat(end)} waits for that: ${end.subject} is open again.`),
+      ...(others > 0 ? [sayOthers(others)] : []),
+    ];
   });
   return [what, ...lines, '', next].join('\n');
 }

@@ -6,7 +6,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findWorkOrder, loadWorkOrders, loadWorkOrders2, rest } from './loaders.ts';
+import { findWorkOrder, loadWorkOrders, loadWorkOrders2, rest, updateSingleWO } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 
 export function registerWorkOrders(): void {
@@ -52,6 +52,7 @@ export function registerWorkOrders(): void {
     records: {
       key: workOrders.key,
       find: findWorkOrder,
+      renew: updateSingleWO,
       page: (id) => ['pageWOEdit', { id }],
       below: ['pageWorkOrders'],
       missing: STRINGS.CANNOT_REQUEST_WO,

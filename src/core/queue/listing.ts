@@ -1,7 +1,7 @@
 /** What the queue screens show of the calls that wait, and of those that came to nothing. */
 import { getPMO, ownerOf } from '../session/session.ts';
 import { withFollowers } from './followers.ts';
-import { allRefused, markTold, untold, type Refused } from './refused.ts';
+import { allRefused, markTold, missedBy, untold, type Refused } from './refused.ts';
 import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
@@ -55,6 +55,11 @@ export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
 /** Those of them that the user has not heard of. */
 export async function getUntoldCalls(): Promise<RefusedCallInfo[]> {
   return describeAll(await untold(ownerOf(getPMO())));
+}
+
+/** Those that the end among these writes was checked for, and would go without. */
+export async function getMissedCalls(writes: readonly QueuedWrite[]): Promise<RefusedCallInfo[]> {
+  return describeAll(await missedBy(ownerOf(getPMO()), writes));
 }
 
 /** The user has heard of these. */

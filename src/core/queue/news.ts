@@ -1,6 +1,8 @@
 /** What happens to the queue, told in every open window. */
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
+import { isEnd } from './told.ts';
+import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueNews =
   | { readonly type: 'kept' }
@@ -15,6 +17,8 @@ export type QueueNews =
       readonly creates?: string | undefined;
       /** The keys of what names that record from elsewhere. */
       readonly namedIn?: readonly string[] | undefined;
+      /** That record is over with it, or isn't after all. */
+      readonly isEnd?: true;
     }
   /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }
@@ -35,6 +39,16 @@ windows.addEventListener('message', ({ data }: MessageEvent<QueueNews>) => liste
 export function tellQueue(news: QueueNews): void {
   listeners.tell(news);
   windows.postMessage(news);
+}
+
+/** What has become of a write. */
+export function tellWrite(
+  type: 'sent' | 'refused' | 'deleted',
+  write: QueuedWrite | undefined,
+): void {
+  const { about, creates, namedIn } = write ?? {};
+  const photo = photoOf(write);
+  tellQueue({ type, about, photo, creates, namedIn, ...(isEnd(write) && { isEnd: true }) });
 }
 
 export function onQueue(listener: (news: QueueNews) => void, signal?: AbortSignal): void {

@@ -12,7 +12,7 @@ import { getPMO, ownerOf } from '../session/session.ts';
 import type { Steps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { withFollowers } from './followers.ts';
-import { onQueue, tellQueue } from './news.ts';
+import { onQueue, tellQueue, tellWrite } from './news.ts';
 import { allRefused, deleteCalls, putBack, setAsideLeft } from './refused.ts';
 import { drain } from './sending/drain.ts';
 import { all, count, isTriedInVain, isWaiting, keep, recordsWaiting, type Kept } from './table.ts';
@@ -22,6 +22,7 @@ export { onQueue };
 export type { QueueNews } from './news.ts';
 export {
   getCalls,
+  getMissedCalls,
   getRefusedCalls,
   getUntoldCalls,
   markCallsTold,
@@ -94,8 +95,7 @@ export async function delTransact(reqId: string): Promise<void> {
   for (const { write } of group) {
     const photo = photoOf(write);
     if (photo) await exec('Files', 'remove', [photo]);
-    const { about, creates, namedIn } = write ?? {};
-    tellQueue({ type: 'deleted', about, photo, creates, namedIn });
+    tellWrite('deleted', write);
   }
   if (group.length > 0 && !(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
 }

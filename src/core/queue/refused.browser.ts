@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
@@ -11,6 +11,7 @@ import { TABLES, transact } from '../store/database.ts';
 import {
   delTransact,
   getCalls,
+  getMissedCalls,
   getRefusedCalls,
   getUntoldCalls,
   hasCalls,
@@ -402,6 +403,26 @@ test('an end that enters with what it was checked for waits for it, too', async 
   expect(await tryFor(30)).toBe(false);
   expect(new Set(received)).toEqual(new Set(['answer']));
   expect(await getRefusedCalls()).toHaveLength(2);
+});
+
+test.each<[string, Told, Told, boolean]>([
+  ['an answer', 'answer 1', 'answer 2', true],
+  ['an answer that is given anew', 'answer 1', ['answer 1', 'answer 2'], false],
+  ['answers of which one is given anew', ['answer 1', 'answer 2'], 'answer 1', true],
+  ['a photo, whatever others there are', another('photo'), another('photo'), true],
+  ['a comment', another('comment'), [], false],
+  ['an end that carried an answer', [END, 'answer 1'], [], false],
+])('who ends a record misses what was refused: %s', async (_, old, fresh, isMissed) => {
+  toWrite = () => NO;
+  await makeCall(write({ comment: 'old' }, { about: 'wo_1', tells: old }));
+  await tryFor(30);
+  setMode('emulatedOffline', true);
+  onTestFinished(() => setMode('emulatedOffline', false));
+  const missed = async (...writes: QueuedWrite[]) => (await getMissedCalls(writes)).length > 0;
+  const now = write({}, { about: 'wo_1', tells: fresh });
+  expect(await missed(now, end('end'))).toBe(isMissed);
+  await makeCall(now);
+  expect(await missed(end('end'))).toBe(isMissed);
 });
 
 test('a no to a change is a no however long it is', async () => {

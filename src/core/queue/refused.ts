@@ -6,9 +6,9 @@
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
-import { everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { END, partsOf, toldAnew } from './told.ts';
-import { madeBy } from './write.ts';
+import { all, everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
+import { countsOn, END, isEnd, partsOf, toldAnew } from './told.ts';
+import { madeBy, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
 export interface End {
@@ -26,6 +26,8 @@ export interface Refused extends Kept, End {
   /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
   readonly isOutdated: boolean;
   readonly isPartlyOutdated: boolean;
+  /** Which parts those are. */
+  readonly toldAnew: readonly string[];
 }
 
 type Row = Tables['refused']['value'];
@@ -123,6 +125,27 @@ export async function refusedNames(owner: string): Promise<ReadonlySet<string>> 
   return new Set((await allRefused(owner)).flatMap(({ write }) => madeBy(write) ?? []));
 }
 
+/**
+ * What was refused of all that the end among these writes was checked for. What they tell anew, or others
+ * that wait, is missed by nobody.
+ */
+export async function missedBy(
+  owner: string,
+  writes: readonly QueuedWrite[],
+): Promise<readonly Refused[]> {
+  const waiting = (await all(owner)).flatMap(({ write }) => write ?? []);
+  const isMissed = ({ write, toldAnew: parts }: Refused) => {
+    if (!write || isEnd(write)) return false;
+    const known = new Set([
+      ...parts,
+      ...[...waiting, ...writes].flatMap((newer) => toldAnew(newer, write)),
+    ]);
+    const left = { ...write, tells: partsOf(write).filter((part) => !known.has(part)) };
+    return writes.some((end) => countsOn(end, left));
+  };
+  return (await allRefused(owner)).filter(isMissed);
+}
+
 async function passedOver(owner: string): Promise<Refused[]> {
   if (withoutRoom.size === 0) return [];
   const calls = await everyCall(owner);
@@ -166,6 +189,7 @@ function outdatedBy(parts: readonly string[], { write }: Kept) {
   return {
     isOutdated: parts.length > 0 && isAll,
     isPartlyOutdated: parts.length > 0 && !isAll,
+    toldAnew: parts,
   };
 }
 

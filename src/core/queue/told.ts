@@ -13,6 +13,9 @@ export const END = 'end';
 /** Older versions have kept changes that say nothing of this. */
 export const partsOf = ({ tells = [] }: Partial<QueuedWrite>): readonly string[] => [tells].flat();
 
+export const isEnd = (write: QueuedWrite | undefined) =>
+  write !== undefined && partsOf(write).includes(END);
+
 const isAnother = (part: string) => part.startsWith(ANOTHER);
 
 /** `answer` for `answer q_12`, `comment` for another comment. */
@@ -37,8 +40,8 @@ export function toldAnew(newer: QueuedWrite, older: QueuedWrite): readonly strin
   return partsOf(older).filter((part) => !isAnother(part) && parts.has(part));
 }
 
-/** Whether an end was checked for what this change brings. */
+/** Whether an end was checked for what this change brings. Another end brings nothing that wasn't saved before it. */
 export function countsOn(end: QueuedWrite, save: QueuedWrite | undefined): boolean {
-  if (!end.countsOn || !save || !isSameRecord(end, save)) return false;
+  if (!end.countsOn || !save || isEnd(save) || !isSameRecord(end, save)) return false;
   return partsOf(save).some((part) => end.countsOn!.includes(kindOf(part)));
 }

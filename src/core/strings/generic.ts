@@ -15,6 +15,7 @@ export const GENERIC = {
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
   CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
   KEEP_REPLACE_BUTTONS: ['Keep', 'Replace'],
+  GO_ON_SHOW_BUTTONS: ['Go On', 'Show'],
   LATER_SHOW_BUTTONS: ['Later', 'Show'],
   DISCARD_SAVE_BUTTONS: ['Discard', 'Save'],
   REMIND_DOWNLOAD_BUTTONS: ['Remind me later', 'Download'],
@@ -58,6 +59,7 @@ export const GENERIC = {
   REFUSED: 'The server has refused:',
   REFUSED_STAYS:
     'Nothing is lost: it stays on this phone. You can have it sent once more, or delete it.',
+  MISSED_BY_END: 'You can enter it anew first, or go on without it.',
   LOST: 'This phone has lost what was not sent yet:',
   LOST_ENTER_AGAIN: 'It can’t be sent any more. Please enter it again.',
   SERVER_ERROR: 'The server answers with error ',

@@ -222,6 +222,7 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   await press('btnInspSaveCommentAndComplete');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(await told()).toMatchObject([
+    { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswers' },
     { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswersComplete' },
   ]);
   expect(await inspections.read('17')).toMatchObject({

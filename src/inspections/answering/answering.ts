@@ -8,6 +8,7 @@ import type { Answers } from '../../forms/question.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { say } from '../../kit/news.ts';
 import { removeMyTasksItem } from '../../records/my-tasks.ts';
+import { mayMiss } from '../../records/summary/missed.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
@@ -138,18 +139,21 @@ export async function answering(editor: Editor) {
     if (!(await mayEnd(editor.draftKey, typed.keys()))) return false;
 
     const answered = newIn(sections);
-    const isLast = ({ section }: Answered) => !here || section.id === here;
-    const before = answered.filter((one) => !isLast(one));
+    const last = answered.filter(({ section }) => !here || section.id === here);
     const saved = [
-      ...(before.length > 0 ? [saveAnswers(record, before)] : []),
-      complete(saveAnswers(record, answered.filter(isLast))),
+      // They are safe then, whatever the server says to the end.
+      ...(answered.length > 0 ? [saveAnswers(record, answered)] : []),
+      complete(saveAnswers(record, last)),
     ];
+    const writes = saved.map(({ write }) => write);
+    if (!(await mayMiss(inspections, record, writes))) return false;
     const taken = typed.take();
     const isSaved = await taken.save(idsOf(answered), (removal) =>
-      editor.save(
-        saved.map(({ write }) => write),
-        [...saved.flatMap(({ alongside }) => alongside), ...removal, removeMyTasksItem(record)],
-      ),
+      editor.save(writes, [
+        ...saved.flatMap(({ alongside }) => alongside),
+        ...removal,
+        removeMyTasksItem(record),
+      ]),
     );
     if (!isSaved) return false;
     await taken.discard();

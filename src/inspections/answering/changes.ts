@@ -67,7 +67,7 @@ export function complete({ write, alongside }: Saved): Saved {
     write: {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
       tells: [END, tells].flat(),
-      countsOn: ['answer', 'photo'],
+      countsOn: ['answer', 'photo', 'labor'],
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,
     },

@@ -143,9 +143,12 @@ export function storedList<T extends Identified, R extends Identified>({
         const { [externalMapping]: created, ...others } = kept;
         const known = kept[id] ?? created;
         const hasLeft = !isHere && before !== undefined && !stays(after, before);
+        // Its end came to nothing: the server still lists it for its own reasons.
+        const goesOn = before !== undefined && !stays(before, before) && stays(after, after);
+        const wasHere = goesOn ? undefined : known?.isHere;
         return {
           ...others,
-          [id]: { row: toRow(after), isHere: hasMoved || hasLeft ? isHere : known?.isHere },
+          [id]: { row: toRow(after), isHere: hasMoved || hasLeft ? isHere : wasHere },
         };
       });
     },

@@ -22,6 +22,7 @@ import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
+import { followEnds } from '../../records/follow-ends.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/decision.ts';
@@ -71,6 +72,7 @@ const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>)
   showUnsent,
   showCounts,
   tellRefusals,
+  followEnds,
   refreshDaily,
   keepSubscribed,
   keepFilesAtHand,

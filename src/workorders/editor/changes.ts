@@ -317,7 +317,8 @@ export const endWork = (closing: Closing, { text, isBillable }: WorkSummary): Wr
       workSummary,
     },
     tells: END,
-    countsOn: ['photo', 'signature', 'form', 'questions', 'labor'],
+    // Its type says which of them it needs.
+    countsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],
     change: (order) => ({ ...order, status, workSummary }),
   };
 };

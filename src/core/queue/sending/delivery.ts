@@ -22,10 +22,11 @@ import { isInOrder } from '../access.ts';
 import { attempt, type Answer, type Turn } from './attempt.ts';
 import { nextBeside } from './beside.ts';
 import { withFollowers } from '../followers.ts';
-import { tellQueue } from '../news.ts';
+import { tellQueue, tellWrite } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
 import { allRefused, outdate, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, remove, type Kept } from '../table.ts';
+import { isEnd } from '../told.ts';
 import { madeBy, needsOf, photoOf } from '../write.ts';
 
 let last = { number: 0, reply: '' };
@@ -37,17 +38,16 @@ export function getLastReply(number: number): string {
 
 /** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
 export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined> {
-  if (await hangsOnRefused(turn, call)) return giveUp(turn, call, { isTold: true });
+  // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
+  if (await hangsOnRefused(turn, call)) return giveUp(turn, call, { isTold: !isEnd(call.write) });
   const answer = await attempt(turn, call);
   return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer);
 }
 
 async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
-  const { number, write } = call;
-  const { removed, next, isOwing, hasRefused } = await remove(owner, number, past);
+  const { removed, next, isOwing, hasRefused } = await remove(owner, call.number, past);
   if (hasRefused) await outdate(owner, call);
-  const { about, creates } = write ?? {};
-  if (removed) tellQueue({ type: 'sent', about, photo: photoOf(write), creates });
+  if (removed) tellWrite('sent', call.write);
   if (removed && !isOwing) tellQueue({ type: 'drained' });
   return next;
 }
@@ -115,9 +115,7 @@ async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<
 async function giveUp({ owner, past }: Turn, call: Kept, end: End): Promise<Kept | undefined> {
   const calls = withFollowers(await all(owner), call);
   await setAside(calls, end);
-  for (const { write } of calls) {
-    tellQueue({ type: 'refused', about: write?.about, photo: photoOf(write) });
-  }
+  for (const { write } of calls) tellWrite('refused', write);
   if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
   return first(owner, past);
 }

@@ -13,6 +13,7 @@ import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/my-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
+import { mayMiss } from '../../../records/summary/missed.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { workOrders } from '../../repository.ts';
@@ -77,6 +78,7 @@ export function endingOf(
         // Those that were booked aren't added once more.
         ...(hours === undefined ? [] : [addHours(summary.labor ? '' : hours, endOf(closing))]),
       ];
+      if (!(await mayMiss(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (takesHours) await discardDraft(drafts.hours);

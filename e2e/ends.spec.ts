@@ -1,0 +1,128 @@
+/** Nothing is over at the server that lacks what it was checked for, whatever the server refuses. */
+import type { Page } from '@playwright/test';
+import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
+import type { Organization } from '../standin/organization.ts';
+import { expect, test } from './journey.ts';
+import { AnsweringScreen } from './screens/answering.ts';
+import { answer } from './screens/dialog.ts';
+import { InspectionScreens } from './screens/inspections.ts';
+import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
+const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
+
+test.beforeEach(async ({ page }) => {
+  await page.clock.install();
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+});
+
+/** The phone's clock runs on, half a minute at a time, until the user is told something. */
+async function untilTold(page: Page): Promise<void> {
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+}
+
+const taken = ({ journal }: Organization) =>
+  journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied').map(({ fsbmt }) => fsbmt);
+
+const tasks = (page: Page) => page.locator('#myTasksCount');
+
+test('an inspection whose answers are refused is not completed without them', async ({
+  page,
+  site: { organization },
+}) => {
+  const walk = organization
+    .inspectionsOf(TECH)
+    .find(({ name }) => name === 'Monthly Fire Safety Walk')!;
+  organization.changeInspection(walk.id, (one) => {
+    one.sections = one.sections.filter(({ name }) => name === 'Stairwells');
+  });
+  const allow = organization.fail('submitAnswers', LOCKED);
+  const screens = new InspectionScreens(page);
+  const answers = new AnsweringScreen(page);
+  const count = (await tasks(page).textContent())!;
+  await screens.openList();
+  await screens.open(walk);
+  await screens.openQuestions('Stairwells');
+  await answers.choose('Doors close and latch', 'Pass');
+  await answers.choose('Lights work', 'Pass');
+  await answers.choose('What is stored here?', 'Boxes');
+  await screens.tap('Save Section');
+  await screens.tap('Complete Inspection');
+  await expect(screens.row(walk)).toHaveCount(0);
+  await expect(tasks(page)).not.toHaveText(count);
+
+  await untilTold(page);
+  const refusal = `Answers for inspection ${walk.id}: It is locked.`;
+  await answer(
+    page,
+    `${refusal}\nCompletion waits for that: inspection ${walk.id} is open again.`,
+    'Later',
+  );
+  await expect(tasks(page)).toHaveText(count);
+  await screens.open(walk);
+  await screens.openQuestions('Stairwells');
+  await answers.choose('Doors close and latch', 'Pass');
+  await answers.choose('Lights work', 'Pass');
+  await screens.tap('Complete Inspection');
+  await answer(page, refusal, 'Show');
+  await expect(page.locator('#refusedList')).toContainText('With it: Completion');
+  expect(taken(organization)).toEqual([]);
+
+  allow();
+  await page.goBack();
+  await answers.choose('What is stored here?', 'Boxes');
+  await screens.tap('Complete Inspection');
+  await expect(screens.row(walk)).toHaveCount(0);
+  await expect.poll(() => walk.status).toBe('Completed');
+  expect(taken(organization)).toEqual(['submitAnswers', 'submitAnswersComplete']);
+});
+
+test('a work order whose signature is refused is not closed without it', async ({
+  page,
+  site: { organization },
+}) => {
+  const order = organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
+  organization.changeWorkOrder(order.id, (one) => {
+    one.building = organization.buildings.get(1202)!;
+    one.issueType = ISSUE_TYPES.find(({ name }) => name === 'Keys and Access Cards')!;
+    one.form = undefined;
+  });
+  const allow = organization.fail(({ parameters }) => parameters.has('isSignature'), LOCKED);
+  const screens = new WorkOrderScreens(page);
+  const close = async () => {
+    await screens.openClosing();
+    await screens.tap('Add Signature');
+    await screens.sign('Renee', 'Okafor');
+    await page.getByLabel('WORK SUMMARY').fill('Three keys cut');
+    await screens.tap('Close Task');
+  };
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.addLabor('1');
+  await close();
+  await expect(screens.row(order)).toHaveCount(0);
+
+  await untilTold(page);
+  const refusal = `Signature for work order ${order.id}: It is locked.`;
+  await answer(
+    page,
+    `${refusal}\nClosing waits for that: work order ${order.id} is open again.`,
+    'Later',
+  );
+  expect(order.status).toBe('Open');
+
+  allow();
+  await screens.row(order).click();
+  await close();
+  await answer(page, refusal, 'Go On');
+  await expect.poll(() => order.status).toBe('Closed');
+  expect(order.documents.filter(({ kind }) => kind === 'signature')).toHaveLength(1);
+});
