@@ -30,9 +30,10 @@ export class AnsweringScreen {
     await expect(this.question(question)).toContainText(comment);
   }
 
-  /** With the code typed, as from a torn label. */
+  /** With the code typed, as from a torn label, and nothing said of where the user stands. */
   async scan(question: string, code: string): Promise<void> {
     await this.question(question).getByRole('button', { name: 'Scan Location Code' }).click();
+    await this.#page.getByRole('button', { name: 'DISAGREE' }).click();
     await this.#page.getByRole('textbox', { name: 'Code' }).fill(code);
     await this.#page.getByRole('button', { name: 'Use Code' }).click();
   }

@@ -1,10 +1,13 @@
 import { html } from 'lit-html';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
+import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit, delKV, getKV, keysUnder, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { provide } from '../../device/bridge.ts';
+import type { Coordinates } from '../../device/services.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import {
   currentPage,
@@ -407,4 +410,50 @@ test('What is typed to the same choice in several suites stays apart, whatever k
     { fsbmt: 'submitAnswers', p_7: 'Bent', p_8: 'Torn' },
     { fsbmt: 'submitAnswersComplete', p_9: 'Wet' },
   ]);
+});
+
+test('A scanned place says where the user stands if they agree, which each inspection asks once', async () => {
+  const asked = [1, 2].map((one) => line(`q_${one}`, 1, { inputType: 'scanResponse' }));
+  await open({ bodyQuestions: asked });
+  const located = Promise.withResolvers<(now: Coordinates) => void>();
+  provide({
+    Scanner: { scan: async () => 'TOWER' },
+    Location: { follow: (tell) => located.resolve(tell) },
+  });
+  const other = { ...INSPECTION, serviceRequestId: 18, bodyQuestions: asked };
+  await commit([
+    [locationCodes.key, JSON.stringify({ qrData: [{ qrCode: 'TOWER', buildingId: 40 }] })],
+    [inspections.key('18'), JSON.stringify({ data: [other] })],
+  ]);
+  async function scan(question: string, reply?: 'agree' | 'disagree'): Promise<void> {
+    const scanning = press(`scanQr_${question}`);
+    if (reply) {
+      const button = `btn-${reply}-geolocation-agreement`;
+      await vi.waitFor(() => expect(find(button)).not.toBeNull());
+      find(button)!.click();
+    }
+    await scanning;
+    await vi.waitFor(() => expect(find(question)?.textContent).toBe('Tower'));
+  }
+  await openSection(1, 'scanQr_q_1');
+  await scan('q_1', 'disagree');
+  await scan('q_2');
+  await press('saveInspSection_1');
+  const [first] = await told();
+  expect(first).toMatchObject({ q_1: ['Tower'], q_2: ['Tower'] });
+  expect(first).not.toHaveProperty('Q_latitude1');
+
+  await resetTo('pageMenu');
+  await transition('pageInspEdit', { id: '18' });
+  await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
+  await openSection(1, 'scanQr_q_1');
+  await scan('q_1', 'agree');
+  (await located.promise)({ latitude: 45.5, longitude: -122.6 });
+  await scan('q_2');
+  await press('saveInspSection_1');
+  expect((await told()).at(-1)).toMatchObject({
+    q_1: ['Tower'],
+    Q_latitude1: '45.5',
+    Q_longitude2: '-122.6',
+  });
 });

@@ -3,6 +3,7 @@
  * be read.
  */
 import { html, nothing } from 'lit-html';
+import type { Coordinates } from '../../device/services.ts';
 import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import {
@@ -18,13 +19,14 @@ import { gradually } from '../../kit/views/gradually.ts';
 import { followFiles } from '../../photos/gallery/follow-files.ts';
 import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
-import { lastPosition } from '../../records/position/position.ts';
+import { currentPosition, lastPosition } from '../../records/position/position.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import { isOpen } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 import { beside } from './beside.ts';
 import { positionOf } from './changed.ts';
 import { addPhotos } from './photos.ts';
+import { mayTellPosition } from './position.ts';
 import { scanPlace } from './scan.ts';
 import type { AskedSection } from './sections.ts';
 import { createWork, offeredWork } from './work.ts';
@@ -65,12 +67,20 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     });
 
   async function scan({ shown: { id } }: Asked): Promise<void> {
+    const mayTell = await mayTellPosition(scene.record);
     const places = await scanPlace(scene.record, section);
     if (!places) return;
     const here = lastPosition();
-    const position = here ? [here.latitude, here.longitude].map(String) : [];
-    enter({ [id]: places, [positionOf(id)]: position });
+    enter({ [id]: places, [positionOf(id)]: here ? coordinates(here) : [] });
     redraw();
+    if (mayTell && !here) void addPosition(id, places, typed);
+  }
+
+  /** The device may need a while to find it; what was saved or scanned anew meanwhile stays as it is. */
+  async function addPosition(id: string, places: Answer, entered: Draft<Answers>): Promise<void> {
+    const here = await currentPosition(signal);
+    if (!here || entered.value[id] !== places) return;
+    entered.change({ [positionOf(id)]: coordinates(here) });
   }
 
   const photosOf = ({ question, photos = [] }: Asked) =>
@@ -120,6 +130,8 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     return isOver ? html`<fieldset class="fields" disabled>${fields}</fieldset>` : fields;
   };
 }
+
+const coordinates = ({ latitude, longitude }: Coordinates) => [latitude, longitude].map(String);
 
 function asksForWork({ question }: Asked, now: Answer, before: Answer): boolean {
   return choicesOf(question).some((choice) => {

@@ -1,0 +1,24 @@
+/**
+ * Where the user is when they scan an answer. They are asked whether that may be told; who declines isn't
+ * asked again in the same inspection.
+ */
+import { getPMO } from '../../core/session/session.ts';
+import { ifRoom } from '../../core/store/room.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { id, list } from '../../core/text/decode.ts';
+import { agreeToPosition } from '../../records/position/agreement.ts';
+import { lastingId, type Identified } from '../../records/reference.ts';
+
+const declined = new Stored<readonly string[]>(
+  () => `inspWithoutPosition_${getPMO().id}`,
+  (json) => list(json, id),
+  [],
+);
+
+export async function mayTellPosition(inspection: Identified): Promise<boolean> {
+  const name = lastingId(inspection);
+  const isSettled = getPMO().hasGeolocationAgreement || (await declined.read()).includes(name);
+  if (isSettled || (await agreeToPosition())) return getPMO().hasGeolocationAgreement;
+  await ifRoom(declined.update((before) => [...before, name]));
+  return false;
+}
