@@ -397,6 +397,19 @@ test('an end is set aside with what it was checked for, and is sent again with i
   expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false }, { isOutdated: true }]);
 });
 
+test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const upload = { about: 'wo_1', tells: another('photo'), enclosed: { photo } };
+  toWrite = (comment) => (comment === 'photo' ? undefined : YES);
+  await makeCall([write({ comment: 'photo' }, upload), end('end'), write({ comment: 'other' })]);
+  await tryFor(30);
+  expect(new Set(received)).toEqual(new Set(['photo', 'other']));
+  expect(await hasCalls()).toBe(false);
+  toWrite = () => YES;
+  expect(await tryFor(0)).toBe(false);
+  expect(received.slice(-2)).toEqual(['photo', 'end']);
+});
+
 test('an end that enters with what it was checked for waits for it, too', async () => {
   toWrite = (comment) => (comment === 'answer' ? NO : YES);
   await makeCall([write({ comment: 'answer' }, { about: 'wo_1', tells: 'answer 1' }), end('end')]);

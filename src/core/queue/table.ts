@@ -62,10 +62,9 @@ export async function keep(
       const written = transaction.objectStore('written');
       const numbers: number[] = [];
       for (const [index, row] of rows.entries()) {
-        const after = before(index, numbers);
-        numbers.push(await calls.add({ ...row, ...(after.length > 0 && { after }) }));
+        numbers.push(await calls.add({ ...row, ...hangingOn(before(index, numbers)) }));
       }
-      const call = numbers.findLast((_, index) => !rows[index]!.photo);
+      const call = numbers.findLast((_, index) => rows[index]!.photo !== 1);
       const keys = await applySteps(transaction, steps);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
@@ -77,14 +76,21 @@ export async function keep(
 /** Says what an end among the writes has to wait for: what waits already, and what enters just before it. */
 async function countedOn(owner: string, writes: readonly QueuedWrite[]) {
   const waiting = writes.some((write) => write.countsOn) ? await all(owner) : [];
-  return (index: number, numbers: readonly number[]): readonly number[] => {
+  return (index: number, numbers: readonly number[]) => {
     const end = writes[index]!;
     const others = [
       ...waiting,
       ...numbers.map((number, place) => ({ number, write: writes[place] })),
     ];
-    return others.filter(({ write }) => countsOn(end, write)).map(({ number }) => number);
+    return others.filter(({ write }) => countsOn(end, write));
   };
+}
+
+/** What is kept of that with the end. */
+function hangingOn(others: readonly Pick<Kept, 'number' | 'write'>[]): Partial<Call> {
+  if (others.length === 0) return {};
+  const after = others.map(({ number }) => number);
+  return { after, ...(others.some(({ write }) => photoOf(write)) && { photo: 2 }) };
 }
 
 /** In calls, more than are ever made while one read lasts. */

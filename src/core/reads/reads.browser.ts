@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { exec } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
+import { another, END } from '../queue/told.ts';
 import { letIn } from '../queue/users.ts';
 import { updatePMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
@@ -26,11 +28,23 @@ async function send(): Promise<void> {
   await hasCalls(true);
 }
 
+/** An end, and a photo that it waits for: neither keeps anybody from reading. */
+async function endWithPhoto(): Promise<void> {
+  online = false;
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const upload = changeReq({}, { about: 'wo', tells: another('photo'), enclosed: { photo } });
+  const end = changeReq({}, { about: 'wo', tells: END, countsOn: ['photo'] });
+  await makeCall([upload, end], [['order', 'mine']]);
+  expect(await hasCalls()).toBe(false);
+}
+
 const nothing = async () => {};
 
 test.each([
   ['was made long ago', () => change('order').then(send), nothing, true],
   ['still waits', () => change('order'), nothing, false],
+  ['waits for a photo', endWithPhoto, nothing, false],
+  ['was sent with its photo meanwhile', endWithPhoto, send, false],
   ['was sent meanwhile', () => change('order'), send, false],
   ['was made meanwhile', nothing, () => change('order'), false],
   ['was made and sent meanwhile', nothing, () => change('order').then(send), false],

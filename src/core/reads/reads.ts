@@ -31,8 +31,10 @@ export async function makeUpdateRequest(
 export function beginRead(): Promise<number> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
-    const unsent = await transaction.objectStore('calls').index('photo').getKey([owner, 0]);
-    if (unsent !== undefined) return unsent;
+    const calls = transaction.objectStore('calls').index('photo');
+    const unsent = await Promise.all([calls.getKey([owner, 0]), calls.getKey([owner, 2])]);
+    const first = Math.min(...unsent.map((number = Infinity) => number));
+    if (first < Infinity) return first;
     const written = transaction.objectStore('written').index('call');
     const last = await written.openKeyCursor(null, 'prev');
     return (last?.key ?? 0) + 1;

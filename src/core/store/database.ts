@@ -15,8 +15,8 @@ export interface Call {
   readonly login: string;
   /** The counter bucket. */
   readonly bucket: string;
-  /** 1 for the upload of a photo, which no read has to wait for. */
-  readonly photo: 0 | 1;
+  /** 1 for the upload of a photo, 2 for an end that waits for one: no read has to wait for these. */
+  readonly photo: 0 | 1 | 2;
   /** The key of the record that it changes. */
   readonly about?: string;
   /** The record that it is about, in the user's words: known also when the device can't read the call any more. */
@@ -48,7 +48,7 @@ export interface Tables extends DBSchema {
     value: Call;
     indexes: {
       owner: string;
-      photo: [owner: string, photo: 0 | 1];
+      photo: [owner: string, photo: Call['photo']];
       bucket: [owner: string, bucket: string];
       about: [owner: string, about: string];
     };
