@@ -412,6 +412,22 @@ test('What is typed to the same choice in several suites stays apart, whatever k
   ]);
 });
 
+test('Of a suite that the office takes out while it is open, what was typed can be read, and the way leads to the others', async () => {
+  await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
+  enter('q_1', '2');
+  const inspection = (await inspections.read('17'))!;
+  const left = { ...inspection, sections: inspection.sections.slice(1) };
+  await commit([[inspections.key('17'), JSON.stringify({ data: [left] })]]);
+  const actions = find('inspSectionActions')!;
+  await vi.waitFor(() => expect(actions.textContent).toContain(STRINGS.SECTION_GONE));
+  expect(find('sectionTypeTitle')!.textContent).toContain('210');
+  expect([find('q_1')!.value, find('q_1')!.matches(':disabled')]).toEqual(['2', true]);
+  expect(find('saveInspSection_8')).toBeNull();
+  find('otherInspSection')!.click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageInspEdit'));
+  expect(said).toEqual([]);
+});
+
 test('A scanned place says where the user stands if they agree, which each inspection asks once', async () => {
   const asked = [1, 2].map((one) => line(`q_${one}`, 1, { inputType: 'scanResponse' }));
   await open({ bodyQuestions: asked });

@@ -6,12 +6,13 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { holdBack } from '../../../kit/leaving.ts';
 import { backTo, goBackOne } from '../../../kit/pages.ts';
+import { icon } from '../../../kit/views/icons.ts';
 import { unavailable } from '../../../kit/views/states.ts';
 import type { RecordScreen } from '../../../records/editor/editor.ts';
 import { answering } from '../../answering/answering.ts';
 import { sectionFields } from '../../answering/fields.ts';
 import { readSection, WHOLE } from '../../answering/sections.ts';
-import { isOpen, type Inspection } from '../../inspection.ts';
+import { isOpen, type Inspection, type Section } from '../../inspection.ts';
 import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
 import { INSPECTION } from '../editor.ts';
@@ -29,8 +30,11 @@ export function sectionScreen(
   sectionId: string,
   leading: Leading,
 ): RecordScreen<Inspection, Known> {
-  const find = ({ sections }: Inspection) => sections.find((one) => one.sectionId === sectionId);
   let isFresh = false;
+  let entry: Section | undefined;
+  /** One that the office takes out while it is open is known by what it was. */
+  const find = ({ sections }: Inspection) =>
+    (entry = sections.find((one) => one.sectionId === sectionId) ?? entry);
 
   /** Asks the server at the opening; from then on the inspection's own screen, which lies below, does. */
   async function renew(id: string, signal: AbortSignal): Promise<Inspection | undefined> {
@@ -44,12 +48,12 @@ export function sectionScreen(
     ...INSPECTION,
     kind: { ...inspections, renew },
     async know(inspection) {
-      const entry = find(inspection);
-      const [known, section] = await Promise.all([
+      const known = find(inspection);
+      const [scene, section] = await Promise.all([
         INSPECTION.know(inspection),
-        entry && readSection(inspection, entry),
+        known && readSection(inspection, known),
       ]);
-      return { ...known, asked: section ? [section] : [] };
+      return { ...scene, asked: section ? [section] : [] };
     },
     knownFrom: (inspection) => [
       ...INSPECTION.knownFrom!(inspection),
@@ -71,9 +75,11 @@ async function questionsOf(sectionId: string, { show, ended }: Leading, editor: 
   const pane = createRef();
   let scene: Scene;
 
+  const isGone = ({ record }: Scene) => record.sections.every((one) => one.sectionId !== sectionId);
+
   const settle = async () => {
     const [section] = scene.asked;
-    return !section || answers.settle(scene.record, section);
+    return !section || isGone(scene) || answers.settle(scene.record, section);
   };
   // Pages that lie above this one go back by themselves.
   holdBack(() => !pane.value?.isConnected || settle(), editor.signal);
@@ -99,12 +105,23 @@ async function questionsOf(sectionId: string, { show, ended }: Leading, editor: 
       scene = now;
       const [section] = now.asked;
       const typed = section && answers.typed.in(section.id);
+      const asked = typed ? fields(now, section, typed) : nothing;
       return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(pane)}>
-        ${section ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
-        ${typed ? fields(now, section, typed) : nothing}
+        ${section || isGone(now) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
+        ${isGone(now) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;
     },
-    next({ record, asked: [section] }: Scene) {
+    next(now: Scene) {
+      if (isGone(now)) {
+        return html`<div class="fault" role="alert">
+            ${icon('warning')}<span>${STRINGS.SECTION_GONE}</span>
+          </div>
+          ${button('otherInspSection', 'Show Sections', goBackOne, 'main')}`;
+      }
+      const {
+        record,
+        asked: [section],
+      } = now;
       const { sections, isEquipmentInspection } = record;
       const isFirst = sections[0]?.sectionId === sectionId;
       const isLast = sections.at(-1)?.sectionId === sectionId;
