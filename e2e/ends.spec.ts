@@ -32,7 +32,7 @@ const taken = ({ journal }: Organization) =>
 
 const tasks = (page: Page) => page.locator('#myTasksCount');
 
-test('an inspection whose answers are refused is not completed without them', async ({
+test('an inspection is not completed without refused answers, nor loses them with its end', async ({
   page,
   site: { organization },
 }) => {
@@ -43,6 +43,7 @@ test('an inspection whose answers are refused is not completed without them', as
     one.sections = one.sections.filter(({ name }) => name === 'Stairwells');
   });
   const allow = organization.fail('submitAnswers', LOCKED);
+  const allowEnd = organization.fail('submitAnswersComplete', LOCKED);
   const screens = new InspectionScreens(page);
   const answers = new AnsweringScreen(page);
   const count = (await tasks(page).textContent())!;
@@ -77,6 +78,15 @@ test('an inspection whose answers are refused is not completed without them', as
   allow();
   await page.goBack();
   await answers.choose('What is stored here?', 'Boxes');
+  await screens.tap('Complete Inspection');
+  await expect(screens.row(walk)).toHaveCount(0);
+  await untilTold(page);
+  await answer(page, `Completion for inspection ${walk.id}: It is locked.`, 'Later');
+  await screens.open(walk);
+  await screens.openQuestions('Stairwells');
+  await expect(page.getByLabel('Boxes')).toBeChecked();
+
+  allowEnd();
   await screens.tap('Complete Inspection');
   await expect(screens.row(walk)).toHaveCount(0);
   await expect.poll(() => walk.status).toBe('Completed');

@@ -3,7 +3,7 @@ import type { Kept } from './table.ts';
 import { madeBy, needsOf } from './write.ts';
 
 interface Follower extends Kept {
-  /** An end that was made anew is missed by nobody. */
+  /** The server has been told all of it anew: no end misses it, and an end of which that is so misses nothing. */
   readonly isOutdated?: boolean;
 }
 
@@ -16,14 +16,14 @@ export function withFollowers<C extends Follower>(
   { number, write }: Kept,
 ): C[] {
   const made = new Set([madeBy(write)]);
-  const numbers = new Set([number]);
+  const awaited = new Set<number>();
   return calls.filter((call) => {
     const needs =
       needsOf(call.write).some((one) => made.has(one)) ||
-      (!call.isOutdated && call.after.some((one) => numbers.has(one)));
+      (!call.isOutdated && call.after.some((one) => awaited.has(one)));
     if (!needs && call.number !== number) return false;
     made.add(madeBy(call.write));
-    numbers.add(call.number);
+    if (!call.isOutdated) awaited.add(call.number);
     return true;
   });
 }

@@ -76,10 +76,13 @@ export function unsentRecords(): Promise<ReadonlySet<string>> {
   return recordsWaiting(ownerOf(getPMO()));
 }
 
-/** Has a refused call sent once more, and all that hangs on it. */
+/** Has a refused call sent once more, and all that hangs on it; an end goes with the last that it waits for. */
 export async function sendAgain(reqId: string): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
-  await putBack(groupOf(refused, reqId).map(({ number }) => number));
+  const group = groupOf(refused, reqId);
+  const left = refused.filter((one) => !one.isOutdated && !group.includes(one));
+  const ready = group.filter(({ after }) => !left.some(({ number }) => after.includes(number)));
+  await putBack(ready.map(({ number }) => number));
   tellKept();
 }
 

@@ -397,6 +397,28 @@ test('an end is set aside with what it was checked for, and is sent again with i
   expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false }, { isOutdated: true }]);
 });
 
+test('an end that waits for several is sent again with the last, unless that was told anew', async () => {
+  toWrite = (comment) => (comment.startsWith('bad') ? NO : YES);
+  const answer = (comment: string, tells: Told) => write({ comment }, { about: 'wo_1', tells });
+  await makeCall([
+    answer('bad 1', 'answer 1'),
+    answer('bad 2', 'answer 2'),
+    answer('bad 3', 'answer 3'),
+    end('end'),
+  ]);
+  for (let each = 0; each < 3; each += 1) await tryFor(30);
+  const [first, second, third] = await getRefusedCalls();
+  toWrite = () => YES;
+  await sendAgain(first!.reqId);
+  await makeCall(answer('anew', 'answer 3'));
+  expect(await tryFor(0)).toBe(false);
+  expect(received.slice(-2)).toEqual(['bad 1', 'anew']);
+  await sendAgain(second!.reqId);
+  expect(await tryFor(0)).toBe(false);
+  expect(received.slice(-2)).toEqual(['bad 2', 'end']);
+  expect(await getRefusedCalls()).toMatchObject([{ reqId: third!.reqId, isOutdated: true }]);
+});
+
 test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   const upload = { about: 'wo_1', tells: another('photo'), enclosed: { photo } };
@@ -410,9 +432,13 @@ test('an end goes past no photo that it was checked for, and holds up nothing el
   expect(received.slice(-2)).toEqual(['photo', 'end']);
 });
 
-test('an end that enters with what it was checked for waits for it, too', async () => {
+test.each([
+  ['that enters with what it was checked for', 'wo_1'],
+  ['of a record that got its number since', 'wo_VANTRO1'],
+])('an end %s waits for it, too', async (_, about) => {
   toWrite = (comment) => (comment === 'answer' ? NO : YES);
-  await makeCall([write({ comment: 'answer' }, { about: 'wo_1', tells: 'answer 1' }), end('end')]);
+  const numbered = { ...end('end'), wasAbout: 'wo_VANTRO1' };
+  await makeCall([write({ comment: 'answer' }, { about, tells: 'answer 1' }), numbered]);
   expect(await tryFor(30)).toBe(false);
   expect(new Set(received)).toEqual(new Set(['answer']));
   expect(await getRefusedCalls()).toHaveLength(2);

@@ -236,6 +236,15 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   expect(await myTasks.read()).toEqual([]);
 });
 
+test('What another window has completed a moment ago is not completed again', async () => {
+  await open({ bodyQuestions: [] });
+  const ended = { ...INSPECTION, status: 'Pending Completion' };
+  await commit([[inspections.key('17'), JSON.stringify({ data: [ended] })]]);
+  find('btnInspSaveCommentAndComplete')!.click();
+  await vi.waitFor(() => expect(said).toEqual(['This inspection is pending completion already.']));
+  expect(await told()).toEqual([]);
+});
+
 test('The end leads to what is missing, whatever is closed around it', async () => {
   const onFloor = { parentSectionId: 3, parentSection: 'Floor 3' };
   await open({

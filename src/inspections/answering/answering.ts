@@ -12,7 +12,7 @@ import { mayMiss } from '../../records/summary/missed.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
-import type { Inspection, Section } from '../inspection.ts';
+import { isOpen, type Inspection, type Section } from '../inspection.ts';
 import { inspections } from '../repository.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
 import { missingAmong, wrongAmong } from './checks.ts';
@@ -118,16 +118,20 @@ export async function answering(editor: Editor) {
     lead: (sectionId: string) => unknown,
     here?: string,
   ): Promise<boolean> {
-    const { end } = offersOf(scene);
+    await saving;
+    // The screen may not show yet what was saved a moment ago.
+    const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
+    if (!isOpen(record)) {
+      await nalert(`This inspection is ${record.status.toLowerCase()} already.`);
+      return false;
+    }
+    const { end } = offersOf({ ...scene, record });
     if (end !== 'open') {
       await nalert(
         end === 'unknown' ? STRINGS.INSP_AWAITS_BUILDING : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
       );
       return false;
     }
-    await saving;
-    // The screen may not show yet what was saved a moment ago.
-    const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
     const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
     const lacking = faultAmong(sections, typed.of) ?? faultOf(missing, typed.unsaved());
     if (lacking) {

@@ -107,7 +107,8 @@ async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<
   if (needed.length + after.length === 0) return false;
   const refused = await allRefused(owner);
   return refused.some(
-    (one) => after.includes(one.number) || needed.includes(madeBy(one.write) ?? ''),
+    ({ number, isOutdated, write: one }) =>
+      (after.includes(number) && !isOutdated) || needed.includes(madeBy(one) ?? ''),
   );
 }
 
