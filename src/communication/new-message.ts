@@ -20,6 +20,7 @@ import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { list, text } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
+import { formInWords } from '../kit/controls/entered.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
@@ -133,6 +134,7 @@ export async function newMessage<E extends object>(
             tells: another('message'),
             about: nameFor(kind, id),
             creates: id,
+            entered: formInWords(content),
             called,
             ...(photo && { enclosed: { photo } }),
           },

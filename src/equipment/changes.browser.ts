@@ -74,7 +74,7 @@ const rename = (name: string) => (stored: Equipment) =>
 
 test('What the user has not touched is sent as it came, and stays', async () => {
   await downloadEquipment('5');
-  await saveEquipment(await pump(), rename('Big Pump'), []);
+  await saveEquipment(await pump(), rename('Big Pump'), [], []);
   expect(await lastSent()).toMatchObject({
     equip_id: '71',
     site_id: '5',
@@ -94,7 +94,7 @@ test('What the user has not touched is sent as it came, and stays', async () => 
 
 test('A refresh takes back nothing that is still to be sent, and an odd reply nothing at all', async () => {
   await downloadEquipment('5');
-  await saveEquipment(await pump(), rename('Big Pump'), []);
+  await saveEquipment(await pump(), rename('Big Pump'), [], []);
   await add();
   await downloadEquipment('5');
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
@@ -136,7 +136,7 @@ test('A no of the server means that it has none, but not from a session that has
 
 test('Saving where no equipment is stored keeps the record, and the building still counts as not downloaded', async () => {
   const unknown = decodeEquipment(PUMP);
-  await saveEquipment(unknown, rename('Big Pump'), []);
+  await saveEquipment(unknown, rename('Big Pump'), [], []);
   expect(await names()).toBeUndefined();
   expect(await pump()).toMatchObject({ name: 'Big Pump' });
   // It goes with the building all the same.
@@ -189,6 +189,6 @@ test('Equipment that was changed here is read anew once the server has the chang
         : {},
   });
   followChanges();
-  await saveEquipment(decodeEquipment(PUMP), rename('Big Pump'), []);
+  await saveEquipment(decodeEquipment(PUMP), rename('Big Pump'), [], []);
   await expect.poll(async () => (await pump()).documents).toEqual([photo]);
 });

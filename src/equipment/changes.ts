@@ -3,11 +3,13 @@ import { makeCall } from '../core/queue/queue.ts';
 import {
   getPropsReq,
   type ChangeParameters,
+  type Entered,
   type QueuedWrite,
   type Told,
 } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { remove, type Steps } from '../core/store/store.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate } from '../core/text/dates.ts';
 import type { New } from '../records/new-record.ts';
 import { equipmentReference, lastingId, refer } from '../records/reference.ts';
@@ -22,10 +24,17 @@ function write(
   equipment: Equipment,
   parameters: ChangeParameters,
   tells: Told,
+  entered: Entered = [],
 ): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
-    { module_name: 'pms', about: equipmentKey(equipment.id), tells, called: equipment.name },
+    {
+      module_name: 'pms',
+      about: equipmentKey(equipment.id),
+      tells,
+      entered,
+      called: equipment.name,
+    },
   );
 }
 
@@ -44,9 +53,10 @@ export function addEquipment(id: string, entered: Equipment): New<Equipment> {
 export async function saveEquipment(
   shown: Equipment,
   change: (stored: Equipment) => Equipment,
+  entered: Entered,
   alongside: Steps,
 ): Promise<void> {
-  await save(allEquipment, shown, { ...telling(change(shown)), change }, alongside);
+  await save(allEquipment, shown, { ...telling(change(shown)), entered, change }, alongside);
 }
 
 /** Its codes stand for nothing then. */
@@ -79,24 +89,30 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
     dateCreated: formatDate(new Date()),
   };
   const parameters = { fsbmt: 'addQrCode', qr_code: code, extMappings: 1 } as const;
-  await makeCall(write('UpdateQRCode', equipment, parameters, `code ${code}`), [
-    ...(await allEquipment.change(equipment, (stored) => ({
-      ...stored,
-      qrCodes: [...stored.qrCodes, added],
-    }))),
-    equipmentCodes.put({ qrCode: code, equipmentId, buildingId }),
-  ]);
+  await makeCall(
+    write('UpdateQRCode', equipment, parameters, `code ${code}`, [[STRINGS.CODE, code]]),
+    [
+      ...(await allEquipment.change(equipment, (stored) => ({
+        ...stored,
+        qrCodes: [...stored.qrCodes, added],
+      }))),
+      equipmentCodes.put({ qrCode: code, equipmentId, buildingId }),
+    ],
+  );
 }
 
 export async function deleteCodes(equipment: Equipment, codes: readonly string[]): Promise<void> {
   const its = new Set(await codesOf(equipment));
   const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() } as const;
   const parts = codes.map((code) => `code ${code}`);
-  await makeCall(write('UpdateQRCode', equipment, parameters, parts), [
-    ...(await allEquipment.change(equipment, (stored) => ({
-      ...stored,
-      qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),
-    }))),
-    ...codes.filter((code) => its.has(code)).map(equipmentCodes.remove),
-  ]);
+  await makeCall(
+    write('UpdateQRCode', equipment, parameters, parts, [[STRINGS.CODE, codes.join(', ')]]),
+    [
+      ...(await allEquipment.change(equipment, (stored) => ({
+        ...stored,
+        qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),
+      }))),
+      ...codes.filter((code) => its.has(code)).map(equipmentCodes.remove),
+    ],
+  );
 }

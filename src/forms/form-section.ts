@@ -39,7 +39,7 @@ export function formSection<T extends Editable, K>(
         const answers = await takeAnswers(questions(scene), taken);
         return answers && write(scene.record, answers);
       };
-      await saveTyped(entered, take, `${heading} saved`);
+      await saveTyped(ids.fields, entered, take, `${heading} saved`);
     }
 
     return (scene: Scene<T, K>) => {

@@ -2,6 +2,7 @@
  * A question as the user meets it, whatever kind of form it stands in. Each kind turns its own
  * questions into these; the view, the checks and the draft know no others.
  */
+import type { Entered } from '../core/queue/write.ts';
 import { whole, type Named } from '../core/text/decode.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
@@ -115,6 +116,14 @@ export function faultAmong(questions: readonly Question[], answers: Answers): Fa
     if (fault) return fault;
   }
   return undefined;
+}
+
+/** All that is answered, in words. */
+export function sayAnswers(questions: readonly Question[], answers: Answers): Entered {
+  return questions
+    .flatMap((question) => [question, ...openedBy(question, answers[question.id])])
+    .filter(({ id }) => !isEmpty(answers[id] ?? []))
+    .map((one) => [withoutMarkup(one.label), sayAnswer({ ...one, answer: answers[one.id]! })]);
 }
 
 /** The saved answer in words, for those who may only read it. */

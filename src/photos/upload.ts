@@ -6,6 +6,7 @@
  *     await save(writes, alongside);
  */
 import { another } from '../core/queue/told.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor, formatDate, formatTime } from '../core/text/dates.ts';
 import type { Coordinates } from '../device/services.ts';
@@ -107,6 +108,7 @@ function writeOf<T extends Editable>(
       uniqueDocumentId: id,
     },
     tells: another('photo'),
+    entered: [[STRINGS.PHOTO_COMMENT, comment]],
     enclosed: { photo: address },
     pending: `Document ${comment} pending${whereInWords}`,
   };

@@ -7,6 +7,7 @@
  *     await incident.create(() => fault ?? { record, writes: { parameters } }, 'Incident created');
  */
 import { onChanged, type Steps } from '../core/store/store.ts';
+import { formInWords } from '../kit/controls/entered.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Begun, Entering } from '../kit/new-draft.ts';
@@ -59,9 +60,11 @@ export async function newRecord<T extends Editable, E extends object>(
   const { placeholder } = typed.value;
 
   async function store({ record, writes, alongside }: New<T>, done: string): Promise<void> {
+    const [creation, ...others] = [writes].flat() as readonly Write<T>[];
+    const entered = formInWords(entering.content);
     let stored: T;
     try {
-      stored = await create(kind, record, writes, async (one) => [
+      stored = await create(kind, record, [{ entered, ...creation! }, ...others], async (one) => [
         typed.removal,
         ...((await alongside?.(one)) ?? []),
       ]);

@@ -6,6 +6,7 @@ import { makeCall } from '../core/queue/queue.ts';
 import { another } from '../core/queue/told.ts';
 import { getPropsReqPM } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import type { Steps } from '../core/store/store.ts';
 import { fileOf, logPendingPhotos, photosOf, type RecordFile } from '../photos/pending-photos.ts';
 import { pendingOf, type NewPhoto } from '../photos/upload.ts';
@@ -57,7 +58,12 @@ export async function savePhoto(
       ...(position && { latitude: position.latitude, longitude: position.longitude }),
       tz: at.getTime(),
     },
-    { module_name: 'tenantcenter', tells: another('photo'), enclosed: { photo: address } },
+    {
+      module_name: 'tenantcenter',
+      tells: another('photo'),
+      entered: [[STRINGS.PHOTO_COMMENT, comment]],
+      enclosed: { photo: address },
+    },
   );
   // Their list has no ids that a phone has given.
   const pending = { ...pendingOf(photo, '', title, at), notes: comment, doid: partyId };

@@ -53,7 +53,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   expect(await seen()).toEqual([['Renewal'], []]);
 
   isDown = true;
-  await saveNote(ACME, '11', NOTE, []);
+  await saveNote(ACME, '11', NOTE, [], []);
   const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
   await savePhoto(ACME, '11', { address, comment: 'Stain' }, []);
   const [note, photo] = (await getCalls()).map(({ call }) => call!.parameters);

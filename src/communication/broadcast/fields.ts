@@ -87,7 +87,9 @@ function recipients(form: Form, { enter, addAddresses }: Entering) {
     }
     ${
       addresses.length > 0
-        ? html`<p class="lines" id="emailsContentView">${addresses.join('\n')}</p>`
+        ? html`<dl class="facts entered">
+            ${fact('EMAILS', addresses.join('\n'), 'emailsContentView')}
+          </dl>`
         : nothing
     } <button id="btnAddEmails" @click=${tap(addAddresses)}>${icon('add')}Add More Emails</button>`;
 }
@@ -143,7 +145,7 @@ function words(form: Form, { enter, writeMessage }: Entering) {
     })}
     ${
       isWritten
-        ? html`<dl class="facts" id="msgContentEdit">
+        ? html`<dl class="facts entered" id="msgContentEdit">
             ${fact('SUBJECT', subject, 'subjectView')} ${fact('MESSAGE', message, 'msgView')}
           </dl>`
         : nothing

@@ -44,7 +44,7 @@ export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANG
 /** The parts of its record that a change tells, as `told.ts` has them. */
 export type Told = string | readonly string[];
 
-/** What the user has entered, under the names that the form has. */
+/** What the user has entered, under the names that the form has; empty values are left out. */
 export type Entered = readonly (readonly [label: string, value: string])[];
 
 interface Options {
@@ -113,11 +113,13 @@ export function getLogoutReq(): QueuedWrite {
 function write(
   servlet: QueuedWrite['servlet'],
   parameters: Parameters,
-  options: Omit<QueuedWrite, 'servlet' | 'parameters'>,
+  { entered = [], ...options }: Omit<QueuedWrite, 'servlet' | 'parameters'>,
   useDoubleNames: boolean,
 ): QueuedWrite {
+  const filledIn = entered.filter(([, value]) => value !== '');
   return {
     ...options,
+    ...(filledIn.length > 0 && { entered: filledIn }),
     servlet,
     parameters: { ...parameters, qorBT: parameters['qorBT'] || 'OB', json: 'T' },
     ...(useDoubleNames && { useDoubleNames }),

@@ -157,6 +157,7 @@ export const GENERIC = {
   NOT_ALLOWED_CAMERA:
     'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
   NO_PICTURE: 'This file is no picture that can be shown here. Please choose another one.',
+  PHOTO_COMMENT: 'COMMENT',
   SAVE_PHOTO: 'Your photo is not saved yet.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
   CANT_DOWNLOAD_IMG: 'Unable to download image.',
@@ -176,6 +177,7 @@ export const GENERIC = {
   HISTORY_OOO: 'History is out of range',
 
   // Scanned codes.
+  CODE: 'CODE',
   NO_REC_FOR_CODE: 'There is no record for the code:\n',
   WRONG_LOCATION_TYPE: 'Cannot create Code association for this type of location',
   WOULD_YOU_ASSOCIATE: 'Would you like to associate this code with this ',

@@ -11,6 +11,7 @@ import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -80,7 +81,7 @@ async function offerPlaces(
       ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
       : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
     if (!(await agrees(question))) return;
-    await tieCode(code, chosen.buildingId, location);
+    await tieCode(code, chosen.buildingId, location, formInWords(content));
     void nalert(isTaken ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
     await leave();
   }

@@ -3,9 +3,10 @@ import { isSameLocation, type Location } from '../../buildings/locations/locatio
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import type { ChangeParameters } from '../../core/queue/write.ts';
+import type { ChangeParameters, Entered } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate } from '../../core/text/dates.ts';
 
 /** A location is as exact as it says; the server has an action and a name of the id for each. */
@@ -25,10 +26,10 @@ export const wordFor = (level: Level) => LEVELS[level].word;
 const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
   inOficeLocationId || suiteId || floorId;
 
-const write = (parameters: ChangeParameters, code: string) =>
+const write = (parameters: ChangeParameters, code: string, place: Entered = []) =>
   getPropsReq(
     { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
-    { module_name: 'pms', tells: `code ${code}` },
+    { module_name: 'pms', tells: `code ${code}`, entered: [[STRINGS.CODE, code], ...place] },
   );
 
 /** The codes that a location has now, as a rule one. */
@@ -37,7 +38,13 @@ export async function codesOf(location: Location): Promise<readonly string[]> {
   return all.filter((one) => isSameLocation(one, location)).map(({ qrCode }) => qrCode);
 }
 
-export async function tieCode(code: string, buildingId: string, place: Location): Promise<void> {
+/** `entered` is the place in words. */
+export async function tieCode(
+  code: string,
+  buildingId: string,
+  place: Location,
+  entered: Entered,
+): Promise<void> {
   const { fsbmt, id } = LEVELS[levelOf(place)];
   const [fName = '', lName = ''] = getPMO().username.split(' ');
   const { floorId, suiteId, inOficeLocationId } = place;
@@ -55,7 +62,7 @@ export async function tieCode(code: string, buildingId: string, place: Location)
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
   ];
-  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code), steps);
+  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code, entered), steps);
 }
 
 export async function untieCode(entry: LocationCode): Promise<void> {

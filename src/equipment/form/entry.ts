@@ -6,6 +6,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Step } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -86,7 +87,7 @@ export async function changing(
     );
     const layout = layoutOf(entered);
     const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, layout);
-    await saveEquipment(stored ?? equipment, over, [removal]);
+    await saveEquipment(stored ?? equipment, over, formInWords(host.content), [removal]);
   }
 
   async function save(): Promise<void> {

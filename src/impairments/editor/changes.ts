@@ -59,6 +59,7 @@ export const addComment = (comment: string): Write => ({
 export const linkTask = ({ id, name }: PickedTask): Write => ({
   parameters: { fsbmt: 'saveLinkedTask', linkedTaskNum: id },
   tells: 'task',
+  entered: [['Linked Task', `#${id} ${name}`]],
   change: (impairment) => ({ ...impairment, linkedTaskId: id, linkedTaskName: name }),
   pending: `Added Linked Task #${id}`,
 });

@@ -100,7 +100,7 @@ export async function entryForm(
   async function saveIt(): Promise<boolean> {
     let isSaved = false;
     const save = async () => {
-      isSaved = await saveTyped(typed, take, `${name} saved`);
+      isSaved = await saveTyped(content.id, typed, take, `${name} saved`);
       return undefined;
     };
     await (begun ? begun.save(save) : save());

@@ -1,7 +1,7 @@
 /** What becomes of an inspection with its answers: what the server is told, and how its questions change. */
 import { END } from '../../core/queue/told.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
-import type { Answers } from '../../forms/question.ts';
+import { sayAnswers, type Answers } from '../../forms/question.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Steps } from '../../core/store/store.ts';
 import type { Write } from '../../records/save.ts';
@@ -42,6 +42,12 @@ export function saveAnswers(
         .map(nameOf)
         .filter((name) => answers[name])
         .map((name) => `answer ${name}`),
+      entered: answered.flatMap(({ section }) =>
+        sayAnswers(
+          section.asked.map(({ shown }) => shown),
+          answers,
+        ),
+      ),
       change: (stored) =>
         answered.reduce((before, { section }) => mark(before, section, answers), {
           ...stored,

@@ -13,7 +13,7 @@ export interface Captioned {
 
 export const caption = ({ id, label, isPlain, isRequired, note }: Captioned) =>
   html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
-    ${label}${
+    <span class="name">${label}</span>${
       isRequired
         ? html` <span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
         : nothing

@@ -82,7 +82,8 @@ export function textField(field: TextField): TemplateResult {
         @change=${leave}
       />`;
   return html`<label class="field">
-    ${caption(field)} ${unit ? html`<span class="measure">${control} ${unit}</span>` : control}
+    ${caption(field)}
+    ${unit ? html`<span class="measure">${control} <span class="unit">${unit}</span></span>` : control}
   </label>`;
 }
 
@@ -123,6 +124,13 @@ const WRITTEN = {
   },
 } as const;
 
+/** What a field for dates or times holds, as people write it; undefined for other fields. */
+export function writtenIn(input: HTMLInputElement): string | undefined {
+  if (!(input.type in WRITTEN)) return undefined;
+  const chosen = momentIn(input, ANY_DAY);
+  return chosen ? WRITTEN[input.type as keyof typeof WRITTEN].write(chosen) : '';
+}
+
 /** A date as text, such as 08/15/2016. One that can't be read stays as it came until another is chosen. */
 export const dateField = (field: Field) => writtenField('date', field);
 
@@ -134,13 +142,11 @@ export const momentField = (field: Field) => writtenField('datetime-local', fiel
 
 function writtenField(type: keyof typeof WRITTEN, field: Field): TemplateResult {
   const { id, value, change, isRequired } = field;
-  const { read, write } = WRITTEN[type];
-  const moment = read(value);
+  const moment = WRITTEN[type].read(value);
   const choose = ({ target }: Event) => {
     const input = target as HTMLInputElement;
-    const chosen = momentIn(input, ANY_DAY);
     // Half typed it is none yet, but none that was taken away either.
-    if (!input.validity.badInput) change?.(chosen ? write(chosen) : '');
+    if (!input.validity.badInput) change?.(writtenIn(input)!);
   };
   return html`<label class="field">
     ${caption(field)}

@@ -48,7 +48,7 @@ export function pageCameraVerifyShown({
   render(
     html`${textField({
       id: 'txtPhotoComment',
-      label: 'COMMENT',
+      label: STRINGS.PHOTO_COMMENT,
       value: comment,
       change: (text) => unsaved.change({ comment: text }),
       longest: 150,

@@ -6,6 +6,7 @@ import { another, END } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
+import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
 import { readingParameters, stepParameters } from '../whole.ts';
@@ -26,6 +27,10 @@ export function saveSteps(shown: PMTask, ticks: Ticks): Write {
   return {
     parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
     tells: 'steps',
+    entered: change(shown).steps.map(({ text, isStepDone, isStepNA }) => [
+      text,
+      isStepDone ? 'Done' : isStepNA ? 'N/A' : '',
+    ]),
     change,
     pending: STRINGS.SAVE_STEPS_PENDING,
   };
@@ -39,6 +44,10 @@ export function saveReadings(shown: PMTask, entries: Entries): Write {
   return {
     parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
     tells: 'readings',
+    entered: change(shown).meterReadings.flatMap(({ text, value, units, locationValue }) => [
+      [text, value && `${value} ${units}`.trim()],
+      [`${text}, location`, locationValue],
+    ]),
     change,
     pending: STRINGS.SAVE_READINGS_PENDING,
   };
@@ -61,11 +70,15 @@ export function endOf(building: Building | undefined) {
     : ({ fsbmt: 'submitCommentandClose', status: 'Closed', verb: 'Close' } as const);
 }
 
-export function endWork(building: Building | undefined, workSummary: string): Write {
+export function endWork(
+  building: Building | undefined,
+  { text: workSummary, entered: summed }: Pick<WorkSummary, 'text' | 'entered'>,
+): Write {
   const { fsbmt, status } = endOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
     tells: END,
+    entered: summed,
     countsOn: ['photo', 'steps', 'readings', 'labor'],
     change: (task) => ({ ...task, status, workSummary }),
   };

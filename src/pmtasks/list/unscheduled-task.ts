@@ -7,6 +7,7 @@ import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -47,7 +48,11 @@ export async function offerUnscheduled(
       extMappings: 1,
       ...refer(equipmentReference(id)),
     };
-    const write = getPropsReq(parameters, { module_name: 'pms', tells: another('task') });
+    const write = getPropsReq(parameters, {
+      module_name: 'pms',
+      tells: another('task'),
+      entered: formInWords(content),
+    });
     if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');
     await leave();

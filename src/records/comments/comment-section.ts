@@ -45,7 +45,7 @@ export function commentSection<T extends Editable, K>({
         const comment = await takeComment(ids, taken, rules);
         return comment && write(comment, record);
       };
-      await saveTyped(typed, take, 'Comment saved');
+      await saveTyped(section, typed, take, 'Comment saved');
     }
 
     return (scene: Scene<T, K>) => {

@@ -4,7 +4,7 @@ import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField, textField } from '../../kit/controls/fields.ts';
-import type { Coding, CodingLists, Costs } from './job-cost.ts';
+import { CODING_PARTS, type Coding, type CodingLists, type Costs } from './job-cost.ts';
 
 export function costFields(
   ids: Readonly<Record<keyof Costs, string>>,
@@ -44,13 +44,6 @@ export function costFields(
   </div>`;
 }
 
-const PARTS = [
-  ['propertyId', STRINGS.PROPERTY_ID],
-  ['accountNum', STRINGS.ACCOUNT_NUMBER],
-  ['jobNumber', STRINGS.JOB_NUMBER],
-  ['costCode', STRINGS.COST_CODE],
-] as const;
-
 export function codingFields(
   ids: Readonly<Record<keyof CodingLists | 'amount', string>>,
   coding: Coding,
@@ -64,7 +57,7 @@ export function codingFields(
     change: (amount) => change({ amount }),
     keyboard: 'numeric',
   })}
-  ${PARTS.map(([part, label]) =>
+  ${CODING_PARTS.map(([part, label]) =>
     choice({
       id: ids[part],
       label,

@@ -3,6 +3,7 @@
  * A coding that was added here has an id of its own until the server has given it one.
  */
 import type { Building } from '../../buildings/building.ts';
+import type { Entered } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
@@ -70,6 +71,19 @@ export function newCoding(): Coding {
     costCode: '',
   };
 }
+
+/** By the names of their fields. */
+export const CODING_PARTS = [
+  ['propertyId', STRINGS.PROPERTY_ID],
+  ['accountNum', STRINGS.ACCOUNT_NUMBER],
+  ['jobNumber', STRINGS.JOB_NUMBER],
+  ['costCode', STRINGS.COST_CODE],
+] as const;
+
+export const sayCoding = (coding: Coding): Entered => [
+  [STRINGS.AMOUNT, `$${coding.amount}`],
+  ...CODING_PARTS.map(([part, label]) => [label, coding[part]] as const),
+];
 
 /** What the parts of a coding are chosen from. */
 export type CodingLists = Readonly<

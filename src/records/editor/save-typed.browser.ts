@@ -22,10 +22,12 @@ async function open(save: (steps: Steps) => Promise<void> = commit) {
 test('What is typed on while the rest is saved stays', async () => {
   const { typed, saved, saveTyped } = await open();
   typed.change({ text: 'Leak' });
-  const saving = saveTyped(typed, ({ text }) => write(text), 'Saved');
+  document.body.innerHTML =
+    '<form id="liComment"><label class="field">COMMENT <input value="Leak" /></label></form>';
+  const saving = saveTyped('liComment', typed, ({ text }) => write(text), 'Saved');
   typed.change({ text: 'Leak, and smoke' });
   expect(await saving).toBe(true);
-  expect(saved).toEqual([write('Leak')]);
+  expect(saved).toEqual([[{ ...write('Leak'), entered: [['COMMENT', 'Leak']] }]]);
   expect(typed.value.text).toBe('Leak, and smoke');
   await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('smoke'));
 });
@@ -34,7 +36,9 @@ test('What could not be saved stays, and so does what the user has to mend', asy
   const full = new Error('No room');
   const { said, typed, saved, saveTyped } = await open(() => Promise.reject(full));
   typed.change({ text: 'Leak' });
-  await expect(saveTyped(typed, ({ text }) => write(text), 'Saved')).rejects.toBe(full);
-  expect(await saveTyped(typed, () => ({ text: 'Too short' }), 'Saved')).toBe(false);
+  await expect(saveTyped('liComment', typed, ({ text }) => write(text), 'Saved')).rejects.toBe(
+    full,
+  );
+  expect(await saveTyped('liComment', typed, () => ({ text: 'Too short' }), 'Saved')).toBe(false);
   expect([said, saved, typed.value.text]).toEqual([['Too short'], [], 'Leak']);
 });

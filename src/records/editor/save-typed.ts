@@ -1,5 +1,6 @@
 /** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
 import type { Steps } from '../../core/store/store.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -15,10 +16,12 @@ export interface Kept<T extends Editable> {
 }
 
 /**
- * `take` makes writes of what is typed at that moment. With a fault the user is told, with undefined they
- * have been. What they type meanwhile stays. True once it is saved, and `done` was said.
+ * `form` is the id of what holds the fields: what stands there goes along, for the user alone. `take` makes
+ * writes of what is typed at that moment. With a fault the user is told, with undefined they have been. What
+ * they type meanwhile stays. True once it is saved, and `done` was said.
  */
 export type SaveTyped<T extends Editable> = <D extends object>(
+  form: string,
   typed: Draft<D>,
   take: (taken: D) => Awaitable<Writes<T> | Kept<T> | Fault | undefined>,
   done: string,
@@ -28,8 +31,9 @@ export function savingTyped<T extends Editable>(
   save: (writes: Writes<T>, alongside: Steps) => Promise<void>,
   redraw: () => void,
 ): SaveTyped<T> {
-  return async (typed, take, done) => {
+  return async (form, typed, take, done) => {
     const taken = typed.value;
+    const entered = formInWords(form);
     const made = await take(taken);
     if (!made) return false;
     if ('text' in made) {
@@ -37,7 +41,8 @@ export function savingTyped<T extends Editable>(
       return false;
     }
     const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
-    const isSaved = await typed.save(taken, (removal) => save(writes, [...alongside, removal]));
+    const told = [writes].flat().map((write) => ({ entered, ...write }));
+    const isSaved = await typed.save(taken, (removal) => save(told, [...alongside, removal]));
     redraw();
     if (isSaved) say(done);
     return isSaved;

@@ -47,7 +47,7 @@ export interface Editor<T extends Editable> {
   readonly draftKey: string;
   /** Saves a change of the record on screen; fails when the device can't keep it. */
   readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Steps) => Promise<void>;
-  /** Saves what was typed: `saveTyped(typed, ({ text }) => addComment(text), 'Comment saved')`. */
+  /** Saves what was typed: `saveTyped('liComment', typed, ({ text }) => addComment(text), 'Comment saved')`. */
   readonly saveTyped: SaveTyped<T>;
   /** For a section whose own state has changed. */
   readonly redraw: () => void;

@@ -21,6 +21,7 @@ export function addHours(hours: string, status: string) {
   return {
     parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus: status },
     tells: another('labor'),
+    entered: [[STRINGS.HOURS, hours]] as const,
   };
 }
 
@@ -59,7 +60,7 @@ export async function hoursField<T extends Editable & { readonly status: string 
       })}
       <button
         id=${ids.save}
-        @click=${tap(() => saveTyped(typed, () => toWrite(record), 'Hours saved'))}
+        @click=${tap(() => saveTyped(ids.section, typed, () => toWrite(record), 'Hours saved'))}
       >
         Save
       </button>

@@ -48,7 +48,12 @@ export function laborSection<T extends Editable, K extends Billed>(
     }
 
     async function add(scene: Scene<T, K>): Promise<void> {
-      const isSaved = await saveTyped(typed, (taken) => take(taken, scene), 'Labor saved');
+      const isSaved = await saveTyped(
+        ids.section,
+        typed,
+        (taken) => take(taken, scene),
+        'Labor saved',
+      );
       if (!isSaved) return;
       known = undefined;
       redraw();

@@ -36,8 +36,10 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
 }
 
 /** Hours alone, at the terms that their building proposes. */
-export const addHoursAsLabor = (hours: string, building: Building | undefined) =>
-  addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: undefined });
+export const addHoursAsLabor = (hours: string, building: Building | undefined) => ({
+  ...addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: undefined }),
+  entered: [[STRINGS.HOURS, hours]] as const,
+});
 
 export const isWorkTime = (hours: string) => validateHours(hours) && Number(hours) > 0;
 
@@ -61,6 +63,7 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
       timeTrackingOrigHrs: recorded,
     },
     tells: another('labor'),
+    entered: [[STRINGS.HOURS, String(billable)]],
     change: (record) => ({
       ...record,
       timeTrackingRecordedHours: String(billable),

@@ -75,7 +75,7 @@ export function materialSection<T extends Editable, K extends Billed>(
     }
 
     const add = (scene: Scene<T, K>) =>
-      saveTyped(typed, (taken) => take(taken, scene), 'Material saved');
+      saveTyped(ids.section, typed, (taken) => take(taken, scene), 'Material saved');
 
     async function take(taken: typeof NO_MATERIAL, scene: Scene<T, K>) {
       const { quantity } = taken;

@@ -1,6 +1,7 @@
 /** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
+import type { Entered } from '../../core/queue/write.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
@@ -19,6 +20,14 @@ interface Known {
 
 /** In characters. */
 const LONGEST = 4000;
+
+const LABELS = {
+  people: 'RECIPIENTS',
+  ways: 'DELIVERY OPTIONS',
+  email: 'Email',
+  sms: 'SMS',
+  text: 'COMPOSE MESSAGE',
+} as const;
 
 const NO_MESSAGE = {
   text: '',
@@ -72,10 +81,13 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
     }
 
     async function send(people: readonly Recipient[]): Promise<void> {
-      const message = messageTo(chosenOf(people));
+      const chosen = chosenOf(people);
+      const message = messageTo(chosen);
       if (!canBeSent(message)) return;
       leftOut = [];
-      await saveTyped(typed, () => sendMessage(message), 'Message saved');
+      // The pane lists all who could be chosen.
+      const write = { ...sendMessage(message), entered: sayMessage(message, chosen) };
+      await saveTyped(ids.pane, typed, () => write, 'Message saved');
     }
 
     return ({ record, building }: Scene<T, K>) => {
@@ -91,7 +103,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Send Message</h2></summary>
         <div class="fields" id=${ids.pane}>
-          <strong>RECIPIENTS</strong>
+          <strong>${LABELS.people}</strong>
           ${pick(people, typed.value.people)}
           <details ?open=${hasAddresses}>
             <summary><h3>Add Email Addresses</h3></summary>
@@ -132,23 +144,23 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
               : nothing
           }
           <fieldset class="choices">
-            <legend>DELIVERY OPTIONS</legend>
+            <legend>${LABELS.ways}</legend>
             ${tick({
               id: id('Email'),
-              label: 'Email',
+              label: LABELS.email,
               isTicked: byEmail,
               change: (isChosen) => change({ byEmail: isChosen }),
             })}
             ${tick({
               id: id('SMS'),
-              label: 'SMS',
+              label: LABELS.sms,
               isTicked: bySMS,
               change: (isChosen) => change({ bySMS: isChosen }),
             })}
           </fieldset>
           ${textField({
             id: id('Text'),
-            label: 'COMPOSE MESSAGE',
+            label: LABELS.text,
             value: text,
             change: (typedNow) => type({ text: typedNow }),
             longest: LONGEST,
@@ -165,4 +177,14 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       </details>`;
     };
   };
+}
+
+function sayMessage(message: Message, people: readonly Recipient[]): Entered {
+  const { text, addresses, byEmail, bySMS } = message;
+  const ways = [byEmail && LABELS.email, bySMS && LABELS.sms];
+  return [
+    [LABELS.people, [...people.map(({ name }) => name), ...addresses].join('\n')],
+    [LABELS.ways, ways.filter(Boolean).join(', ')],
+    [LABELS.text, text.trim()],
+  ];
 }

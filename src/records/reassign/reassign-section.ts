@@ -75,7 +75,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
         const comment = await takeComment(ids, taken, rulesOf(scene.building));
         return comment && changes({ ...comment, assignee, channels }, scene);
       };
-      if (await saveTyped(typed, take, `Assigned to ${assignee.name}`)) await leave();
+      if (await saveTyped(ids.section, typed, take, `Assigned to ${assignee.name}`)) await leave();
     }
 
     function fields(scene: Scene<T, K>, title: string) {

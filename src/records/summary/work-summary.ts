@@ -5,9 +5,11 @@
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
+import type { Entered } from '../../core/queue/write.ts';
 import type { Step } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -41,6 +43,8 @@ export interface WorkSummary {
   readonly isBillable: boolean;
   /** Hours to be booked before the record ends; '' where it needs none. */
   readonly labor: string;
+  /** All of it as it stands on the page. */
+  readonly entered: Entered;
 }
 
 interface Known {
@@ -167,6 +171,7 @@ export async function summarize<T extends Known>(
       text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
       labor: isLaborTaken ? taken.hours : '',
+      entered: formInWords(fields),
     };
     if (!(await end(record, summary, typed.removal))) return;
     await typed.discard(taken);

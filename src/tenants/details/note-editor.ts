@@ -1,6 +1,7 @@
 /** Where a note about a tenant is typed. It stays with the tenant until it is saved. */
 import { html, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
+import { formInWords } from '../../kit/controls/entered.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -27,21 +28,23 @@ export function noteEditor(
   saved: () => unknown = () => {},
 ): TemplateResult {
   const note = typed.value;
+  const form = `${ids.field}Form`;
   const enter = (fields: Partial<TypedNote>) => {
     typed.change(fields);
     redraw();
   };
   async function save(): Promise<void> {
     const taken = typed.value;
+    const entered = formInWords(form);
     const isSaved = await typed.save(taken, (removal) =>
-      saveNote(tenant, buildingId, taken, [removal]),
+      saveNote(tenant, buildingId, taken, entered, [removal]),
     );
     redraw();
     if (!isSaved) return;
     say('Note saved');
     await saved();
   }
-  return html`<div class="fields">
+  return html`<div class="fields" id=${form}>
     ${textField({
       id: ids.field,
       label: 'Note',

@@ -129,7 +129,7 @@ test('a note that the server has refused stays with the tenant, marked as such',
   const { tenant } = await open((_, { fsbmt }) => (fsbmt ? { success: false } : told({ notes })));
   await shows('tenantDetails', 'Take a Note');
   find('tenantDetNotes').click();
-  await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, []);
+  await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, [], []);
   await shows('tenantDetNotesHistory', 'Waiting to be sent');
   for (let tries = 0; tries < 4; tries += 1) {
     now += 30_000;

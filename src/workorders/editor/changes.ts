@@ -11,6 +11,7 @@ import type { Coordinates } from '../../device/services.ts';
 import type { Comment } from '../../records/comments/comment-fields.ts';
 import {
   costParameters,
+  sayCoding,
   type Coding,
   type Costs,
   type JobCost,
@@ -20,10 +21,19 @@ import { assignmentParameters, type Assignment } from '../../records/reassign/as
 import { isPlaceholder } from '../../records/reference.ts';
 import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
-import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
-import type { Answers } from '../../forms/question.ts';
+import {
+  answerParameters,
+  questionsOf,
+  questionsWithAnswers,
+} from '../../forms/custom-questions.ts';
+import { sayAnswers, type Answers } from '../../forms/question.ts';
 import { attach, type Template } from '../../forms/templates.ts';
-import { formParameters, formWithAnswers, NO_FORM } from '../../forms/work-order-form.ts';
+import {
+  formParameters,
+  formWithAnswers,
+  NO_FORM,
+  questionsOf as fieldsOf,
+} from '../../forms/work-order-form.ts';
 import { endOf, type Closing } from './closing/rules.ts';
 import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
@@ -135,7 +145,7 @@ export const setFlag = (flag: Named, isCritical: boolean): Write => ({
 
 /** The picture goes with the write itself, whatever becomes of the order until it is sent. */
 export const addSignature = (
-  { png, firstName, lastName }: Signature,
+  { png, firstName, lastName, entered }: Signature,
   { serviceRequestId: id }: WorkOrder,
 ): Write => {
   const notes = `Signed by ${firstName} ${lastName}`;
@@ -158,6 +168,7 @@ export const addSignature = (
       signatureNameLast: lastName,
     },
     tells: another('signature'),
+    entered,
     enclosed: { signature: png },
     change: (order, at) => ({
       ...order,
@@ -240,6 +251,7 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
 export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
   tells: 'form',
+  entered: sayAnswers(fieldsOf(formData), answers),
   change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
@@ -247,6 +259,7 @@ export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => 
 export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
   tells: 'questions',
+  entered: sayAnswers(questionsOf(questions), answers),
   change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
@@ -257,6 +270,7 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   return {
     parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
     tells: 'questions',
+    entered: sayAnswers(questionsOf(template.questions), answers),
     change: (order) => ({ ...order, questions }),
   };
 };
@@ -285,6 +299,7 @@ export const addCoding = (coding: Coding): Write => ({
     jobcostCoding_costcode_0: coding.costCode,
   },
   tells: another('coding'),
+  entered: sayCoding(coding),
   change: changeCosts((booked) => ({ ...booked, codings: [...booked.codings, coding] })),
   pending: STRINGS.ADDED_CODINGS_PENDING,
 });
@@ -304,7 +319,7 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
-export const endWork = (closing: Closing, { text, isBillable }: WorkSummary): Write => {
+export const endWork = (closing: Closing, { text, isBillable, entered }: WorkSummary): Write => {
   const status = endOf(closing);
   const workSummary = text.trim();
   return {
@@ -317,6 +332,7 @@ export const endWork = (closing: Closing, { text, isBillable }: WorkSummary): Wr
       workSummary,
     },
     tells: END,
+    entered,
     // Its type says which of them it needs.
     countsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],
     change: (order) => ({ ...order, status, workSummary }),

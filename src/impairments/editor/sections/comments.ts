@@ -30,7 +30,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
         })}
         <button
           id="btnAddComment2ImpEdit"
-          @click=${tap(() => saveTyped(typed, take, 'Comment saved'))}
+          @click=${tap(() => saveTyped('divAddCommentImpEdit', typed, take, 'Comment saved'))}
         >
           Add Comment
         </button>

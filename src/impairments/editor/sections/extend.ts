@@ -41,7 +41,12 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
 
   async function prolong(scene: Scene): Promise<void> {
     if (!(await finishTyping())) return;
-    await saveTyped(typed, (taken) => take(taken, scene), 'Impairment extended');
+    await saveTyped(
+      'extendSectionContent',
+      typed,
+      (taken) => take(taken, scene),
+      'Impairment extended',
+    );
   }
 
   return (scene: Scene) => {

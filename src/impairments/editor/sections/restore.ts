@@ -16,7 +16,7 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
 
   async function end(scene: Scene): Promise<void> {
     const take = (taken: typeof NOBODY) => faultInNotified(tellingIn(scene, taken)) ?? restore;
-    if (await saveTyped(told, take, 'Impairment restored')) await leave();
+    if (await saveTyped('restoreSectionContent', told, take, 'Impairment restored')) await leave();
   }
 
   return (scene: Scene) => {

@@ -81,7 +81,7 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
         <button
           class="main"
           id="btnSaveInc"
-          @click=${tap(() => saveTyped(typed, (taken) => take(scene, taken), 'Details saved'))}
+          @click=${tap(() => saveTyped('liIncDetails', typed, (taken) => take(scene, taken), 'Details saved'))}
         >
           Save Details
         </button>

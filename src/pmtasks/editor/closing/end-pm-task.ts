@@ -71,7 +71,8 @@ export function endingOf({
       return faultsIn({ task: { ...now, steps: ticked(now.steps, ticks) }, ...known }, text);
     },
     labor: { fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM, hours },
-    async end({ task: now, building, session }, { text, labor }, removal) {
+    async end({ task: now, building, session }, summary, removal) {
+      const { labor } = summary;
       if (!isOpen(now)) {
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
@@ -84,7 +85,7 @@ export function endingOf({
         ...(hasEntries ? [saveReadings(now, entries)] : []),
         ...(labor ? [asBuildingBills(addHoursAsLabor(labor, building), building)] : []),
         ...(hours && !labor ? [addHours(hours, now.status)] : []),
-        endWork(building, text),
+        endWork(building, summary),
       ];
       if (!(await mayMiss(pmTasks, now, writes))) return false;
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);

@@ -31,7 +31,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
       (await areMeant(entered(task.meterReadings, entries)))
         ? saveReadings(task, entries)
         : undefined;
-    await saveTyped(typed, take, 'Meter readings saved');
+    await saveTyped('divMeterReadingsPM', typed, take, 'Meter readings saved');
   }
 
   function enter(id: string, entry: Entry): void {

@@ -47,7 +47,7 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
 
   function saveTicks(task: PMTask): Promise<boolean> {
     before = undefined;
-    return saveTyped(typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
+    return saveTyped('tblStepsPM', typed, ({ ticks }) => saveSteps(task, ticks), 'Steps saved');
   }
 
   const choice = (steps: readonly Step[], index: number, isDone: boolean) =>

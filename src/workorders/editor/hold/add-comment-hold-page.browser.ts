@@ -41,7 +41,11 @@ test('What was cancelled is gone; what was handed over stays until it is saved',
   expect(find('txtStatusComment')!.value).toBe('');
   type('Part on order');
   find('btnAddCommentForHoldPageAction')!.click();
-  expect(await answer).toEqual({ comment: 'Part on order', isInternal: false });
+  expect(await answer).toEqual({
+    comment: 'Part on order',
+    isInternal: false,
+    entered: [['COMMENT', 'Part on order']],
+  });
   expect(currentPage()).toBe('pageMenu');
   await open(true);
   expect(find('txtStatusComment')!.value).toBe('Part on order');

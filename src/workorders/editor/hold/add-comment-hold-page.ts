@@ -1,6 +1,8 @@
 /** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
 import { render } from 'lit-html';
+import type { Entered } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import { formInWords } from '../../../kit/controls/entered.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { discardOnBack } from '../../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../../kit/pages.ts';
@@ -25,7 +27,7 @@ declare module '../../../kit/pages.ts' {
     };
   }
   interface Answers {
-    pageAddCommentHold: Comment;
+    pageAddCommentHold: Comment & { readonly entered: Entered };
   }
 }
 
@@ -52,6 +54,6 @@ export async function pageAddCommentHoldShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(IDS, typed.value, rules);
-    if (comment) await answer(comment);
+    if (comment) await answer({ ...comment, entered: formInWords(fields) });
   });
 }

@@ -12,6 +12,7 @@ import { costFields } from '../../../records/costs/cost-fields.ts';
 import {
   codingLists,
   faultInCosts,
+  sayCoding,
   type Coding,
   type Costs,
 } from '../../../records/costs/job-cost.ts';
@@ -67,20 +68,15 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
     say(STRINGS.NEW_CODINGS_CRT);
   }
 
-  function row(
-    { id, amount, propertyId, accountNum, jobNumber, costCode }: Coding,
-    isUnsent: boolean,
-  ) {
-    const parts = [
-      [STRINGS.PROPERTY_ID, propertyId],
-      [STRINGS.ACCOUNT_NUMBER, accountNum],
-      [STRINGS.JOB_NUMBER, jobNumber],
-      [STRINGS.COST_CODE, costCode],
-    ].filter(([, value]) => value);
+  function row(coding: Coding, isUnsent: boolean) {
+    const { id, amount } = coding;
+    const [whole, ...parts] = sayCoding(coding)
+      .filter(([, value]) => value)
+      .map((part) => part.join(' : '));
     return html`<li class="row">
       <span class="row-what">
-        <span class="row-title">${STRINGS.AMOUNT} : $${amount}</span>
-        <span class="lines">${parts.map((part) => part.join(' : ')).join('\n')}</span>
+        <span class="row-title">${whole}</span>
+        <span class="lines">${parts.join('\n')}</span>
       </span>
       ${
         isPlaceholder(id)
@@ -105,7 +101,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
         })}
         <button
           id="btnSaveCostWoEdit"
-          @click=${tap(() => saveTyped(typed, () => take(scene), 'Costs saved'))}
+          @click=${tap(() => saveTyped('liCodings', typed, () => take(scene), 'Costs saved'))}
         >
           Save
         </button>

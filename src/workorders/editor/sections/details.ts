@@ -37,7 +37,12 @@ export async function detailsSection(editor: Editor) {
   }
 
   async function saveDetails(scene: Scene): Promise<void> {
-    const isSaved = await saveTyped(typed, (taken) => take(taken, scene), 'Details saved');
+    const isSaved = await saveTyped(
+      'liDetails',
+      typed,
+      (taken) => take(taken, scene),
+      'Details saved',
+    );
     if (isSaved) await issueType.discard();
   }
 

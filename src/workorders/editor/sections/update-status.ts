@@ -1,6 +1,7 @@
 /** Flag, Critical, and the way to a hold and out of it. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
+import { formInWords } from '../../../kit/controls/entered.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
@@ -42,7 +43,8 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
     const isCritical = () => chosen.isCritical ?? order.alert;
 
     async function saveChosen(): Promise<void> {
-      await save(setFlag(flagNow(), isCritical()));
+      const entered = formInWords('liUpdateStatus');
+      await save({ ...setFlag(flagNow(), isCritical()), entered });
       chosen = {};
       redraw();
       say('Status saved');
@@ -54,7 +56,8 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
       const rules = commentRules(order, session, building, isReasonRequired);
       const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
       if (!comment) return;
-      await save(change(comment, isCritical()), pause(lastingId(order)));
+      const { entered } = comment;
+      await save({ ...change(comment, isCritical()), entered }, pause(lastingId(order)));
       await discardDraft(holdKey);
       say(done);
     }

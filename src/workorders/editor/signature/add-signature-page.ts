@@ -1,8 +1,10 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
+import type { Entered } from '../../../core/queue/write.ts';
 import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
+import { formInWords } from '../../../kit/controls/entered.ts';
 import { tell } from '../../../kit/controls/fault.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
 import { currentPage, type OpenPage } from '../../../kit/pages.ts';
@@ -17,6 +19,8 @@ export interface Signature {
   readonly png: string;
   readonly firstName: string;
   readonly lastName: string;
+  /** The names under those of their fields. */
+  readonly entered: Entered;
 }
 
 declare module '../../../kit/pages.ts' {
@@ -66,7 +70,8 @@ export function pageAddSignatureLoaded({
     if (!firstName.trim()) return tell({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
     if (!lastName.trim()) return tell({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;
-    await keep({ png: pad.png(), firstName, lastName }).finally(() => (isSaving = false));
+    const entered = formInWords(page);
+    await keep({ png: pad.png(), firstName, lastName, entered }).finally(() => (isSaving = false));
     await answer();
   });
 }
