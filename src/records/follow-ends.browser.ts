@@ -54,7 +54,7 @@ test.each(['while the client runs', 'before the client ends'])(
     });
 
     if (when === 'while the client runs') await followEnds(stay());
-    const summary = { text: 'Dry', isBillable: false, labor: '' };
+    const summary = { text: 'Dry', isBillable: false, labor: '', entered: [] };
     const shownOrder = (await workOrders.read('17'))!;
     const closing = endWork('closeTask', summary);
     await save(workOrders, shownOrder, closing, [removeMyTasksItem(shownOrder)]);
