@@ -273,9 +273,9 @@ test('incidents', async ({ page }) => {
   for (const involved of ['Person', 'Auto', 'Item']) {
     await tap(page, `Add ${involved}`);
     await look(page, involved);
-    await page.goBack();
+    await screens.tap('Back');
   }
-  await page.goBack();
+  await screens.tap('Back');
   await screens.begin('One Commerce Plaza', 'Vehicle Accident');
   await look(page, 'New Incident');
 });

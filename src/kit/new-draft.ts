@@ -38,17 +38,15 @@ export async function newDraft<E extends object>(
 ): Promise<Draft<E & Begun>> {
   const nothing = { ...untouched, at: Date.now() };
   const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun], isOver);
-  if (signal.aborted) return typed;
-  if (typed.isUnsaved) sayBegun(content, new Date(typed.value.at));
+  if (typed.isUnsaved && !signal.aborted) sayBegun(content, new Date(typed.value.at));
   const isStale = () => !typed.isUnsaved && Date.now() - typed.value.at > AN_HOUR;
-  function comeBack(): void {
-    if (!document.hidden && content.isConnected && isStale()) void attempt(openAnew);
-  }
+  // Who comes back after hours to a form that they had left empty begins now.
+  const comeBack = () =>
+    !document.hidden && content.isConnected && isStale() && void attempt(openAnew);
   document.addEventListener('visibilitychange', comeBack, { signal });
   return typed;
 }
 
-/** Who comes back later than that to a form that they had left empty begins now. */
 const AN_HOUR = 60 * 60 * 1000;
 
 function sayBegun(content: HTMLElement, at: Date): void {

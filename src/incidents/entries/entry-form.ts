@@ -55,8 +55,8 @@ export async function entryForm(
   const find = async (id: string) =>
     (await latest())[list]?.find((one) => lastingId(idName, one) === id);
 
-  /** It has its placeholder from the first word on, so that two windows don't make two of it. */
-  const begin = () =>
+  /** A new one has its placeholder from the first word on, so that two windows don't make two of it. */
+  const add = () =>
     newEntry<Answers>(
       {
         draftKey: draftOf(kind, draftKey),
@@ -67,9 +67,9 @@ export async function entryForm(
       },
       signal,
     );
-  const begun = known === undefined ? await begin() : undefined;
+  const added = known === undefined ? await add() : undefined;
   const typed: Draft<Answers> =
-    begun?.typed ?? (await draft<Answers>(draftOf(kind, draftKey, known), {}, signal));
+    added?.typed ?? (await draft<Answers>(draftOf(kind, draftKey, known), {}, signal));
   const id = known ?? typed.value['placeholder']![0]!;
   render(draftFields(questionsFor(fields, entry), typed), content);
 
@@ -99,11 +99,11 @@ export async function entryForm(
 
   async function saveIt(): Promise<boolean> {
     let isSaved = false;
-    const save = async () => {
+    const saveNow = async () => {
       isSaved = await saveTyped(content.id, typed, take, `${name} saved`);
       return undefined;
     };
-    await (begun ? begun.save(save) : save());
+    await (added ? added.save(saveNow) : saveNow());
     return isSaved;
   }
   bindEvent(done, 'click', async () => {
