@@ -119,6 +119,8 @@ export interface Organization {
   /** From now on it is at this host. At the old one only the log-in is left, which says where it went. */
   moveTo(host: string): void;
   changePassword(login: string, password: string): void;
+  /** The office turns modules on and off for a user: `{ showPM: false }`. They hear of it at their next log-in. */
+  changeRights(login: string, rights: object): void;
 }
 
 export function createOrganization(options: OrganizationOptions = {}): Organization {
@@ -312,6 +314,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     },
     moveTo: (host) => void (home = host),
     changePassword: (login, password) => void (userNamed(login).password = password),
+    changeRights: (login, rights) => void (userNamed(login).rights = rights),
   };
 }
 

@@ -7,7 +7,12 @@ import { registerModule } from '../records/modules.ts';
 import { keepAlong } from '../records/new-work-order.ts';
 import { watch } from '../records/watch.ts';
 import { keepOrder } from './answering/linked.ts';
-import { findInspection, loadInspections, updateSingleInspection } from './loaders.ts';
+import {
+  findInspection,
+  loadInspections,
+  renewMyInspections,
+  updateSingleInspection,
+} from './loaders.ts';
 import { followNew } from './follow-new.ts';
 import { inspections, myInspections } from './repository.ts';
 import { loadInspectionTemplates } from './templates.ts';
@@ -44,6 +49,7 @@ export function registerInspections(): void {
       missing: STRINGS.INSP_NOT_AVAILABLE,
     },
     loaders: { loadInspections, loadInspectionTemplates },
+    renewOwn: () => renewMyInspections(),
     refresh: { text: STRINGS.SYNC_INSP, loaders: ['loadInspections', 'loadInspectionTemplates'] },
     lists: { inspections: () => myInspections.ids() },
     files: () => inspections.files([myInspections]),

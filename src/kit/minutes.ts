@@ -1,4 +1,6 @@
 /** What depends on the time of day is drawn again as it passes. */
+import { onReturn } from './return.ts';
+
 const A_MINUTE = 60_000;
 
 /** Called at every full minute, and when the client comes back into sight, until the signal ends. */
@@ -15,5 +17,5 @@ export function onMinute(draw: () => void, signal: AbortSignal): void {
   }
   wait();
   signal.addEventListener('abort', () => clearTimeout(timer));
-  document.addEventListener('visibilitychange', () => document.hidden || draw(), { signal });
+  onReturn(draw, signal);
 }

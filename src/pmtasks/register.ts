@@ -6,7 +6,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findPMTask, loadPMs, rest, updateSinglePM } from './loaders.ts';
+import { findPMTask, loadPMs, renewMyPMTasks, rest, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 
 export function registerPMTasks(): void {
@@ -39,6 +39,7 @@ export function registerPMTasks(): void {
       missing: STRINGS.PM_NOT_AVAILABLE,
     },
     loaders: { loadPMs },
+    renewOwn: renewMyPMTasks,
     refresh: { text: STRINGS.SYNC_PM, loaders: ['loadPMs'] },
     lists: { pms: () => myPMTasks.ids() },
     files: () => pmTasks.files([myPMTasks]),

@@ -7,8 +7,9 @@ import { exec } from '../device/bridge.ts';
 import { restoreDrafts } from '../kit/drafts.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
+import { renewList } from '../sync/engine/fresh.ts';
 import { registerData } from '../sync/modules.ts';
-import { loadMyMessages } from './inbox/my-messages.ts';
+import { loadMyMessages, myMessages } from './inbox/my-messages.ts';
 import { enter } from './login/coming-and-going.ts';
 import * as loginPage from './login/login-page.ts';
 import { lastLogin } from './login/login.ts';
@@ -35,7 +36,10 @@ export async function startShell(): Promise<void> {
     pageInitSyncFailures: () => import('./logs/init-sync-failures-page.ts'),
     pageInitSyncFailuresDetails: () => import('./logs/init-sync-failures-details-page.ts'),
   });
-  registerData({ loaders: { loadMyMessages } });
+  registerData({
+    loaders: { loadMyMessages },
+    renewOwn: () => renewList(myMessages.key, loadMyMessages),
+  });
   registerTabs(
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     {

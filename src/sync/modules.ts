@@ -29,6 +29,8 @@ export interface DataSource {
   readonly allowed?: (session: Session) => boolean;
   /** What it does of a load. */
   readonly loaders: Readonly<Partial<Record<LoaderName, Loader>>>;
+  /** Renews its lists of the user's own work, each where that is due. */
+  readonly renewOwn?: () => Promise<unknown>;
   /** Its lists that the server is asked about. */
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
   /**
@@ -79,6 +81,13 @@ export function loadersFor(
     const load = sources.find(({ loaders }) => loaders[name])?.loaders[name];
     return load ? [[name, load]] : [];
   });
+}
+
+/** What renews the lists of the user's own work, whatever its kind. */
+export function ownLists(session: Session): readonly (() => Promise<unknown>)[] {
+  return sources
+    .toReversed()
+    .flatMap(({ renewOwn, allowed }) => ((allowed?.(session) ?? true) && renewOwn) || []);
 }
 
 /** The files that all that is kept for the user names, in the same way. */

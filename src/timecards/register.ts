@@ -3,7 +3,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { loadTCards } from './loaders.ts';
+import { loadTCards, renewTimeCard } from './loaders.ts';
 
 export function registerTimeCards(): void {
   registerPages({
@@ -21,6 +21,7 @@ export function registerTimeCards(): void {
       open: () => transition('pageTimeCards'),
     },
     loaders: { loadTCards },
+    renewOwn: renewTimeCard,
     refresh: { text: STRINGS.SYNC_T_CARDS, loaders: ['loadTCards'] },
   });
 }

@@ -8,6 +8,7 @@ import {
   getUrlBase,
   type RequestProps,
 } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
 import { id, record } from '../core/text/decode.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
@@ -81,6 +82,12 @@ function readOrder(run: Run, id: string, timeout?: number) {
 /** Renews a list that the user is looking at, where that is due. */
 export function updateViaReqWithOffline(source: WorkOrderList): Promise<void> {
   return renewList(source.rows.key, (run) => loadList(run, source));
+}
+
+/** The same for both that the user works from. */
+export async function renewOwnWorkOrders(): Promise<void> {
+  await updateViaReqWithOffline(MINE);
+  if (!getPMO().vendorEmployee) await updateViaReqWithOffline(UNASSIGNED);
 }
 
 /** The work orders that the server finds by the request; their records are read when they are opened. */

@@ -6,7 +6,14 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
-import { findWorkOrder, loadWorkOrders, loadWorkOrders2, rest, updateSingleWO } from './loaders.ts';
+import {
+  findWorkOrder,
+  loadWorkOrders,
+  loadWorkOrders2,
+  renewOwnWorkOrders,
+  rest,
+  updateSingleWO,
+} from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 
 export function registerWorkOrders(): void {
@@ -58,6 +65,7 @@ export function registerWorkOrders(): void {
       missing: STRINGS.CANNOT_REQUEST_WO,
     },
     loaders: { loadWorkOrders, loadWorkOrders2 },
+    renewOwn: renewOwnWorkOrders,
     refresh: { text: STRINGS.SYNC_WO, loaders: ['loadWorkOrders', 'loadWorkOrders2'] },
     lists: {
       workorders: () => myWorkOrders.ids(),

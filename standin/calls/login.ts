@@ -76,6 +76,7 @@ export function loginReply({ upgrade, timeCardMonths }: Data, user: User): objec
       upgradeMsg: upgrade.message,
       upgradeLink: upgrade.link,
     }),
+    ...user.rights,
   };
 }
 

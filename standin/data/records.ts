@@ -21,6 +21,8 @@ export interface User {
   readonly canAssign: boolean;
   readonly onDemand: boolean;
   hasGeolocationAgreement: boolean;
+  /** What the log-in says of them in place of what it says of everybody. */
+  rights?: object;
   /** By date, such as 2024-03-04. */
   readonly timeCard: Map<string, TimeCardDay>;
 }

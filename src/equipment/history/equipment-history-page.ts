@@ -26,19 +26,21 @@ export async function pageEquipmentHistoryShown({
 }: Visit<'pageEquipmentHistory'>): Promise<void> {
   const content = getDOM('equipment-history-container');
 
+  let isShown = false;
   async function show(): Promise<void> {
-    render(loading('Loading the history'), content);
+    if (!isShown) render(loading('Loading the history'), content);
     try {
       const entries = await readHistory(id, signal);
+      isShown = true;
       if (entries.length === 0) render(empty({ title: STRINGS.NO_HISTORY }), content);
       else render(historyOf(name, entries), content);
     } catch (error) {
       if (signal.aborted) return;
-      render(unavailable({ title: STRINGS.NETWORK_REQUIRED }), content);
+      // What they are reading stays.
+      if (!isShown) render(unavailable({ title: STRINGS.NETWORK_REQUIRED }), content);
       if (!(error instanceof RequestFailure)) throw error;
     }
   }
-  // Again once there is a network.
   await keepFresh(show, signal);
 }
 

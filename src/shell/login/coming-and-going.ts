@@ -26,6 +26,8 @@ import { followEnds } from '../../records/follow-ends.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/decision.ts';
+import { loadNewRights } from '../../sync/login/load-everything.ts';
+import { keepOwnLists } from '../../sync/login/own-lists.ts';
 import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
@@ -73,6 +75,7 @@ const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>)
   showCounts,
   tellRefusals,
   followEnds,
+  keepOwnLists,
   refreshDaily,
   keepSubscribed,
   keepFilesAtHand,
@@ -186,7 +189,10 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
       before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
     const session = await setPMO({ ...reply, hasGeolocationAgreement }, before.home);
     await keepHome(credentials.user, session);
-    if (ownerOf(session) === ownerOf(before)) return true;
+    if (ownerOf(session) === ownerOf(before)) {
+      void loadNewRights(before);
+      return true;
+    }
     // Their account was made anew.
     void admit(credentials);
     return false;

@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getPMO, onSession } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
@@ -57,15 +57,20 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
     counters = now;
     draw();
   }, signal);
-  void summarize(signal);
+  const counted = new Set<Module>();
+  // The server may let them use more since this log-in.
+  onSession(() => void summarize(counted, signal), signal);
+  void summarize(counted, signal);
   await drawPhoto();
   await tellWhatIsNew();
 }
 
 /** One module after the other: each may have thousands of rows to count. */
-async function summarize(signal: AbortSignal): Promise<void> {
+async function summarize(counted: Set<Module>, signal: AbortSignal): Promise<void> {
   for (const module of allowedModules()) {
     if (signal.aborted) return;
+    if (counted.has(module)) continue;
+    counted.add(module);
     await module.tile.summary?.((words) => {
       summaries.set(module, words);
       draw();

@@ -1,5 +1,6 @@
 /** Offers the newer client that the server has told of at the log-in. Who wants none is left alone for a week. */
 import { CONST } from '../../core/constants.ts';
+import { isRecent } from '../../core/recent.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
@@ -17,7 +18,7 @@ export async function offerUpgrade(): Promise<boolean> {
   if (!upgradeAvailable || !upgradeLink) return false;
   const remindedKey = `remindPressedDateNewVer_${id}`;
   const reminded = whole(await getKV(remindedKey));
-  if (Date.now() < reminded + 7 * CONST.ONE_DAY) return false;
+  if (isRecent(reminded, 7 * CONST.ONE_DAY)) return false;
   const answer = await confirm(upgradeMsg, STRINGS.REMIND_DOWNLOAD_BUTTONS);
   if (answer === LATER) await setKV(remindedKey, Date.now());
   if (answer === DOWNLOAD) await exec('Links', 'open', [upgradeLink]);

@@ -157,6 +157,24 @@ test('What is on screen is renewed when changes have arrived and when the networ
   await vi.waitFor(() => expect(renew).toHaveBeenCalled());
 });
 
+test('What is on screen is renewed when the user comes back to it, however often, once in a minute', async () => {
+  const visit = new AbortController();
+  onTestFinished(() => visit.abort());
+  const renew = vi.fn(async () => {});
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+  await keepFresh(renew, visit.signal);
+  comeBack();
+  expect(renew).toHaveBeenCalledTimes(1);
+  isLater(3 * 24 * 60);
+  comeBack();
+  comeBack();
+  expect(renew).toHaveBeenCalledTimes(2);
+  // The phone's clock was wrong, and is set right.
+  isLater(-24 * 60);
+  comeBack();
+  expect(renew).toHaveBeenCalledTimes(3);
+});
+
 test('In ON-DEMAND mode a refresh brings the lists, and no screen asks for them beside it', async () => {
   const visit = new AbortController();
   onTestFinished(() => {

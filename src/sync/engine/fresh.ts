@@ -12,6 +12,7 @@ import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
 import { painted } from '../../kit/painted.ts';
+import { onReturn } from '../../kit/return.ts';
 import { isFull, wasEnded } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
@@ -128,9 +129,10 @@ function isClosed(): boolean {
 }
 
 /**
- * Renews what is on screen now, and again until the signal ends: when the network is back, and when
- * unsent changes have arrived at the server, or only those of the record that `isAbout` knows by its
- * key. Done after the first time; what can't be had, or has no room, leaves the screen as it was.
+ * Renews what is on screen now, and again until the signal ends: when the network is back, when the
+ * user comes back to the client, and when unsent changes have arrived at the server, or only those of
+ * the record that `isAbout` knows by its key. Done after the first time; what can't be had, or has no
+ * room, leaves the screen as it was.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,
@@ -138,8 +140,10 @@ export async function keepFresh(
   isAbout?: (key: string) => boolean,
 ): Promise<void> {
   let isDue = true;
+  let asked = 0;
   async function ask(): Promise<void> {
     isDue = false;
+    asked = Date.now();
     try {
       await renew();
     } catch (error) {
@@ -156,6 +160,10 @@ export async function keepFresh(
   }, signal);
   onOnline((online) => {
     if (online) void ask();
+  }, signal);
+  // Some take it out many times in a minute.
+  onReturn(() => {
+    if (!isRecent(asked, CONST.ONE_MINUTE)) void ask();
   }, signal);
   // The user sees first what the device has.
   await painted();

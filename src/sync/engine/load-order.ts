@@ -20,17 +20,18 @@ const hasForms = (session: Session) =>
 const hasTenants = (session: Session) => session.showTenantComm && !session.vendorEmployee;
 
 const LOADERS = [
-  { name: 'loadWorkOrders', upgrade: true, allowed: ({ showWO }) => showWO },
+  { name: 'loadWorkOrders', upgrade: true, isHurried: true, allowed: ({ showWO }) => showWO },
   {
     name: 'loadWorkOrders2',
     upgrade: true,
+    isHurried: true,
     allowed: ({ showWO, vendorEmployee }) => showWO && !vendorEmployee,
   },
-  { name: 'loadMyTasks' },
-  { name: 'loadMyMessages' },
-  { name: 'loadTCards', allowed: ({ showTimeCards }) => showTimeCards },
-  { name: 'loadPMs', allowed: ({ showPM }) => showPM },
-  { name: 'loadInspections', allowed: ({ showInspections }) => showInspections },
+  { name: 'loadMyTasks', isHurried: true },
+  { name: 'loadMyMessages', isHurried: true },
+  { name: 'loadTCards', isHurried: true, allowed: ({ showTimeCards }) => showTimeCards },
+  { name: 'loadPMs', isHurried: true, allowed: ({ showPM }) => showPM },
+  { name: 'loadInspections', isHurried: true, allowed: ({ showInspections }) => showInspections },
   {
     name: 'loadImpairments',
     background: true,

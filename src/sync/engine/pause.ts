@@ -1,4 +1,5 @@
 /** Waiting that a signal ends at once. */
+import { onReturn } from '../../kit/return.ts';
 
 /** The answer of work that can't be broken off: it may go on, but nobody waits for it any more. */
 export function unlessEnded<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
@@ -10,6 +11,13 @@ export function unlessEnded<T>(work: Promise<T>, signal: AbortSignal): Promise<T
   });
 }
 
-export function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
-  return unlessEnded(new Promise((resolve) => setTimeout(resolve, milliseconds)), signal);
+/** The timers of a phone stand still while it sleeps: whoever comes back to it later than that waits no more. */
+export async function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
+  const end = Date.now() + milliseconds;
+  const over = new AbortController();
+  const passing = new Promise<void>((resolve) => {
+    setTimeout(resolve, milliseconds);
+    onReturn(() => Date.now() >= end && resolve(), over.signal);
+  });
+  await unlessEnded(passing, signal).finally(() => over.abort());
 }

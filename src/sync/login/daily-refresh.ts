@@ -3,9 +3,12 @@
  * back to it finds them renewed behind the menu, after a silent log-in.
  */
 import { CONST } from '../../core/constants.ts';
+import { isRecent } from '../../core/recent.ts';
+import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, update } from '../../core/store/store.ts';
 import { whole } from '../../core/text/decode.ts';
+import { onReturn } from '../../kit/return.ts';
 import { quietly } from '../engine/failure.ts';
 import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
@@ -15,7 +18,7 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
   const key = lastLoadKey(getPMO().id);
 
   async function refresh(): Promise<void> {
-    if (document.hidden || !isDue(await getKV(key))) return;
+    if (!isDue(await getKV(key))) return;
     if ((await logIn()) && !isLoading() && (await begin())) await loadInBackground();
   }
 
@@ -29,7 +32,10 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
     return isFirst;
   }
 
-  document.addEventListener('visibilitychange', () => void quietly(refresh()), { signal });
+  const look = () => void quietly(refresh());
+  onReturn(look, signal);
+  // A phone that has just woken finds its network a moment later.
+  onOnline((online) => online && look(), signal);
 }
 
-const isDue = (last: string | undefined) => Date.now() >= whole(last) + CONST.ONE_DAY;
+const isDue = (last: string | undefined) => !isRecent(whole(last), CONST.ONE_DAY);

@@ -3,7 +3,7 @@ import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { isOnline, setOnline } from '../../core/requests/online.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
@@ -13,7 +13,7 @@ import type { Run } from '../engine/run.ts';
 import { registerData } from '../modules.ts';
 import { registerSync } from '../register.ts';
 import { neededLoad, smartLoadFromLogin } from './decision.ts';
-import { loadInBackground, versionKey } from './load-everything.ts';
+import { loadInBackground, loadNewRights, versionKey } from './load-everything.ts';
 import { ownFailures } from '../engine/failure-log.ts';
 
 let online: boolean;
@@ -178,12 +178,29 @@ test('a log-out ends the load without a word', async () => {
 });
 
 test('what the user has never had comes behind the menu, too, such as a module that is new; once', async () => {
-  await startClient({ session: { showInspections: true } });
-  const loadInspections = vi.fn(async () => {});
-  registerData({ loaders: { loadInspections } });
+  await startClient({ session: { showIncidents: true } });
+  const loadIncidents = vi.fn(async () => {});
+  registerData({ loaders: { loadIncidents } });
   beginStay();
   await loadInBackground();
   await loadInBackground();
   expect(kinds).toEqual(['background', 'background']);
-  expect(loadInspections).toHaveBeenCalledOnce();
+  expect(loadIncidents).toHaveBeenCalledOnce();
+});
+
+test('what the user may see only since their last log-in comes at once, and nothing else', async () => {
+  await startClient({ session: { showIncidents: true } });
+  const [loadIncidents, loadKelmira] = [vi.fn(async () => {}), vi.fn(async () => {})];
+  registerData({ loaders: { loadIncidents, loadKelmira } });
+  beginStay();
+  await loadInBackground();
+  const before = getPMO();
+  await loadNewRights(before);
+  expect(loadIncidents).toHaveBeenCalledOnce();
+  expect(loadKelmira).not.toHaveBeenCalled();
+
+  await updatePMO({ showTenantComm: true });
+  await loadNewRights(before);
+  expect(loadIncidents).toHaveBeenCalledOnce();
+  expect(loadKelmira).toHaveBeenCalledOnce();
 });

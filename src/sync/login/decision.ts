@@ -3,6 +3,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
 import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
@@ -14,6 +15,7 @@ import {
   type SilentKind,
   type WatchedKind,
 } from './load-everything.ts';
+import { renewOwnLists } from './own-lists.ts';
 
 /**
  * Brings what the user needs to the device. Answers whether they may enter the main menu: at once when
@@ -22,7 +24,9 @@ import {
  */
 export async function smartLoadFromLogin(kind: WatchedKind | SilentKind): Promise<boolean> {
   if (isWatched(kind)) return openNetwork(() => watch(kind));
-  void loadInBackground(kind);
+  const here = stay();
+  // What they work on today comes first.
+  void renewOwnLists().finally(() => here.aborted || loadInBackground(kind));
   return true;
 }
 

@@ -7,16 +7,16 @@ import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
-import { getPMO } from '../../core/session/session.ts';
+import { getPMO, type Session } from '../../core/session/session.ts';
+import type { Step } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
-import type { LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
-import { loadersFor } from '../modules.ts';
+import { loadersFor, type Loader } from '../modules.ts';
 import { recordFailure } from '../engine/failure-log.ts';
 
 export type WatchedKind = Extract<RunKind, 'first' | 'resync'>;
@@ -58,21 +58,11 @@ export function lastLoadKey(user: string): string {
   return `refreshDataLastDateKey_${user}`;
 }
 
-/** Older clients took no note of what they had brought. Read anew, it would lack the user's unsent changes. */
-const BEFORE_NOTES: readonly string[] = [
-  'loadWorkOrders',
-  'loadWorkOrders2',
-  'loadMyTasks',
-  'loadMyMessages',
-  'loadTCards',
-  'loadPMs',
-] satisfies LoaderName[];
-
 /** The loaders that have once reached their end for the user. */
 const had = new Stored(
   () => `loaded_${getPMO().id}`,
   (json): readonly string[] => list(json, (name) => text(name)),
-  BEFORE_NOTES,
+  [],
 );
 
 /** False when it failed, which the user has been told, or when they want to start over. */
@@ -116,18 +106,41 @@ export function loadInBackground(kind: SilentKind = 'background'): Promise<void>
   return quietly(startRun(kind, (run) => loadAll(run)));
 }
 
+/**
+ * Loads behind the menu what the user may see only since the server has let them in again: a load that
+ * is under way doesn't know of it, and the next one may be a day off.
+ */
+export async function loadNewRights(before: Session): Promise<void> {
+  const known = new Set(loadersFor({ kind: 'first', session: before }).map(([name]) => name));
+  const added = loadersFor({ kind: 'first', session: getPMO() }).filter(
+    ([name]) => !known.has(name),
+  );
+  if (added.length === 0) return;
+  await quietly(startRun('background', async (run) => run.store([await loadEach(run, added)])));
+}
+
 async function loadAll(run: Run, onStep?: (step: string) => void): Promise<void> {
   await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
   const before = await had.read();
   const loaders = loadersFor(run, (name) => before.includes(name));
-  const done = new Set(before);
+  const noted = await loadEach(run, loaders, onStep);
+  await run.store([[versionKey(run.session.id), () => VERSION], noted]);
+}
+
+/** Answers the step that takes note of what has come. */
+async function loadEach(
+  run: Run,
+  loaders: readonly (readonly [name: string, load: Loader])[],
+  onStep?: (step: string) => void,
+): Promise<Step> {
+  const done: string[] = [];
   for (const [index, [name, load]] of loaders.entries()) {
     onStep?.(`Step ${index + 1} of ${loaders.length}`);
-    const loading = load(run).then(() => done.add(name));
+    const loading = load(run).then(() => done.push(name));
     // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
     await (onStep ? loading : run.passOver(loading));
   }
-  await run.store([[versionKey(run.session.id), () => VERSION], had.step(() => [...done])]);
+  return had.step((before) => [...new Set([...before, ...done])]);
 }
 
 /**

@@ -64,17 +64,20 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
 /** Asks once in every interval until the signal ends, never twice at a time, whatever comes of it. */
 export async function poll(signal: AbortSignal): Promise<void> {
   const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
-  let took = 0;
+  let wait = interval;
   while (!signal.aborted) {
     try {
-      // A slow server is asked less often.
-      await pause(interval + took, signal);
-      const started = Date.now();
+      await pause(wait, signal);
+      const started = performance.now();
       await getServerUpdates(signal).finally(() => {
-        took = Date.now() - started;
+        // A slow server is asked less often.
+        wait = interval + performance.now() - started;
       });
     } catch (error) {
-      if (!signal.aborted && !(error instanceof RequestFailure)) logError(error);
+      const isFailure = error instanceof RequestFailure;
+      // A phone that has just woken finds its network a moment later.
+      if (isFailure && error.reason === 'offline') wait = CONST.HALF_MINUTE;
+      if (!signal.aborted && !isFailure) logError(error);
     }
   }
 }

@@ -1,0 +1,97 @@
+/** A client that nobody closes: the phone slept over a weekend, and the office did not. */
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+
+const TECH = 'tech@example.com';
+const MANAGER = 'manager@example.com';
+const ON_DEMAND = 'ondemand@example.com';
+const DAY = 24 * 3_600_000;
+
+async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
+  await page.clock.install();
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(user);
+  await answer(page, 'This version');
+  return new WorkOrderScreens(page);
+}
+
+/** The timers of a phone that sleeps stand still. */
+async function sleepOverWeekend(page: Page): Promise<void> {
+  await page.clock.setSystemTime((await page.evaluate(() => Date.now())) + 3 * DAY);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+}
+
+test('who comes back on Monday sees Monday’s work: in a list, in a record and at the menu', async ({
+  page,
+  site: { organization },
+}) => {
+  const screens = await logIn(page, TECH);
+  const [done, order] = organization.workOrdersOf(TECH);
+  const [first, second] = organization.workOrdersOf(MANAGER);
+  await screens.openList('My Work Orders');
+  organization.removeWorkOrder(done!.id);
+  organization.assignWorkOrder(first!.id, TECH);
+  await sleepOverWeekend(page);
+  await expect(screens.row(first!)).toBeVisible();
+  await expect(screens.row(done!)).toBeHidden();
+
+  await screens.row(order!).click();
+  await expect(screens.details).toBeVisible();
+  organization.changeWorkOrder(order!.id, (one) => (one.details = 'It drips on the switch'));
+  await sleepOverWeekend(page);
+  await expect(screens.summary).toContainText('It drips on the switch');
+
+  await page.getByRole('button', { name: 'Menu' }).click();
+  organization.assignWorkOrder(second!.id, TECH);
+  await sleepOverWeekend(page);
+  const count = organization.workOrdersOf(TECH).length;
+  await expect(page.locator('#liWorkOrders')).toContainText(`${count} assigned to you`);
+  // Down in the basement.
+  await page.context().setOffline(true);
+  await screens.openList('My Work Orders');
+  await screens.row(second!).click();
+  await expect(screens.summary).toContainText(second!.details);
+});
+
+test('who synchronizes on demand is asked on Monday whether they want what has changed', async ({
+  page,
+  site: { organization },
+}) => {
+  const screens = await logIn(page, ON_DEMAND);
+  const [order] = organization.workOrdersOf(MANAGER);
+  organization.assignWorkOrder(order!.id, ON_DEMAND);
+  await sleepOverWeekend(page);
+  await expect(page.locator('#workorders_download')).toBeVisible();
+  await page.locator('#liWorkOrders').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Refresh' }).click();
+  await page.getByRole('button', { name: 'My Work Orders' }).click();
+  await expect(screens.row(order!)).toBeVisible();
+});
+
+test('a module that the office turns on is there at the next start, with all its data', async ({
+  page,
+  site: { organization },
+}) => {
+  organization.changeRights(TECH, {
+    showPM: false,
+    userCanSubmitTimeCards: 0,
+    showIncidents: false,
+  });
+  await logIn(page, TECH);
+  await expect(page.locator('#liWorkOrders')).toBeVisible();
+  await expect(page.locator('#liPMs')).toBeHidden();
+
+  organization.changeRights(TECH, {});
+  await page.reload();
+  const count = organization.pmTasksOf(TECH).length;
+  await expect(page.locator('#liPMs')).toContainText(`${count} assigned to you`);
+  await expect
+    .poll(() => organization.journal.map(({ name }) => name))
+    .toEqual(expect.arrayContaining(['GetTimeCardDataByDate']));
+  await page.context().setOffline(true);
+  await page.locator('#liTimeCards').click();
+  await expect(page.locator('#timeDetailsSection1')).toBeVisible();
+});

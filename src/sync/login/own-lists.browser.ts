@@ -1,0 +1,61 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { setOnline } from '../../core/requests/online.ts';
+import { endStay, stay } from '../../core/session/stay.ts';
+import { startClient } from '../../testing/client.ts';
+import { registerData } from '../modules.ts';
+import { keepOwnLists, renewOwnLists } from './own-lists.ts';
+
+const renewed: string[] = [];
+let renew: () => Promise<unknown>;
+const own = (name: string) => async () => {
+  renewed.push(name);
+  await renew();
+};
+registerData({ loaders: {}, renewOwn: own('tasks') });
+registerData({ loaders: {}, renewOwn: own('orders'), allowed: ({ showWO }) => showWO });
+registerData({ loaders: {}, renewOwn: own('time'), allowed: ({ showTimeCards }) => showTimeCards });
+
+async function start(): Promise<void> {
+  renewed.length = 0;
+  renew = async () => {};
+  await startClient({ session: { showWO: true, intervalAutoSync: 15 } });
+  await renewOwnLists();
+  keepOwnLists(stay());
+}
+
+function comeBack(minutes: number): void {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+const ONCE = ['tasks', 'orders'];
+
+test('They are renewed at the start, and once in an interval when the user comes back', async () => {
+  await start();
+  expect(renewed).toEqual(ONCE);
+  comeBack(14);
+  comeBack(2);
+  comeBack(0);
+  await vi.waitFor(() => expect(renewed).toEqual([...ONCE, ...ONCE]));
+});
+
+test('Without a network none is tried after the first, and all come with it', async () => {
+  onTestFinished(() => setOnline(true));
+  await start();
+  renewed.length = 0;
+  renew = async () => setOnline(false);
+  await renewOwnLists();
+  expect(renewed).toEqual(['tasks']);
+  renew = async () => {};
+  setOnline(true);
+  await vi.waitFor(() => expect(renewed).toEqual(['tasks', ...ONCE]));
+});
+
+test('Nothing more is renewed for who leaves meanwhile', async () => {
+  await start();
+  renewed.length = 0;
+  renew = async () => endStay();
+  await renewOwnLists();
+  expect(renewed).toEqual(['tasks']);
+});

@@ -1,0 +1,37 @@
+/**
+ * Keeps the lists of the user's own work at hand although they haven't opened them: they may be about
+ * to go down to a basement. They are renewed behind the menu when the client starts, and when the user
+ * comes back to it or the network does, at most once in a polling interval.
+ */
+import { CONST } from '../../core/constants.ts';
+import { isRecent } from '../../core/recent.ts';
+import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
+import { onReturn } from '../../kit/return.ts';
+import { quietly } from '../engine/failure.ts';
+import { ownLists } from '../modules.ts';
+
+let renewed = 0;
+
+export async function renewOwnLists(): Promise<void> {
+  const here = stay();
+  renewed = Date.now();
+  for (const renew of ownLists(getPMO())) {
+    await quietly(renew());
+    if (here.aborted) return;
+    if (isOnline()) continue;
+    // They come with the network.
+    renewed = 0;
+    return;
+  }
+}
+
+export function keepOwnLists(signal: AbortSignal): void {
+  const look = () => {
+    const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
+    if (!isRecent(renewed, interval)) void renewOwnLists();
+  };
+  onReturn(look, signal);
+  onOnline((online) => online && look(), signal);
+}
