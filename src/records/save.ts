@@ -81,7 +81,7 @@ export interface Write<T extends Editable> {
   readonly parameters: ChangeParameters;
   /** Which parts of the record: `hold`, or `another('comment')` where it only adds. */
   readonly tells: Told;
-  /** Of an end: what it was checked for, such as `answer` and `photo`. */
+  /** Of an end: what it was checked for, such as `answer` and `photo`. Of what follows an end: that. */
   readonly countsOn?: readonly string[];
   /** What the user has typed or chosen, under the names that the form has. */
   readonly entered?: Entered;

@@ -423,13 +423,15 @@ test('an end goes past no photo that it was checked for, and holds up nothing el
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   const upload = { about: 'wo_1', tells: another('photo'), enclosed: { photo } };
   toWrite = (comment) => (comment === 'photo' ? undefined : YES);
-  await makeCall([write({ comment: 'photo' }, upload), end('end'), write({ comment: 'other' })]);
+  const hours = { about: 'wo_1', tells: another('labor'), countsOn: [END] };
+  await makeCall([write({ comment: 'photo' }, upload), end('end')]);
+  await makeCall([write({ comment: 'hours' }, hours), write({ comment: 'other' })]);
   await tryFor(30);
   expect(new Set(received)).toEqual(new Set(['photo', 'other']));
   expect(await hasCalls()).toBe(false);
   toWrite = () => YES;
   expect(await tryFor(0)).toBe(false);
-  expect(received.slice(-2)).toEqual(['photo', 'end']);
+  expect(received.slice(-3)).toEqual(['photo', 'end', 'hours']);
 });
 
 test.each([

@@ -133,6 +133,8 @@ export async function missedBy(
   owner: string,
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
+  const refused = await allRefused(owner);
+  if (refused.length === 0) return [];
   const waiting = (await all(owner)).flatMap(({ write }) => write ?? []);
   const isMissed = ({ write, toldAnew: parts }: Refused) => {
     if (!write || isEnd(write)) return false;
@@ -143,7 +145,7 @@ export async function missedBy(
     const left = { ...write, tells: partsOf(write).filter((part) => !known.has(part)) };
     return writes.some((end) => countsOn(end, left));
   };
-  return (await allRefused(owner)).filter(isMissed);
+  return refused.filter(isMissed);
 }
 
 async function passedOver(owner: string): Promise<Refused[]> {

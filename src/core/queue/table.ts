@@ -41,7 +41,7 @@ export async function keep(
   writes: readonly QueuedWrite[],
   steps: Steps,
 ): Promise<void> {
-  const before = await countedOn(user.owner, writes);
+  const waiting = writes.some((write) => write.countsOn) ? await all(user.owner) : [];
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       owner: user.owner,
@@ -60,11 +60,19 @@ export async function keep(
     async (transaction) => {
       const calls = transaction.objectStore('calls');
       const written = transaction.objectStore('written');
-      const numbers: number[] = [];
+      const kept: Hanging[] = [];
       for (const [index, row] of rows.entries()) {
-        numbers.push(await calls.add({ ...row, ...hangingOn(before(index, numbers)) }));
+        const write = writes[index]!;
+        const others = countedOn(write, [...waiting, ...kept]);
+        const after = others.map(({ number }) => number);
+        const number = await calls.add({
+          ...row,
+          ...(after.length > 0 && { after }),
+          ...(!row.photo && others.some((one) => photoOf(one.write)) && { photo: 2 }),
+        });
+        kept.push({ number, write, after });
       }
-      const call = numbers.findLast((_, index) => rows[index]!.photo !== 1);
+      const call = kept.findLast(({ write }) => !photoOf(write))?.number;
       const keys = await applySteps(transaction, steps);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
@@ -73,24 +81,13 @@ export async function keep(
   announce(changed);
 }
 
-/** Says what an end among the writes has to wait for: what waits already, and what enters just before it. */
-async function countedOn(owner: string, writes: readonly QueuedWrite[]) {
-  const waiting = writes.some((write) => write.countsOn) ? await all(owner) : [];
-  return (index: number, numbers: readonly number[]) => {
-    const end = writes[index]!;
-    const others = [
-      ...waiting,
-      ...numbers.map((number, place) => ({ number, write: writes[place] })),
-    ];
-    return others.filter(({ write }) => countsOn(end, write));
-  };
-}
+type Hanging = Pick<Kept, 'number' | 'write' | 'after'>;
 
-/** What is kept of that with the end. */
-function hangingOn(others: readonly Pick<Kept, 'number' | 'write'>[]): Partial<Call> {
-  if (others.length === 0) return {};
-  const after = others.map(({ number }) => number);
-  return { after, ...(others.some(({ write }) => photoOf(write)) && { photo: 2 }) };
+/** What it has to wait for, of all that was kept before it, and what that waits for itself. */
+function countedOn(write: QueuedWrite, before: readonly Hanging[]): readonly Hanging[] {
+  const awaited = before.filter((one) => countsOn(write, one.write));
+  const numbers = new Set(awaited.flatMap(({ number, after }) => [number, ...after]));
+  return before.filter(({ number }) => numbers.has(number));
 }
 
 /** In calls, more than are ever made while one read lasts. */

@@ -40,8 +40,10 @@ export function toldAnew(newer: QueuedWrite, older: QueuedWrite): readonly strin
   return partsOf(older).filter((part) => !isAnother(part) && parts.has(part));
 }
 
-/** Whether an end was checked for what this change brings. Another end brings nothing that wasn't saved before it. */
-export function countsOn(end: QueuedWrite, save: QueuedWrite | undefined): boolean {
-  if (!end.countsOn || !save || isEnd(save) || !isSameRecord(end, save)) return false;
-  return partsOf(save).some((part) => end.countsOn!.includes(kindOf(part)));
+/** Whether one must not arrive without the other: an end was checked for what that brings, or it follows an end. */
+export function countsOn(one: QueuedWrite, other: QueuedWrite | undefined): boolean {
+  if (!one.countsOn || !other || !isSameRecord(one, other)) return false;
+  // What an end brings besides was saved before it.
+  const kinds = isEnd(other) ? [END] : partsOf(other).map(kindOf);
+  return kinds.some((kind) => one.countsOn!.includes(kind));
 }

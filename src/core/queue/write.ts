@@ -51,8 +51,8 @@ interface Options {
   readonly module_name: Bucket;
   readonly tells: Told;
   /**
-   * Of an end: the kinds of what it was checked for, such as `answer` or `photo`. It goes out once all that
-   * waits of them has arrived, and not without it.
+   * Of an end: the kinds of what it was checked for, such as `answer` or `photo`; of what follows an end, that.
+   * It goes out once all that waits of them has arrived, and not without it.
    */
   readonly countsOn?: readonly string[];
   /** So that it can be read and entered again, should the server refuse it. */

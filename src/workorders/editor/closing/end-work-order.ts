@@ -4,6 +4,7 @@
  */
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
+import { END } from '../../../core/queue/told.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -75,8 +76,10 @@ export function endingOf(
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...due,
         endWork(closing, summary),
-        // Those that were booked aren't added once more.
-        ...(hours === undefined ? [] : [addHours(summary.labor ? '' : hours, endOf(closing))]),
+        // Those that were booked aren't added once more. They say that it has ended, and follow only that.
+        ...(hours === undefined
+          ? []
+          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), countsOn: [END] }]),
       ];
       if (!(await mayMiss(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
