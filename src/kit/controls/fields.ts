@@ -40,17 +40,10 @@ const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signe
 /** Told with every key, so that nothing typed is missing. */
 export function textField(field: TextField): TemplateResult {
   const { id, value, change, isRequired, longest, lines, keyboard, unit, placeholder } = field;
-  const { left, isDoubtful } = field;
-  const isNumber = NUMBERS.includes(keyboard);
+  const { left = nothing, isDoubtful } = field;
   // Not every phone's keyboard for numbers has a minus sign.
   const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
   const type = ({ target }: Event) => change?.((target as HTMLInputElement).value);
-  function leave({ target }: Event): void {
-    const input = target as HTMLInputElement;
-    const text = isNumber ? withPoint(input.value) : input.value;
-    if (text !== input.value) change?.((input.value = text));
-    left?.();
-  }
   const control = lines
     ? html`<textarea
         id=${id}
@@ -63,7 +56,7 @@ export function textField(field: TextField): TemplateResult {
         ?readonly=${!change}
         .value=${live(value)}
         @input=${type}
-        @change=${leave}
+        @change=${left}
       ></textarea>`
     : html`<input
         id=${id}
@@ -77,18 +70,15 @@ export function textField(field: TextField): TemplateResult {
         aria-invalid=${isDoubtful ?? nothing}
         ?readonly=${!change}
         .value=${live(value)}
-        @focus=${isNumber ? selectWhole : nothing}
+        @focus=${NUMBERS.includes(keyboard) ? selectWhole : nothing}
         @input=${type}
-        @change=${leave}
+        @change=${left}
       />`;
   return html`<label class="field">
     ${caption(field)}
     ${unit ? html`<span class="measure">${control} <span class="unit">${unit}</span></span>` : control}
   </label>`;
 }
-
-/** Some phones offer only a comma for decimals. One that may part thousands stays, and is refused as no number. */
-const withPoint = (text: string) => text.replace(/^(\s*[+-]?\d*),(\d{1,2}\s*)$/, '$1.$2');
 
 interface Tick extends Captioned {
   readonly isTicked: boolean;
