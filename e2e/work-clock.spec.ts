@@ -156,6 +156,29 @@ test('hours committed in a basement are on the server once, as they were correct
   expect(order.hours).toBe(1.25);
 });
 
+test('a phone whose time is set back by a day goes on counting where it was', async ({
+  page,
+  site,
+}) => {
+  const [order] = timed(site.organization);
+  const screens = new WorkOrderScreens(page);
+  const clock = new WorkClock(page);
+  await page.clock.install({ time: MORNING });
+  await page.goto('/');
+  await logIn(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order!).click();
+  await clock.tap('Start Work');
+  await expect(clock.pane).toContainText('Logging time');
+  await page.clock.runFor('01:30:30');
+  await expect(clock.pane).toContainText('01:30');
+  await page.clock.setSystemTime(MORNING.getTime() - 20 * 3_600_000);
+  await page.clock.runFor('00:10');
+  await expect(clock.pane).toContainText('01:30');
+  await page.clock.runFor('30:00');
+  await expect(clock.pane).toContainText('02:00');
+});
+
 test('two windows show one clock, which runs on when one of them is closed', async ({
   page,
   context,

@@ -21,8 +21,20 @@ export interface Clock {
 export type Status = Clock['status'] | 'start';
 
 export function secondsOf({ status, ticks, since }: Clock, now: number): number {
-  // The phone's time may have been set back.
+  // The phone's time may have been set back since the last tick.
   return status === 'running' ? ticks + Math.max(0, now - since) / 1000 : ticks;
+}
+
+const HALF_A_DAY = 12 * 60 * 60 * 1000;
+const MOMENTS = 5 * 60 * 1000;
+
+/**
+ * By how much the phone's time was set, when this much of it has passed since the last tick, in
+ * milliseconds, and the phone was awake for so many of them. Its sleep is work too, but none of half a
+ * day goes by without some minutes awake.
+ */
+export function setBy(passed: number, awake: number): number {
+  return passed < 0 || (passed >= HALF_A_DAY && awake < MOMENTS) ? passed : 0;
 }
 
 /** In hours; what is missing, negative or no number counts as 0. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
-import { ClockMoved, pause, readClocks, readTimer, turn } from './clocks.ts';
+import { ClockMoved, pause, readClocks, readTimer, tick, turn } from './clocks.ts';
 
 const leak = { id: '17', module: 'workorders' } as const;
 const noise = { id: '18', module: 'workorders' } as const;
@@ -32,6 +32,42 @@ test('One clock runs at a time, and nothing is kept of what comes too late', asy
   expect(await readClocks()).toMatchObject([
     { ...leak, status: 'commited', ticks: 60 },
     { ...noise, status: 'paused', ticks: 30 },
+  ]);
+});
+
+const MINUTE = 60_000;
+const A_DAY = 24 * 60 * MINUTE;
+
+test.each([
+  ['back', -A_DAY],
+  ['ahead', A_DAY],
+])('What a clock has counted stays when the phone’s time is set %s by a day', async (_, change) => {
+  let now = new Date('2027-03-01T08:00').getTime();
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  onTestFinished(() => void vi.useRealTimers());
+  const pass = (time: number) => vi.setSystemTime((now += time));
+  await startClient();
+  await commit(turn(leak, 'running'));
+  pass(90 * MINUTE);
+  await commit(tick());
+  pass(change);
+  await commit(tick());
+  // Another window.
+  await commit(tick());
+  pass(30 * MINUTE);
+  await commit(pause());
+
+  // That was no time of the next one's.
+  pass(-change);
+  await commit(turn(noise, 'running'));
+  pass(10 * MINUTE);
+  await commit(tick());
+  pass(change);
+  await commit(pause());
+  const counted = (await readClocks()).map(({ id, ticks }) => [id, ticks / 60]);
+  expect(counted).toEqual([
+    ['18', 10],
+    ['17', 120],
   ]);
 });
 

@@ -9,13 +9,43 @@ import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { lastingId } from '../records/reference.ts';
-import { secondsOf, type Clock, type Status } from './clock.ts';
+import { secondsOf, setBy, type Clock, type Status } from './clock.ts';
 
 const clocks = new Stored<readonly Clock[]>(
   () => `clocks_${getPMO().id}`,
   (json) => (Array.isArray(json) ? (json as Clock[]) : undefined),
   [],
 );
+
+/** When the client was last seen open while one of them ran, in milliseconds since 1970. */
+const lastTick = new Stored<number>(() => `lastTick_${getPMO().id}`, Number, 0);
+
+export function readLastTick(): Promise<number> {
+  return lastTick.read();
+}
+
+let awakeSince = performance.now();
+
+/**
+ * Says that the client is open now. Where the phone's time was set since it was last said, the clock
+ * that runs moves along: what it has counted stays.
+ */
+export function tick(): Steps {
+  const now = Date.now();
+  const awake = performance.now() - awakeSince;
+  awakeSince += awake;
+  let moved = 0;
+  return [
+    lastTick.step((last) => {
+      moved = setBy(now - last, awake);
+      return now;
+    }),
+    clocks.step((all) => (moved === 0 ? all : all.map((clock) => moveBy(moved, clock)))),
+  ];
+}
+
+const moveBy = (moved: number, clock: Clock): Clock =>
+  clock.status === 'running' ? { ...clock, since: clock.since + moved } : clock;
 
 /** The committed ones that are remembered: theirs are records that nobody opens any more. */
 const REMEMBERED = 1000;
@@ -59,6 +89,7 @@ type Whose = Pick<Clock, 'id' | 'module'>;
 /** Fails with `ClockMoved`, and with it all else that was to be kept, where the clock can't turn to this. */
 export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): Steps {
   return [
+    ...tick(),
     clocks.step((all) => {
       const clock = all.find((one) => one.id === id);
       const isTaken = status === 'running' && all.some((one) => one.status === 'running');
@@ -74,10 +105,13 @@ export function turn({ id, module }: Whose, status: Clock['status'], at = Date.n
 
 /** Pauses the clock that runs, whichever it is, or `only` this one while it does. */
 export function pause(only?: string): Steps {
-  return change(
-    ({ id, status }) => status === 'running' && (only === undefined || id === only),
-    (clock) => paused(clock, Date.now()),
-  );
+  return [
+    ...tick(),
+    ...change(
+      ({ id, status }) => status === 'running' && (only === undefined || id === only),
+      (clock) => paused(clock, Date.now()),
+    ),
+  ];
 }
 
 /** Pauses the clock that ran when the client ended, at that moment. */

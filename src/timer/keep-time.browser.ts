@@ -3,7 +3,7 @@ import { getPMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
 import { secondsOf } from './clock.ts';
-import { readClocks, turn } from './clocks.ts';
+import { readClocks, tick, turn } from './clocks.ts';
 import { isClockRunning, keepTime } from './keep-time.ts';
 
 const leak = { id: '17', module: 'workorders' } as const;
@@ -59,6 +59,24 @@ test.each([
   if (press !== 2) await open();
   expect(said).toHaveLength(questions);
   expect(said[0]).toMatch(/closed at 10:00 AM on 08\/05\/2026.*paused at 01:00/s);
+});
+
+test('A clock runs on from now where the phone’s time was set back while the client was closed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: MORNING });
+  onTestFinished(() => void vi.useRealTimers());
+  const { said } = await startClient({ press: () => 2 });
+  const first = await open();
+  await commit(turn(leak, 'running'));
+  vi.setSystemTime(MORNING + HOUR);
+  await commit(tick());
+  await first.close();
+
+  vi.setSystemTime(MORNING - 20 * HOUR);
+  await open();
+  await vi.waitFor(async () => expect(await readClocks()).toMatchObject([{ status: 'running' }]));
+  expect(said[0]).toContain('closed at 01:00 PM on 08/04/2026');
+  vi.setSystemTime(MORNING - 18 * HOUR);
+  expect(await worked()).toEqual([3]);
 });
 
 test('A second window leaves a running clock alone, and so does the end of the first', async () => {

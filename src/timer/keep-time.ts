@@ -7,14 +7,20 @@ import { logError } from '../core/errors.ts';
 import { Listeners } from '../core/listeners.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
-import { Stored } from '../core/store/stored.ts';
 import { confirm } from '../core/strings/alerts.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import type { Clock } from './clock.ts';
-import { clockKeys, ClockMoved, leavePaused, pauseEnded, readClocks, turn } from './clocks.ts';
-
-const lastTick = new Stored<number>(() => `lastTick_${getPMO().id}`, Number, 0);
+import {
+  clockKeys,
+  ClockMoved,
+  leavePaused,
+  pauseEnded,
+  readClocks,
+  readLastTick,
+  tick,
+  turn,
+} from './clocks.ts';
 
 /** In milliseconds. */
 const STEP = 10_000;
@@ -38,7 +44,7 @@ export async function keepTime(signal: AbortSignal): Promise<void> {
   if (signal.aborted) return;
   const note = () => {
     // Without room for it the last note stays.
-    if (isRunning) lastTick.write(Date.now()).catch(logError);
+    if (isRunning) commit(tick()).catch(logError);
   };
   const timer = setInterval(() => {
     if (!isRunning) return;
@@ -78,9 +84,10 @@ async function joinWindows(signal: AbortSignal): Promise<void> {
 
 async function pauseLeftOver(signal: AbortSignal): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');
-  if (running) await commit(pauseEnded(Math.max(running.since, await lastTick.read())));
+  if (running) await commit(pauseEnded(Math.max(running.since, await readLastTick())));
   const ended = (await readClocks()).find(({ endedAt }) => endedAt !== undefined);
-  if (ended) void offerRest(ended, ended.endedAt!, signal);
+  // Ahead of now it lies where the phone's time was set back since.
+  if (ended) void offerRest(ended, Math.min(ended.endedAt!, Date.now()), signal);
 }
 
 const KEEP_PAUSED = 1;
