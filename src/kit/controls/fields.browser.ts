@@ -33,6 +33,17 @@ test('Whoever taps a number and types means another one; a second tap sets the c
   expect(field.value).toBe('3');
 });
 
+test.each([
+  ['1,5', '1.5'],
+  ['12,345', '12,345'],
+  ['5-3', '5-3'],
+])('Of a number, %s is %s once the user has left it', async (typed, left) => {
+  const { field, entered } = show({ keyboard: 'decimal' });
+  await userEvent.fill(field, typed);
+  field.blur();
+  expect([field.value, entered.at(-1)]).toEqual([left, left]);
+});
+
 test('A text is typed on', async () => {
   const { field } = show({});
   field.focus();

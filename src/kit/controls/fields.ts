@@ -40,10 +40,17 @@ const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signe
 /** Told with every key, so that nothing typed is missing. */
 export function textField(field: TextField): TemplateResult {
   const { id, value, change, isRequired, longest, lines, keyboard, unit, placeholder } = field;
-  const { left = nothing, isDoubtful } = field;
+  const { left, isDoubtful } = field;
+  const isNumber = NUMBERS.includes(keyboard);
   // Not every phone's keyboard for numbers has a minus sign.
   const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
   const type = ({ target }: Event) => change?.((target as HTMLInputElement).value);
+  function leave({ target }: Event): void {
+    const input = target as HTMLInputElement;
+    const text = isNumber ? withPoint(input.value) : input.value;
+    if (text !== input.value) change?.((input.value = text));
+    left?.();
+  }
   const control = lines
     ? html`<textarea
         id=${id}
@@ -56,7 +63,7 @@ export function textField(field: TextField): TemplateResult {
         ?readonly=${!change}
         .value=${live(value)}
         @input=${type}
-        @change=${left}
+        @change=${leave}
       ></textarea>`
     : html`<input
         id=${id}
@@ -70,15 +77,18 @@ export function textField(field: TextField): TemplateResult {
         aria-invalid=${isDoubtful ?? nothing}
         ?readonly=${!change}
         .value=${live(value)}
-        @focus=${NUMBERS.includes(keyboard) ? selectWhole : nothing}
+        @focus=${isNumber ? selectWhole : nothing}
         @input=${type}
-        @change=${left}
+        @change=${leave}
       />`;
   return html`<label class="field">
     ${caption(field)}
     ${unit ? html`<span class="measure">${control} <span class="unit">${unit}</span></span>` : control}
   </label>`;
 }
+
+/** Some phones offer only a comma for decimals. One that may part thousands stays, and is refused as no number. */
+const withPoint = (text: string) => text.replace(/^(\s*[+-]?\d*),(\d{1,2}\s*)$/, '$1.$2');
 
 interface Tick extends Captioned {
   readonly isTicked: boolean;

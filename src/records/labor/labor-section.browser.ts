@@ -75,7 +75,7 @@ test('Hours go out as typed, at the charge that is shown', async () => {
 
 test('What is no amount of hours stays in its field, and the user is told', async () => {
   const { said, saved } = await open();
-  const wrong = ['', '0', '-1', '1-2', '1,5', '1234567'];
+  const wrong = ['', '0', '-1', '1-2', '1,500', '1234567'];
   for (const hours of wrong) {
     enter('hours', hours);
     await add();

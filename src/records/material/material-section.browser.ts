@@ -74,7 +74,7 @@ test('Without a quantity or a material nothing is sent', async () => {
   await press('add');
   expect(said).toEqual(['Please select a material']);
   enter('what', '1');
-  for (const quantity of ['', '0', '0.5', '1,5', 'two']) {
+  for (const quantity of ['', '0', '0.5', '1,500', 'two']) {
     enter('quantity', quantity);
     await press('add');
     expect(said.at(-1), quantity).toBe('Please enter a quantity');
