@@ -3,15 +3,18 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
+import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 
 const TECH = 'tech@example.com';
 const MANAGER = 'manager@example.com';
 const ON_DEMAND = 'ondemand@example.com';
+const FRIDAY = new Date('2027-03-05T16:00:00');
 const DAY = 24 * 3_600_000;
 
+/** On a Friday. */
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
-  await page.clock.install();
+  await page.clock.install({ time: FRIDAY });
   await page.goto('/');
   await new LoginScreen(page).logInFirst(user);
   await answer(page, 'This version');
@@ -54,6 +57,23 @@ test('who comes back on Monday sees Monday’s work: in a list, in a record and 
   await screens.openList('My Work Orders');
   await screens.row(second!).click();
   await expect(screens.summary).toContainText(second!.details);
+});
+
+test('hours that are typed on Monday are Monday’s on a time card that was left open', async ({
+  page,
+  site: { organization },
+}) => {
+  await logIn(page, TECH);
+  const screen = new TimeCardScreen(page);
+  await screen.open();
+  await expect(screen.day).toContainText('Mar 1');
+  await sleepOverWeekend(page);
+  await expect(screen.day).toContainText('Mon Mar 8');
+  await screen.hours('Regular').fill('8');
+  await screen.tap('Save');
+  await expect
+    .poll(() => organization.timeCardOf(TECH).get('2027-03-08')?.entries[0]?.hours)
+    .toBe(8);
 });
 
 test('who synchronizes on demand is asked on Monday whether they want what has changed', async ({

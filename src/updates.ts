@@ -6,7 +6,7 @@
 import { logError } from './core/errors.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
-import { isResting } from './kit/rest.ts';
+import { isAsked, isResting } from './kit/rest.ts';
 import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
@@ -27,8 +27,7 @@ function isUnderWay(): boolean {
     // The way back would be lost.
     pagesBelow().length > 0 ||
     currentPage() === 'pageLoading' ||
-    // A question, or a refresh.
-    document.querySelector('dialog[open]') !== null ||
+    isAsked() ||
     // It would be paused.
     isClockRunning()
   );

@@ -12,3 +12,8 @@ for (const touch of ['pointerdown', 'keydown']) {
 export function isResting(): boolean {
   return !isRecent(touched, REST);
 }
+
+/** Whether something stands above the page that the user has to answer, or a refresh. */
+export function isAsked(): boolean {
+  return document.querySelector('dialog[open]') !== null;
+}

@@ -4,6 +4,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { sayDay } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
+import { onMinute } from '../../kit/minutes.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
@@ -27,44 +28,47 @@ declare module '../../kit/pages.ts' {
 
 export function pageTenantCoiLoaded({
   args: { tenant, building, certificate },
+  signal,
 }: OpenPage<'pageTenantCoi'>): void {
   const { title, status, coverages } = certificate;
-  const now = Date.now();
-  const isPast = (day: string) => (daysUntil(day, now) ?? 0) < 0;
-  render(
-    html`<section class="card paper">
-        <h2>${title}</h2>
-        <div id="coiStatus">${badge(sayStatus(status, CERTIFICATE))}</div>
-        <dl class="facts">
-          ${fact(getPMO().referToTenantAs.toUpperCase(), tenant.name, 'lblCoiTenant')}
-          ${fact(getPMO().referToBuildingAs.toUpperCase(), building.name, 'lblCoiBuilding')}
-        </dl>
-      </section>
-      ${
-        coverages.length > 0
-          ? html`<div class="card" id="divCoiComponents">
-              <table id="tblCoi">
-                <thead>
-                  <tr>
-                    <th>Name</th>
-                    <th>Expires</th>
-                    <th>Amount</th>
-                  </tr>
-                </thead>
-                <tbody>
-                  ${coverages.map(
-                    ({ name, expires, amount }) =>
-                      html`<tr>
-                        <td>${name}</td>
-                        <td class=${isPast(expires) ? 'past' : nothing}>${sayDay(expires)}</td>
-                        <td>$${formatMoney(amount)}</td>
-                      </tr>`,
-                  )}
-                </tbody>
-              </table>
-            </div>`
-          : nothing
-      }`,
-    getDOM('tenantDetCoiPreview'),
-  );
+  const isPast = (day: string) => (daysUntil(day, Date.now()) ?? 0) < 0;
+  const draw = () =>
+    render(
+      html`<section class="card paper">
+          <h2>${title}</h2>
+          <div id="coiStatus">${badge(sayStatus(status, CERTIFICATE))}</div>
+          <dl class="facts">
+            ${fact(getPMO().referToTenantAs.toUpperCase(), tenant.name, 'lblCoiTenant')}
+            ${fact(getPMO().referToBuildingAs.toUpperCase(), building.name, 'lblCoiBuilding')}
+          </dl>
+        </section>
+        ${
+          coverages.length > 0
+            ? html`<div class="card" id="divCoiComponents">
+                <table id="tblCoi">
+                  <thead>
+                    <tr>
+                      <th>Name</th>
+                      <th>Expires</th>
+                      <th>Amount</th>
+                    </tr>
+                  </thead>
+                  <tbody>
+                    ${coverages.map(
+                      ({ name, expires, amount }) =>
+                        html`<tr>
+                          <td>${name}</td>
+                          <td class=${isPast(expires) ? 'past' : nothing}>${sayDay(expires)}</td>
+                          <td>$${formatMoney(amount)}</td>
+                        </tr>`,
+                    )}
+                  </tbody>
+                </table>
+              </div>`
+            : nothing
+        }`,
+      getDOM('tenantDetCoiPreview'),
+    );
+  draw();
+  onMinute(draw, signal);
 }

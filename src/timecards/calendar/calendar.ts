@@ -38,12 +38,13 @@ const SAVE = 2;
 
 export class Calendar {
   readonly session = getPMO();
-  readonly weeks = makeWeeks(this.session, new Date());
+  weeks = makeWeeks(this.session, new Date());
   /** Undefined while it has never been loaded. */
   card: TimeCard | undefined;
   week = currentWeek(this.weeks, new Date());
   day = firstDay(this.week);
 
+  #today = formatDateQor(new Date());
   readonly #typed: Draft<TypedDay>;
   readonly #redraw: () => void;
   #verdicts: ReadonlyMap<Week, Verdict> = new Map();
@@ -61,6 +62,19 @@ export class Calendar {
     this.#verdicts = card ? judge(card, this.weeks) : new Map();
     if (isFirst) this.#goToUnsaved();
     this.#redraw();
+  }
+
+  /** For a page that was left open until another day: its hours are no others'. What was typed stays where it is. */
+  goToToday(): void {
+    const now = new Date();
+    const today = formatDateQor(now);
+    if (today === this.#today || this.#isUnsaved) return;
+    this.#today = today;
+    this.weeks = makeWeeks(this.session, now);
+    this.week = currentWeek(this.weeks, now);
+    const isToday = (day: Date | undefined) => day && formatDateQor(day) === today;
+    this.day = this.week.days.find(isToday) ?? firstDay(this.week);
+    this.update(this.card);
   }
 
   verdictOn(week: Week): Verdict {

@@ -293,6 +293,32 @@ test('Hours that were being typed when the client was killed are where it opens 
   expect(hours()[3]).toBe('5:00');
 });
 
+test('Who comes back to it on another day finds today, but never what they have typed in another week', async () => {
+  const comeBack = (day: string) => {
+    vi.setSystemTime(new Date(`${day}T08:00`));
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  await open();
+  await shows('dateName', 'Mon Mar 11');
+  find('prevWeekTCrd').click();
+  await shows('dateName', 'Mon Mar 4');
+  comeBack('2024-03-13');
+  isOn('Mon Mar 4');
+  comeBack('2024-03-19');
+  isOn('Tue Mar 19');
+
+  enter('tv1', '8');
+  comeBack('2024-05-04');
+  isOn('Tue Mar 19');
+  expect(hours()[1]).toBe('8:00');
+  find('btnSaveTCard').click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  expect(await told()).toEqual([['03/19/2024', '0', '8', '0']]);
+  // On a Saturday the week just past is the current one.
+  comeBack('2024-05-04');
+  isOn('Mon Apr 29');
+});
+
 test('Without a time card on the device there is nothing to fill in, and the user hears why', async () => {
   await open({ server: () => undefined });
   await shows('calendarTCrd', 'Not on this device yet');

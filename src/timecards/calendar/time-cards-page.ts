@@ -3,7 +3,9 @@ import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { holdBack, holdElsewhere } from '../../kit/leaving.ts';
+import { onMinute } from '../../kit/minutes.ts';
 import { currentPage, type OpenPage } from '../../kit/pages.ts';
+import { isAsked, isResting } from '../../kit/rest.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { onUnsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
@@ -64,6 +66,10 @@ async function showCalendar({ content, actions, spinner }: Host, signal: AbortSi
   void onUnsent((keys) => {
     unsent = keys;
     draw();
+  }, signal);
+  onMinute(() => {
+    // Nothing changes under a thumb, nor behind a question or a page that lies above.
+    if (isResting() && !isAsked() && currentPage() === 'pageTimeCards') calendar.goToToday();
   }, signal);
   await watch(timeCard, (card) => calendar.update(card), signal);
   await keepFresh(fetching.renew, signal);
