@@ -38,7 +38,7 @@ export interface New<T extends Editable> {
   readonly record: T;
   /** The first one creates it. */
   readonly writes: Write<T> | readonly Write<T>[];
-  readonly alongside?: (created: T) => Awaitable<Steps>;
+  readonly alongside?: (created: T, at: Date) => Awaitable<Steps>;
 }
 
 export async function newRecord<T extends Editable, E extends object>(
@@ -64,10 +64,12 @@ export async function newRecord<T extends Editable, E extends object>(
     const entered = formInWords(entering.content);
     let stored: T;
     try {
-      stored = await create(kind, record, [{ entered, ...creation! }, ...others], async (one) => [
-        typed.removal,
-        ...((await alongside?.(one)) ?? []),
-      ]);
+      stored = await create(
+        kind,
+        record,
+        [{ entered, ...creation! }, ...others],
+        async (one, at) => [typed.removal, ...((await alongside?.(one, at)) ?? [])],
+      );
     } catch (error) {
       if (await leaveCreated()) return;
       throw error;

@@ -60,7 +60,7 @@ export async function createWorkOrder(
   return created;
 }
 
-type KeepAlong = (created: CreatedWorkOrder, seed: WorkOrderSeed) => Promise<Steps>;
+type KeepAlong = (created: CreatedWorkOrder, seed: WorkOrderSeed, at: Date) => Promise<Steps>;
 
 const openers = new Map<ModuleName, KeepAlong>();
 
@@ -69,6 +69,10 @@ export function keepAlong(module: ModuleName, steps: KeepAlong): void {
   openers.set(module, steps);
 }
 
-export async function keptAlong(created: CreatedWorkOrder, seed: WorkOrderSeed): Promise<Steps> {
-  return (seed.opener && (await openers.get(seed.opener.module)?.(created, seed))) ?? [];
+export async function keptAlong(
+  created: CreatedWorkOrder,
+  seed: WorkOrderSeed,
+  at: Date,
+): Promise<Steps> {
+  return (seed.opener && (await openers.get(seed.opener.module)?.(created, seed, at))) ?? [];
 }

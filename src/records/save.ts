@@ -125,7 +125,7 @@ export const callsOf = <T extends Editable>(
 
 /**
  * Saves a record that is new, under its placeholder: the first write creates it, the others follow on
- * that. Answers the record as it is stored; `alongside` gets it, too.
+ * that. Answers the record as it is stored; `alongside` gets it, too, and when that was.
  *
  *     await create(workOrders, order, { parameters: { subTT: 'NewWO', … } });
  */
@@ -133,12 +133,12 @@ export async function create<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: Write<T> | readonly Write<T>[],
-  alongside: (created: T) => Steps | Promise<Steps> = () => [],
+  alongside: (created: T, at: Date) => Steps | Promise<Steps> = () => [],
 ): Promise<T> {
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
   const created = changed(record, all, at);
-  const others = await alongside(created);
+  const others = await alongside(created, at);
   const creates = { creates: record.serviceRequestId, namedIn: others.map(([key]) => key) };
   await makeCall(
     all.map((write, index) => callOf(kind, record, write, at, index === 0 ? creates : undefined)),

@@ -1,6 +1,6 @@
 /** Which changes the server doesn't have: they are marked on every screen. */
 import { getRefusedCalls, hasCallsInstant, onQueue, unsentRecords } from '../core/queue/queue.ts';
-import type { QueuedWrite } from '../core/queue/write.ts';
+import { concerns, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
@@ -56,7 +56,7 @@ function tells<T>(read: () => Promise<T>, inText: (now: T) => string) {
 
 /** What the server doesn't have, for a screen that is drawn anew when that changes. */
 export class Unsent {
-  /** Where the records are stored whose changes wait. */
+  /** Where the records are stored whose changes wait; what was made from a record counts as one. */
   waiting: ReadonlySet<string> = new Set();
   /** The changes that the server has refused for good. */
   refused: readonly QueuedWrite[] = [];
@@ -75,7 +75,7 @@ export class Unsent {
 
   /** What a row says of the record that is stored there. */
   badges(key: string): readonly Badge[] {
-    const isRefused = this.refused.some(({ about }) => about === key);
+    const isRefused = this.refused.some((write) => concerns(write, key));
     return [...(this.waiting.has(key) ? [WAITING] : []), ...(isRefused ? [REFUSED] : [])];
   }
 }

@@ -33,7 +33,7 @@ export interface TaskSeed {
   readonly name: string;
   readonly notes: string;
   /** What the opener keeps of the task is stored together with it. */
-  readonly keepAlong: (created: Fields) => Promise<Steps>;
+  readonly keepAlong: (created: Fields, at: Date) => Promise<Steps>;
 }
 
 export interface PickedTask {

@@ -49,7 +49,7 @@ export async function keep(
       bucket: write.module_name,
       photo: photoOf(write) ? 1 : 0,
       // A photo may take long: it doesn't mark its record as unsent, but itself.
-      ...(write.about && !photoOf(write) && { about: write.about }),
+      ...(!photoOf(write) && marked(write)),
       subject: subjectOf(write),
       call: await exec('Vault', 'seal', [JSON.stringify(write)]),
     })),
@@ -79,6 +79,12 @@ export async function keep(
     },
   );
   announce(changed);
+}
+
+/** Whatever names a new record is marked, too. */
+function marked({ about, namedIn }: QueuedWrite): Pick<Call, 'about'> {
+  if (!about) return {};
+  return { about: namedIn ? [about, ...namedIn] : about };
 }
 
 type Hanging = Pick<Kept, 'number' | 'write' | 'after'>;
@@ -235,17 +241,17 @@ export function count(owner: string): Promise<Record<Bucket, number>> {
   });
 }
 
-/** Of an index by owner and something else: all that the owner has. */
-const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, []]);
+/** Of an index by owner and something else, texts or lists of them: all that the owner has. */
+const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, [[]]]);
 
-/** The keys of the records that have calls waiting. */
+/** The keys of the records that have calls waiting, or from which something was made that waits. */
 export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
     const calls = transaction.objectStore('calls').index('about');
     let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
     while (cursor) {
-      found.add(cursor.key[1]);
+      for (const key of [cursor.key[1]].flat()) found.add(key);
       cursor = await cursor.continue();
     }
     return found;

@@ -137,6 +137,12 @@ export function needsOf(write: QueuedWrite | undefined): readonly string[] {
 /** The placeholder by which others name what it makes. */
 export const madeBy = (write: QueuedWrite | undefined) => write?.creates ?? write?.adds;
 
+/** Whether it changes the record that is stored there, or makes another one from it. */
+export const concerns = (
+  { about, namedIn = [] }: Pick<QueuedWrite, 'about' | 'namedIn'>,
+  key: string,
+): boolean => about === key || namedIn.includes(key);
+
 /** The address of the photo that it brings along. */
 export function photoOf(write: QueuedWrite | undefined): string | undefined {
   const enclosed = write?.enclosed;

@@ -17,8 +17,8 @@ export interface Call {
   readonly bucket: string;
   /** 1 for the upload of a photo, 2 for an end that waits for one: no read has to wait for these. */
   readonly photo: 0 | 1 | 2;
-  /** The key of the record that it changes. */
-  readonly about?: string;
+  /** The key of the record that it changes; of a new one, also those of what names it, such as what it came of. */
+  readonly about?: string | readonly string[];
   /** The record that it is about, in the user's words: known also when the device can't read the call any more. */
   readonly subject?: string;
   /** The numbers of those that must have arrived before. */
@@ -50,7 +50,7 @@ export interface Tables extends DBSchema {
       owner: string;
       photo: [owner: string, photo: Call['photo']];
       bucket: [owner: string, bucket: string];
-      about: [owner: string, about: string];
+      about: [owner: string, about: string | string[]];
     };
   };
   /** Calls that the server has refused for good, under their numbers. */

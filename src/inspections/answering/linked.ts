@@ -3,7 +3,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Steps } from '../../core/store/store.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
-import { pendingEntry } from '../../records/history.ts';
+import { pendingEntry, type HistoryEntry } from '../../records/history.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { lastingId } from '../../records/reference.ts';
 import type { Inspection } from '../inspection.ts';
@@ -14,12 +14,16 @@ import { inspections } from '../repository.ts';
 export const openerOf = (inspection: Inspection, question: InspectionQuestion) =>
   ({ module: 'inspections', id: `${lastingId(inspection)} ${nameOf(question)}` }) as const;
 
-export async function keepOrder(created: Fields, { opener }: WorkOrderSeed): Promise<Steps> {
+export async function keepOrder(
+  created: Fields,
+  { opener }: WorkOrderSeed,
+  at: Date,
+): Promise<Steps> {
   const [id = '', question = ''] = opener!.id.split(' ');
   const inspection = await inspections.read(id);
   if (!inspection) return [];
   const order = decodeLinked(created);
-  return link(inspection, STRINGS.NEW_WO_CRT_PENDING, (stored) =>
+  return link(inspection, pendingEntry(STRINGS.NEW_WO_CRT_PENDING, at), (stored) =>
     stored.isDynamicInspection
       ? { ...stored, assocWorkOrders: [...stored.assocWorkOrders, order] }
       : atQuestion(stored, question, (one) => ({
@@ -33,19 +37,19 @@ export function keepTask(
   inspection: Inspection,
   question: InspectionQuestion,
   created: Fields,
+  at: Date,
 ): Promise<Steps> {
   const task = decodeLinked(created);
-  return link(inspection, STRINGS.NEW_USCH_TASK_PENDING, (stored) =>
+  return link(inspection, pendingEntry(STRINGS.NEW_USCH_TASK_PENDING, at), (stored) =>
     atQuestion(stored, nameOf(question), (one) => ({ ...one, assocPMs: [...one.assocPMs, task] })),
   );
 }
 
 function link(
   inspection: Inspection,
-  pending: string,
+  line: HistoryEntry,
   change: (stored: Inspection) => Inspection,
 ): Promise<Steps> {
-  const line = pendingEntry(pending, new Date());
   return inspections.change(inspection, (stored) => ({
     ...change(stored),
     history: [line, ...stored.history],

@@ -53,7 +53,7 @@ async function createTask({ inspection, asked: { question }, isByButton }: Cause
     scheduledIssueId: question.scheduledIssueId,
     name: 'Inspection Failure Response',
     notes: lines.join('\n'),
-    keepAlong: (created) => keepTask(inspection, question, created),
+    keepAlong: (created, at) => keepTask(inspection, question, created, at),
   });
 }
 

@@ -75,8 +75,8 @@ export function newTaskOf(
         { name: 'srrobjid', objectType: 'ANSWER', id: answerId },
       ],
     },
-    alongside: async (created) => [
-      ...(await keepAlong(created)),
+    alongside: async (created, at) => [
+      ...(await keepAlong(created, at)),
       ...(isMine ? [taskOf(created)] : []),
     ],
   };

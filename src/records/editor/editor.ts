@@ -7,6 +7,7 @@ import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { bringBuilding } from '../../buildings/missing.ts';
 import { logError } from '../../core/errors.ts';
+import { concerns } from '../../core/queue/write.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -135,7 +136,7 @@ export async function editRecord<T extends Editable, Known>(
       now: Date.now(),
       isUnsent: unsent.waiting.has(keys[0]!),
       handedTo: handedTo(record),
-      refused: unsent.refused.filter(({ about = '' }) => keys.includes(about)),
+      refused: unsent.refused.filter((write) => keys.some((key) => concerns(write, key))),
     };
     const draw = (part: keyof SectionParts<T, Known>) =>
       sections.map((section) => {

@@ -131,8 +131,8 @@ function isClosed(): boolean {
 /**
  * Renews what is on screen now, and again until the signal ends: when the network is back, when the
  * user comes back to the client, and when unsent changes have arrived at the server, or only those of
- * the record that `isAbout` knows by its key. Done after the first time; what can't be had, or has no
- * room, leaves the screen as it was.
+ * the record that `isAbout` knows by its key and what was made from it. Done after the first time; what
+ * can't be had, or has no room, leaves the screen as it was.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,
@@ -153,7 +153,9 @@ export async function keepFresh(
     }
   }
   onQueue((news) => {
-    if ('about' in news) isDue ||= !isAbout || isAbout(news.about ?? '');
+    if ('about' in news) {
+      isDue ||= !isAbout || [news.about ?? '', ...(news.namedIn ?? [])].some(isAbout);
+    }
     // A refresh that the user has asked for sends first, and then brings the lists by itself.
     const isBrought = !isAbout && getPMO().syncMode === 'ON-DEMAND';
     if (news.type === 'drained' && isDue && !isBrought) void ask();

@@ -62,10 +62,10 @@ export async function newOrderOf(
   return {
     record,
     writes: [creation, ...writes],
-    alongside: async (created) => [
+    alongside: async (created, at) => [
       ...photos.alongside,
       ...(isMine ? [taskOf(created)] : []),
-      ...(await keptAlong(created, seed)),
+      ...(await keptAlong(created, seed, at)),
     ],
   };
 }
