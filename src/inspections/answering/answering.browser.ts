@@ -205,11 +205,13 @@ test('What was typed can still be read when somebody else has ended the inspecti
   await open();
   await openSection(1, 'q_1');
   enter('q_1', 'Dust');
-  const ended = { ...INSPECTION, status: 'Completed' };
+  const at = '2027-01-01 20:35:27';
+  const ended = { ...INSPECTION, status: 'Completed', dateOfInspection: at };
   await commit([[inspections.key('17'), JSON.stringify({ data: [ended] })]]);
   await vi.waitFor(() => expect(find('btnInspSaveCommentAndComplete')).toBeNull());
   expect([find('q_1')!.value, find('q_1')!.matches(':disabled')]).toEqual(['Dust', true]);
   expect(find('q_0')).toBeNull();
+  expect(find('inspDetailsList')!.textContent).toContain('01/01/2027');
 });
 
 test('The end takes along what was typed anywhere, and the inspection has it at once', async () => {
