@@ -6,7 +6,14 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { decimal, flag, id, list, record, text, whole } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
-import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
+import {
+  answersTo,
+  isEmpty,
+  limitIn,
+  type Answer,
+  type Answers,
+  type Question,
+} from './question.ts';
 
 export type CustomQuestion = ReturnType<typeof decodeQuestion>;
 export type Option = ReturnType<typeof decodeOption>;
@@ -173,6 +180,18 @@ export function answerParameters(
     ...(Object.assign({}, ...parameters) as Parameters),
     ...(entries.length > 0 && { answerJSON: JSON.stringify(entries) }),
   };
+}
+
+/**
+ * The answers of a record as it is, for a change that tells all of them again. None for one that names the
+ * questions as this phone did when it made them: the server's names would tell them a second time.
+ */
+export function answersBeside(
+  { answerJSON, templateJSON }: Parameters,
+  questions: readonly CustomQuestion[],
+): Parameters | undefined {
+  if (answerJSON || templateJSON) return undefined;
+  return answerParameters(questions, answersTo(questionsOf(questions), {}));
 }
 
 /** A question that the server doesn't know yet; WOF for work orders, INCF for incidents. */

@@ -1,7 +1,6 @@
 /** What changes of an incident tell the server besides what the user has changed. */
 import type { Parameters } from '../core/requests/builders.ts';
-import { answerParameters, questionsOf } from '../forms/custom-questions.ts';
-import { answersTo } from '../forms/question.ts';
+import { answersBeside } from '../forms/custom-questions.ts';
 import type { Whole } from '../records/save.ts';
 import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
@@ -37,10 +36,10 @@ const involved =
   };
 
 export const WHOLE: Whole<Incident> = {
-  doSaveIncident: (incident) => ({
+  doSaveIncident: (incident, told) => ({
     ...caseParameters(incident, undefined, ''),
     ...handlingParameters(incident),
-    ...answerParameters(incident.questions, answersTo(questionsOf(incident.questions), {})),
+    ...answersBeside(told, incident.questions),
   }),
   updateEmergencyServices: ({ emergencyServices }) =>
     emergencyServices && serviceParameters(emergencyServices),

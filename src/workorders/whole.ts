@@ -1,5 +1,5 @@
 /** What some changes of a work order tell the server besides what the user has changed. */
-import { answerParameters, questionsOf } from '../forms/custom-questions.ts';
+import { answersBeside } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
 import { costParameters } from '../records/costs/job-cost.ts';
@@ -12,7 +12,6 @@ export const WHOLE: Whole<WorkOrder> = {
   submitComment: statusOf,
   submitHours: statusOf,
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
-  submitUpdateForm: ({ questions }) =>
-    answerParameters(questions, answersTo(questionsOf(questions), {})),
+  submitUpdateForm: ({ questions }, told) => answersBeside(told, questions),
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),
 };

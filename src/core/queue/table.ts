@@ -222,7 +222,7 @@ export async function isTriedInVain(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
-  return calls.some(({ noes, troubles }) => noes ?? troubles);
+  return calls.some(({ noes, troubles, reads }) => noes ?? troubles ?? reads);
 }
 
 /** Of each bucket; a log-out is no work. */

@@ -28,6 +28,8 @@ export interface Call {
   readonly noes?: Tries;
   /** How often the server was in trouble with it, or gave it no answer, while it was in order otherwise. */
   readonly troubles?: Tries;
+  /** How often the server could not say what it has of the record, which this call tells all of. */
+  readonly reads?: Tries;
 }
 
 /** Counted within an hour. */

@@ -44,8 +44,8 @@ let said: readonly string[];
 let received: Asked[];
 /** What the server says to a change. */
 let reply: object;
-/** The incident as the server has it now; undefined while it can't be reached for that. */
-let sent: object | undefined;
+/** The incident as the server has it now. */
+let sent: object;
 
 const keep = (changes: object) =>
   setKV(incidents.key('17'), JSON.stringify({ data: [{ ...INCIDENT, ...changes }] }));
@@ -53,13 +53,12 @@ const keep = (changes: object) =>
 beforeEach(async () => {
   received = [];
   reply = {};
-  sent = undefined;
+  sent = INCIDENT;
   await resetTo('pageMenu');
   ({ said } = await startClient({
     session: { showIncidents: true, canEditIncidentNarrative: 'true' },
     server(asked) {
-      if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList')
-        return sent ? { data: [sent] } : 500;
+      if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList') return { data: [sent] };
       if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : 500;
       received.push(asked);
       return reply;

@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
-import { getCalls } from '../../core/queue/queue.ts';
+import { getCalls, hasCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { newCoding } from '../../records/costs/job-cost.ts';
 import { save, type Write } from '../../records/save.ts';
-import { startClient } from '../../testing/client.ts';
+import { startClient, type Asked } from '../../testing/client.ts';
 import { workOrders } from '../repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
   acknowledge,
   addCoding,
   addComment,
+  answerQuestions,
   arrive,
   putOnHold,
   removeCoding,
@@ -72,4 +73,23 @@ test.each<[string, () => Write<WorkOrder>]>([
       `^${words}${words.startsWith('subTT') ? '' : '&subTT=UpdateWO'}&sr=17&id_site=40&tz=\\d{13}&qorBT=OB&json=T&utoken=\\d+$`,
     ),
   );
+});
+
+test('an answer corrected before the order had a number is told once, by the name it had then', async () => {
+  const question = { inputType: 'singleLineResponse', value: 'First' };
+  const known = { externalMapping: 'VANTRO1', questions: [{ ...question, inputId: 'a_48_1' }] };
+  let asked: Asked = {};
+  await startClient({
+    server(now) {
+      if (!now['fsbmt']) return { data: [known] };
+      asked = now;
+      return {};
+    },
+  });
+  const questions = [{ ...question, inputId: 'WOF0.1WOF' }];
+  const made = decodeWorkOrder({ serviceRequestId: 'VANTRO1', buildingId: 40, questions });
+  await save(workOrders, made, answerQuestions(made, { 'WOF0.1WOF': ['Second'] }));
+  expect(await hasCalls()).toBe(false);
+  expect(asked['answerJSON']).toContain('Second');
+  expect(asked).not.toHaveProperty('a_48_1');
 });

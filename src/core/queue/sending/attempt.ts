@@ -1,12 +1,12 @@
 /** Sends one call once, and answers what came of it. */
 import { CONST } from '../../constants.ts';
-import type { Parameters } from '../../requests/builders.ts';
+import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
 import type { Kept } from '../table.ts';
-import { withRest } from './rest.ts';
+import { questionOf } from './rest.ts';
 import { checkGate, untilInVain } from './gate.ts';
 import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
@@ -24,6 +24,8 @@ export interface Answer {
   readonly reply: string;
   /** Why it has to wait, if it has to. */
   readonly failure: RequestFailure;
+  /** Nothing was sent: the server has not said what it has of the record. */
+  readonly isUnread?: true;
 }
 
 /** Whole seconds spent sending since the queue was last found empty; the server is told. */
@@ -33,7 +35,12 @@ export function foundEmpty(): void {
   queueTime = 0;
 }
 
-export async function attempt({ owner, signal }: Turn, { number, write }: Kept): Promise<Answer> {
+/** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
+export async function attempt(
+  { owner, signal }: Turn,
+  { number, write }: Kept,
+  isAsKnown = false,
+): Promise<Answer> {
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
@@ -42,28 +49,38 @@ export async function attempt({ owner, signal }: Turn, { number, write }: Kept):
   const started = Date.now();
   const wait = untilInVain(signal);
   try {
-    const whole = await withRest(write, wait.signal);
+    const question = isAsKnown ? undefined : await questionOf(write);
+    const found = question && (await ask(question.request, wait.signal));
+    if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
+    const told = question && found ? question.complete(found.reply) : write;
     // Nothing may be awaited from here on until it is out: another user may come in.
     if (!holds({ owner })) throw new RequestFailure('login');
-    const request = toRequest(whole, stampsOf(number, write), content);
-    const reply = await makeDirectRequest(request, wait.signal);
-    const failure = new RequestFailure('refused', CONST.STATUS_OK);
+    const request = toRequest(told, stampsOf(number, write), content);
+    const answer = meant(write, await ask(request, wait.signal, Infinity));
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
-    const isDone = reply.trim() === '' && (await sessionLives());
-    const answer = meant(write, {
-      verdict: isDone ? 'taken' : judge(reply, Infinity),
-      reply,
-      failure,
-    });
-    if (answer.verdict === 'taken')
-      queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
-    return answer;
-  } catch (error) {
-    wait.signal.throwIfAborted();
-    if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;
-    return meant(write, { verdict: judge(error), reply: '', failure: error });
+    const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
+    const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
+    if (!isTaken) return answer;
+    queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
+    return { ...answer, verdict: 'taken' };
   } finally {
     wait.end();
+  }
+}
+
+async function ask(
+  request: RequestProps,
+  signal: AbortSignal,
+  longestNo?: number,
+): Promise<Answer> {
+  try {
+    const reply = await makeDirectRequest(request, signal);
+    const failure = new RequestFailure('refused', CONST.STATUS_OK);
+    return { verdict: judge(reply, longestNo), reply, failure };
+  } catch (error) {
+    signal.throwIfAborted();
+    if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;
+    return { verdict: judge(error), reply: '', failure: error };
   }
 }
 

@@ -8,6 +8,7 @@
  *        ├─ the server answers nothing else as it should ─▶ all wait
  *        └─ it does: that counts against the call
  *           ├─ fewer than three times, or in less than half a minute ─▶ all wait
+ *           ├─ the server was only asked what it has of the record ─▶ it goes out as the phone knows it
  *           ├─ it is a photo that never gets through ─▶ it stays; the next one
  *           ├─ the server says no ──────────▶ set aside; the next one
  *           └─ it is in trouble, perhaps with all changes: another call goes out
@@ -40,8 +41,11 @@ export function getLastReply(number: number): string {
 export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined> {
   // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
   if (await hangsOnRefused(turn, call)) return giveUp(turn, call, { isTold: !isEnd(call.write) });
-  const answer = await attempt(turn, call);
-  return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer);
+  return settle(turn, call, await attempt(turn, call));
+}
+
+function settle(turn: Turn, call: Kept, answer: Answer, isOnlyOne = false) {
+  return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer, isOnlyOne);
 }
 
 async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
@@ -55,22 +59,23 @@ async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefi
 async function weigh(
   turn: Turn,
   call: Kept,
-  { verdict, reply, failure }: Answer,
-  isOnlyOne = false,
+  { verdict, reply, failure, isUnread }: Answer,
+  isOnlyOne: boolean,
 ): Promise<Kept | undefined> {
   if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
-  last = { number: call.number, reply };
+  if (!isUnread) last = { number: call.number, reply };
   const isMeant = await isInOrder();
   turn.signal.throwIfAborted();
   if (!isMeant) throw failure;
 
   const isNo = verdict === 'no';
-  const tries = await countTry(call.number, isNo ? 'noes' : 'troubles');
+  const tries = await countTry(call.number, isUnread ? 'reads' : isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
   if (!tries) return first(turn.owner, turn.past);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
   if (!isEnough(tries)) throw failure;
+  if (isUnread) return settle(turn, call, await attempt(turn, call, true), isOnlyOne);
 
   const { status } = failure;
   if (goPast(turn, call, verdict)) return first(turn.owner, turn.past);
@@ -80,8 +85,7 @@ async function weigh(
     if (await isInOrder()) tellQueue({ type: 'declined' });
     throw new RequestFailure('refused', status);
   }
-  const again = await attempt(turn, call);
-  return again.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, again, true);
+  return settle(turn, call, await attempt(turn, call), true);
 }
 
 /** A photo may only be too much for a weak network: for now the others go past it. */
@@ -95,11 +99,11 @@ function goPast({ past }: Turn, { number, write }: Kept, verdict: Answer['verdic
 async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   const other = await nextBeside(turn, call);
   if (!other) return false;
-  const { verdict } = await attempt(turn, other);
+  const { verdict, isUnread } = await attempt(turn, other);
   if (verdict === 'lost') await giveUp(turn, other, { isLost: true });
   if (verdict === 'lost' || goPast(turn, other, verdict)) return isOtherAnswered(turn, call);
   if (verdict === 'taken') await takeOff(turn, other);
-  return isAnswer(verdict);
+  return isAnswer(verdict) && !isUnread;
 }
 
 async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<boolean> {

@@ -24,7 +24,7 @@ const unkept = new Map<string, Tries>();
 /** Counts one more time in vain. Undefined for a call that is no longer there. */
 export async function countTry(
   number: number,
-  kind: 'noes' | 'troubles',
+  kind: 'noes' | 'troubles' | 'reads',
 ): Promise<Tries | undefined> {
   const name = `${number} ${kind}`;
   let tries: Tries | undefined;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startClient, type Asked } from '../../../testing/client.ts';
 import { getReadReq } from '../../requests/builders.ts';
 import { setPMO } from '../../session/session.ts';
@@ -11,9 +11,11 @@ const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
 /** The user has changed the make. */
 const TOLD = { ...KNOWN, make: 'Wells' };
 
+let sent: Asked | undefined;
+
 /** What the server is told by a change that waited, when it answers so to the question what there is. */
 async function sentAfter(answer: unknown): Promise<Asked | undefined> {
-  let sent: Asked | undefined;
+  sent = undefined;
   await startClient({
     server(asked) {
       if (asked['subTT'] === 'Machine')
@@ -39,7 +41,6 @@ test.each<[string, unknown, object]>([
     { name: 'Big Pump', make: 'Wells', model: 'A-1' },
   ],
   ['a server that has none is told what the phone knows', {}, TOLD],
-  ['and so is one that is in trouble with it', 500, TOLD],
 ])('of a change that tells all of a record, %s', async (_, answer, told) => {
   expect(await sentAfter(answer)).toMatchObject(told);
   expect(await hasCallsInstant()).toBe(false);
@@ -50,8 +51,21 @@ test('it goes out under no other name when somebody else comes in meanwhile', as
   expect(await sentAfter(comeIn)).toBeUndefined();
 });
 
-test('it waits while the network is too weak to ask what there is, but not for ever', async () => {
-  expect(await sentAfter(undefined)).toBeUndefined();
-  expect(await hasCallsInstant()).toBe(true);
-  await expect.poll(() => hasCalls()).toBe(false);
-});
+test.each<[string, unknown]>([
+  ['is in trouble', 503],
+  ['says no', { success: false }],
+  ['gives a page', '<html>Back at 8 pm</html>'],
+  ['doesn’t answer', undefined],
+])(
+  'it waits while a server %s that is asked what there is, but not for ever',
+  async (_, answer) => {
+    let now = Date.now();
+    vi.spyOn(Date, 'now').mockImplementation(() => now);
+    onTestFinished(() => void vi.restoreAllMocks());
+    expect(await sentAfter(answer)).toBeUndefined();
+    for (let tries = 0; tries < 4; tries += 1) expect(await hasCalls()).toBe(true);
+    now += 30_000;
+    expect(await hasCalls()).toBe(false);
+    expect(sent).toMatchObject(TOLD);
+  },
+);

@@ -3,10 +3,7 @@
  * a call waits in a basement, colleagues may change the rest: that is told as the server has it by then.
  */
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
-import { RequestFailure } from '../../requests/failure.ts';
-import { lookAtServer } from '../../requests/online.ts';
-import { makeDirectRequest } from '../../requests/send.ts';
-import { isAnswer, judge, parse } from '../../requests/verdict.ts';
+import { parse } from '../../requests/verdict.ts';
 import { record, type Fields } from '../../text/decode.ts';
 import type { QueuedWrite } from '../write.ts';
 
@@ -32,36 +29,29 @@ export function checkRest(about: string): void {
   if (!kinds.has(kind)) throw new Error(`Nobody has called registerRest('${kind}', …).`);
 }
 
-/** A server that can't say what it has is told what the phone knows. Fails without a network. */
-export async function withRest(write: QueuedWrite, signal: AbortSignal): Promise<QueuedWrite> {
+/** What the server is asked before the call goes out, and what the call tells then. */
+export interface Question {
+  readonly request: RequestProps;
+  /** The call as it is where the server has no such record. */
+  readonly complete: (reply: string) => QueuedWrite;
+}
+
+/** Undefined for a call that tells nothing but what the user has changed. */
+export async function questionOf(write: QueuedWrite): Promise<Question | undefined> {
   const { before, about = '', parameters } = write;
   const [kind = '', , id = ''] = about.split('_');
   const load = before && kinds.get(kind);
-  if (!load) return write;
+  if (!load) return undefined;
   const { request, tell, follow = (one) => one } = await load();
-  try {
-    const reply = await makeDirectRequest(request(id, before), signal);
-    const now = tell(record(parse(reply)), id, parameters);
-    unanswered.delete(about);
-    if (!now) return write;
-    const placed = (told: Parameters) => follow(told, before, now);
-    return { ...write, parameters: changesOver(now, placed(before), placed(parameters)) };
-  } catch (error) {
-    if (!(error instanceof RequestFailure)) throw error;
-    if (judge(error) === 'no network' && !(await isInVain(about))) throw error;
-    return write;
-  }
-}
-
-const PATIENCE = 3;
-/** How often the server has answered other things, but nothing to the question about a record. */
-const unanswered = new Map<string, number>();
-
-async function isInVain(about: string): Promise<boolean> {
-  if (!isAnswer(await lookAtServer())) return false;
-  const times = (unanswered.get(about) ?? 0) + 1;
-  unanswered.set(about, times);
-  return times >= PATIENCE;
+  return {
+    request: request(id, before),
+    complete(reply) {
+      const now = tell(record(parse(reply)), id, parameters);
+      if (!now) return write;
+      const placed = (told: Parameters) => follow(told, before, now);
+      return { ...write, parameters: changesOver(now, placed(before), placed(parameters)) };
+    },
+  };
 }
 
 /** What differs from `before` is the user's, also where they have taken it away. */
