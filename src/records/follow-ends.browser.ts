@@ -34,7 +34,7 @@ test.each(['while the client runs', 'before the client ends'])(
       if (fsbmt) status = 'Closed';
       if (subTT === 'GetMyTasksList')
         return { timestamp: 1, data: status === 'Open' ? [TASK] : [] };
-      return { data: sr === '17' ? [{ ...ORDER, status, fcode: status }] : [] };
+      return { data: sr === '17' ? [{ ...ORDER, status }] : [] };
     };
     await startClient({
       session: { showWO: true, lprty: 7, manualSyncEnabled: true, syncMode: 'ON-DEMAND' },
@@ -43,7 +43,7 @@ test.each(['while the client runs', 'before the client ends'])(
     synchronize();
     const order = { ...ORDER, status };
     await commit([
-      [workOrders.key('17'), JSON.stringify({ data: [order] }), status],
+      [workOrders.key('17'), JSON.stringify({ data: [order] })],
       [myWorkOrders.key, JSON.stringify({ data: [order] }), 'list'],
       addMyTasksItem(TASK),
     ]);

@@ -6,7 +6,6 @@
 import { getRefusedCalls, onQueue } from '../core/queue/queue.ts';
 import { isEnd } from '../core/queue/told.ts';
 import { onOnline } from '../core/requests/online.ts';
-import { getCodes } from '../core/store/codes.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { modules } from './modules.ts';
@@ -14,26 +13,21 @@ import { loadMyTasks, myTasks } from './my-tasks.ts';
 
 /** Until the signal ends. */
 export async function followEnds(signal: AbortSignal): Promise<void> {
-  /** Where those are stored that are still to be read anew. */
+  /** Where those are stored that have gone on after an end. */
+  const goingOn = new Set<string>();
+  /** Those that are still to be read anew. */
   const due = new Set<string>();
 
   onQueue((news) => {
-    if ('isEnd' in news) void follow(news.about, news.type === 'sent');
+    if ('isEnd' in news && news.about) {
+      if (news.type !== 'sent') goingOn.add(news.about);
+      if (goingOn.has(news.about)) due.add(news.about);
+    }
     if (news.type === 'drained') void readDue();
   }, signal);
   onOnline((online) => {
     if (online) void readDue();
   }, signal);
-
-  async function follow(key: string | undefined, isOver: boolean): Promise<void> {
-    if (!key) return;
-    const [code] = await getCodes([key]);
-    // Its end has taken the code away. One that has a code was read since, and goes on here.
-    const isOverHere = code === undefined;
-    if (isOver === isOverHere) return;
-    due.add(key);
-    await readDue();
-  }
 
   async function readDue(): Promise<void> {
     for (const key of due) await quietly(readAnew(key));
@@ -49,6 +43,9 @@ export async function followEnds(signal: AbortSignal): Promise<void> {
 
   // The client may have ended before it could ask.
   for (const { call, isOutdated } of await getRefusedCalls()) {
-    if (isEnd(call) && !isOutdated) await follow(call!.about, false);
+    if (!isEnd(call) || isOutdated || !call?.about) continue;
+    goingOn.add(call.about);
+    due.add(call.about);
   }
+  await readDue();
 }

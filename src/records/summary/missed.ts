@@ -16,7 +16,9 @@ export async function mayMiss<T extends Editable>(
 ): Promise<boolean> {
   const missed = await getMissedCalls(callsOf(kind, record, writes));
   if (missed.length === 0) return true;
-  const words = [STRINGS.REFUSED, ...missed.map(sayRefusal), '', STRINGS.MISSED_BY_END];
+  // Ten photos of a record read alike.
+  const lines = new Set(missed.map(sayRefusal));
+  const words = [STRINGS.REFUSED, ...lines, '', STRINGS.MISSED_BY_END];
   const choice = await confirm(words.join('\n'), STRINGS.GO_ON_SHOW_BUTTONS);
   if (choice === SHOW) await transition('pageQueueList');
   return choice === GO_ON;
