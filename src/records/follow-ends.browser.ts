@@ -11,7 +11,7 @@ import { followEnds } from './follow-ends.ts';
 import { addMyTasksItem, myTasks, removeMyTasksItem } from './my-tasks.ts';
 import { save } from './save.ts';
 
-const ORDER = { serviceRequestId: 17, assignToSelected: 7, buildingId: 40 };
+const ORDER = { serviceRequestId: 17, buildingId: 40 };
 const TASK = {
   serviceRequestId: '17',
   externalMapping: '',
@@ -24,9 +24,13 @@ const TASK = {
 
 beforeAll(registerWorkOrders);
 
-test.each(['while the client runs', 'before the client ends'])(
+test.each([
+  ['while the client runs', 7],
+  // The server lists it for reasons of its own.
+  ['before the client ends', 8],
+])(
   'an end that is refused %s leaves its record open in ON-DEMAND mode, until it is taken',
-  async (when) => {
+  async (when, assignToSelected) => {
     let takesEnds = false;
     let status = 'Open';
     const server = ({ subTT, fsbmt, sr }: Asked) => {
@@ -34,14 +38,14 @@ test.each(['while the client runs', 'before the client ends'])(
       if (fsbmt) status = 'Closed';
       if (subTT === 'GetMyTasksList')
         return { timestamp: 1, data: status === 'Open' ? [TASK] : [] };
-      return { data: sr === '17' ? [{ ...ORDER, status }] : [] };
+      return { data: sr === '17' ? [{ ...ORDER, assignToSelected, status }] : [] };
     };
     await startClient({
-      session: { showWO: true, lprty: 7, manualSyncEnabled: true, syncMode: 'ON-DEMAND' },
+      session: { showWO: true, partyId: 7, manualSyncEnabled: true },
       server,
     });
     synchronize();
-    const order = { ...ORDER, status };
+    const order = { ...ORDER, assignToSelected, status };
     await commit([
       [workOrders.key('17'), JSON.stringify({ data: [order] })],
       [myWorkOrders.key, JSON.stringify({ data: [order] }), 'list'],
