@@ -59,7 +59,8 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
   const lines = calls.flatMap((call) => {
     if (call.follows) return [];
     const all = calls.filter(({ follows }) => follows === call.reqId);
-    const ends = all.filter((one) => isEnd(one.call));
+    // Of a record that the server doesn't have there is nothing to go on with.
+    const ends = call.call?.creates ? [] : all.filter((one) => isEnd(one.call));
     const others = all.length - ends.length;
     return [
       sayRefusal(call),
