@@ -293,6 +293,7 @@ test('inspections', async ({ page, site }) => {
     if (kind !== 'dynamic') await page.goBack();
   }
   await tap(page, 'Start Inspection');
+  await page.getByRole('heading', { name: 'Floor 1', exact: true }).waitFor();
   await look(page, 'Section Status');
   await page.getByRole('button', { name: 'Main Lobby' }).first().click();
   await look(page, 'Main Lobby');
