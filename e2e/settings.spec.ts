@@ -38,6 +38,7 @@ test('the user decides whether data is exchanged on demand', async ({ page, cont
 
 test('a phone that was switched to offline mode says so, and leads back to the switch', async ({
   page,
+  context,
 }) => {
   await tab(page, 'Settings').click();
   const isShutOut = page.getByLabel('Emulate Offline Mode');
@@ -46,9 +47,14 @@ test('a phone that was switched to offline mode says so, and leads back to the s
   await expect(news).toContainText('Offline mode is on');
   await page.reload();
   await expect(news).toContainText('Offline mode is on');
+  const second = await context.newPage();
+  await second.goto('/');
+  await expect(second.locator('#news')).toContainText('Offline mode is on');
   await news.getByRole('button', { name: 'Settings' }).click();
   await isShutOut.uncheck();
-  await expect(news).not.toContainText('Offline');
+  for (const window of [page, second]) {
+    await expect(window.locator('#news')).not.toContainText('Offline');
+  }
 });
 
 test('five taps on the title open the way to the logs', async ({ page }) => {

@@ -14,7 +14,7 @@ import { enter } from './login/coming-and-going.ts';
 import * as loginPage from './login/login-page.ts';
 import { lastLogin } from './login/login.ts';
 import * as menuPage from './menu/menu-page.ts';
-import { applySettings } from './settings/settings.ts';
+import { followSettings } from './settings/settings.ts';
 
 const NOT_STARTED =
   'Vantro could not start. It needs a connection the first time, and room to keep your work on this device.\nPress OK to try again.';
@@ -64,7 +64,7 @@ export async function startShell(): Promise<void> {
       lastLogin(),
       restoreEndpoint(),
       restoreDrafts(),
-      loadConfig().then(applySettings),
+      loadConfig().then(followSettings),
     ]);
     if (last) await enter(last, false);
     else await resetTo('pageLogin');

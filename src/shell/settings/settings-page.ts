@@ -7,7 +7,8 @@ import { onQueue, waitsInVain } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { readSettings, type Setting } from '../../core/session/settings.ts';
+import { readSettings, SETTINGS, type Setting } from '../../core/session/settings.ts';
+import { onChanged } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -71,11 +72,13 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
       ],
       choices,
     );
-    return settings;
+    for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
   };
-  const settings = await draw();
+  onChanged((keys, elsewhere) => {
+    if (elsewhere && SETTINGS.some((id) => keys.includes(id))) void draw();
+  }, signal);
+  await draw();
   if (signal.aborted) return;
-  for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
   onQueue(() => void offerQueue(signal), signal);
   await offerQueue(signal);
 }

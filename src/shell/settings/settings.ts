@@ -3,7 +3,7 @@ import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
 import { modes, setMode } from '../../core/modes.ts';
 import { readSettings, type Setting } from '../../core/session/settings.ts';
-import { commit, setKV } from '../../core/store/store.ts';
+import { commit, onChanged, setKV } from '../../core/store/store.ts';
 import { showRemoteConsole } from './remote-console.ts';
 
 export const DOWNLOADS = [
@@ -25,8 +25,15 @@ export const SWITCHES = [
   'chkDebugging',
 ] as const;
 
-/** Puts the kept settings in force. */
-export async function applySettings(): Promise<void> {
+/** Puts the kept settings in force, and from then on what another window sets. */
+export async function followSettings(): Promise<void> {
+  onChanged((keys, elsewhere) => {
+    if (elsewhere && SWITCHES.some((name) => keys.includes(name))) void applySettings();
+  });
+  await applySettings();
+}
+
+async function applySettings(): Promise<void> {
   const settings = await readSettings();
   for (const name of SWITCHES) apply(name, settings[name]);
 }
