@@ -1,12 +1,13 @@
 /**
  * For whom the queue keeps and sends. Nothing of a user goes out in a run before the server has
- * accepted their login in this run, nor with the token of anybody else.
+ * accepted their login or still knows their session, nor with the token of anybody else.
  */
 import { CONST } from '../constants.ts';
 import { isRecent } from '../recent.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { lookAtServer } from '../requests/online.ts';
-import { isAnswer } from '../requests/verdict.ts';
+import { lookAtServer, plainRead } from '../requests/online.ts';
+import { makeDirectRequest } from '../requests/send.ts';
+import { isAnswer, judge } from '../requests/verdict.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 
 export interface User {
@@ -48,7 +49,7 @@ export function stopServing(): void {
   access = undefined;
 }
 
-/** The server has accepted the user's login, or its word doesn't count any more: the session is dead. */
+/** The server has let the user in, or its word doesn't count any more: the session is dead. */
 export function setAccepted(isAccepted: boolean): void {
   if (access) access.isAccepted = isAccepted;
 }
@@ -59,11 +60,17 @@ export function currentUser(): { owner: string; login: string } {
   return access;
 }
 
-/** The owner whose calls may go out, and the signal that breaks them off. Fails while the server lets nobody in. */
-export async function authorize(): Promise<{ owner: string; signal: AbortSignal }> {
+/**
+ * The owner whose calls may go out, and the signal that breaks them off. Fails while the server lets nobody
+ * in; a session that was dead just now needs a log-in.
+ */
+export async function authorize(isDead = false): Promise<{ owner: string; signal: AbortSignal }> {
   const asked = access;
   if (asked && holds(asked)) {
-    if (!asked.isAccepted) asked.isAccepted = await asked.logIn();
+    // The log-in has a door of its own, which may be closed while the server works.
+    if (!asked.isAccepted) {
+      asked.isAccepted = (await asked.logIn()) || (!isDead && (await isStillKnown()));
+    }
     if (asked.isAccepted && holds(asked)) return { owner: asked.owner, signal: asked.ended.signal };
   }
   throw new RequestFailure('login');
@@ -71,6 +78,17 @@ export async function authorize(): Promise<{ owner: string; signal: AbortSignal 
 
 export function holds({ owner }: { owner: string }): boolean {
   return ownerOf(getPMO()) === owner;
+}
+
+/** The same as `sessionLives`, on however slow a network: nothing is sent until then. */
+async function isStillKnown(): Promise<boolean> {
+  try {
+    const reply = await makeDirectRequest({ ...plainRead(), timeout: CONST.HALF_MINUTE });
+    return judge(reply) === 'taken';
+  } catch (error) {
+    if (error instanceof RequestFailure) return false;
+    throw error;
+  }
 }
 
 /** Whether the server answers a plain read of the held session as it should. */
@@ -91,7 +109,7 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
   if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
   // Whoever has asked at the same time may have renewed it.
   if (getPMO().QTOK === QTOK) setAccepted(false);
-  await authorize();
+  await authorize(true);
   revived = Date.now();
   return 'renewed';
 }

@@ -203,13 +203,17 @@ test('an answer from another host is none', async () => {
   expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'offline' });
 });
 
-test('nothing goes out before the login is accepted in this run', async () => {
+test.each<[string, () => void]>([
+  ['the login is accepted', allowSending],
+  ['the server answers to the session of the last run', () => (sessionLives = true)],
+])('nothing goes out in a run before %s', async (_, letIn) => {
+  sessionLives = false;
   await logIn('ann', false);
   await makeCall(write({ comment: '1' }));
   expect(await hasCalls()).toBe(true);
   expect(received).toEqual([]);
   expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'login' });
-  allowSending();
+  letIn();
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['1']);
 });

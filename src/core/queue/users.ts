@@ -6,20 +6,13 @@ import { CONST } from '../constants.ts';
 import { transact } from '../store/database.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
-import {
-  reviveSession,
-  serve,
-  sessionLives,
-  setAccepted,
-  stopServing,
-  type User,
-} from './access.ts';
+import { reviveSession, serve, setAccepted, stopServing, type User } from './access.ts';
 import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
 
 /**
  * Lets the user of the held session use the queue. Their writes are kept from now on, and sent once
- * their login is accepted. A log-out of theirs that still waits would end this session: it goes.
+ * the server lets them in. A log-out of theirs that still waits would end this session: it goes.
  */
 export async function letIn(user: User): Promise<void> {
   serve(user);
@@ -57,7 +50,7 @@ export async function getOldUsers(login: string): Promise<string[]> {
  * The next one waits ten seconds at most, whatever it is that takes so long.
  */
 export async function flushOldUser(): Promise<void> {
-  serve({ login: '', logIn: sessionLives });
+  serve({ login: '', logIn: async () => false });
   const patience = setTimeout(stopServing, CONST.TEN_SECONDS);
   await drain();
   clearTimeout(patience);

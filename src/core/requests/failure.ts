@@ -10,7 +10,7 @@ export type Reason =
   | 'pending'
   /** The user has not asked for a refresh yet. */
   | 'held'
-  /** The server has not accepted the user's login in this run. */
+  /** The server has not let the user in yet in this run. */
   | 'login'
   /** The file is no longer on the device. */
   | 'missing';

@@ -53,10 +53,14 @@ export async function isOutOfOrder(): Promise<boolean> {
   return outOfOrder;
 }
 
-/** Asks for one work order that doesn't exist, with the held session. */
+/** For one work order that doesn't exist. */
+export const plainRead = (): RequestProps =>
+  getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
+
+/** Asks a plain question with the held session. */
 export function lookAtServer(): Promise<Verdict> {
   const { QTOK } = getPMO();
-  const request = getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
+  const request = plainRead();
   // What an earlier session is answered says nothing of this one.
   if (probe?.QTOK === QTOK && probe.url === request.url) return probe.verdict;
   const begun: Probe = {
