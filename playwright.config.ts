@@ -7,7 +7,7 @@ export default defineConfig({
   outputDir: 'test-results/journeys',
   reporter: [['list'], ['json', { outputFile: 'test-results/journeys.json' }]],
   fullyParallel: true,
-  workers: 4,
+  workers: '75%',
   // A busy machine is slow, not broken.
   timeout: 240_000,
   expect: { timeout: 60_000 },

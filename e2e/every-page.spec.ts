@@ -274,6 +274,7 @@ test('incidents', async ({ page }) => {
     await tap(page, `Add ${involved}`);
     await look(page, involved);
     await screens.tap('Back');
+    await expect(page.getByRole('heading', { name: 'Vehicle Accident' })).toBeVisible();
   }
   await screens.tap('Back');
   await screens.begin('One Commerce Plaza', 'Vehicle Accident');

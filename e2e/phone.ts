@@ -1,6 +1,7 @@
 /** A phone with its storage: its browser can be killed at any moment and started again. */
 import { chromium, type BrowserContext, type Page } from '@playwright/test';
 import { CAMERA, findChromium } from '../scripts/chromium.mjs';
+import { comeAtOnce } from './quick.ts';
 
 export class Phone {
   readonly #folder: string;
@@ -17,6 +18,7 @@ export class Phone {
       executablePath: findChromium(),
       args: CAMERA,
     });
+    await comeAtOnce(this.#browser);
     const page = this.#browser.pages()[0]!;
     await page.goto(address);
     return page;
