@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
+import { ChangePage } from './screens/change.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
@@ -146,7 +147,9 @@ test('a new order that is refused takes along what was done with it, and nothing
 
   allow();
   await page.getByRole('button', { name: 'Show' }).click();
-  await refused(page).getByRole('button', { name: 'Send once more' }).click();
+  const change = new ChangePage(page);
+  await expect(change.body).toContainText(/Valve leaks.*With it: Acknowledgement, Photo/s);
+  await change.tap('Send once more');
   const created = () => [...organization.workOrders.values()].slice(before);
   await expect.poll(() => created()[0]?.documents.length).toBe(1);
   expect(created()).toMatchObject([{ details: 'Valve leaks' }]);

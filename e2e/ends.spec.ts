@@ -4,7 +4,7 @@ import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { AnsweringScreen } from './screens/answering.ts';
-import { answer } from './screens/dialog.ts';
+import { answer, untilTold } from './screens/dialog.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
@@ -18,14 +18,6 @@ test.beforeEach(async ({ page }) => {
   await new LoginScreen(page).logInFirst(TECH);
   await answer(page, 'This version');
 });
-
-/** The phone's clock runs on, half a minute at a time, until the user is told something. */
-async function untilTold(page: Page): Promise<void> {
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
-  }).toPass();
-}
 
 const taken = ({ journal }: Organization) =>
   journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied').map(({ fsbmt }) => fsbmt);
@@ -59,10 +51,10 @@ test('an inspection is not completed without refused answers, nor loses them wit
   await expect(tasks(page)).not.toHaveText(count);
 
   await untilTold(page);
-  const refusal = `Answers for inspection ${walk.id}: It is locked.`;
+  const refusal = `Answers for inspection “${walk.name}”: It is locked.`;
   await answer(
     page,
-    `${refusal}\nCompletion waits for that: inspection ${walk.id} is open again.`,
+    `${refusal}\nCompletion waits for that: inspection “${walk.name}” is open again.`,
     'Later',
   );
   await expect(tasks(page)).toHaveText(count);
@@ -81,7 +73,7 @@ test('an inspection is not completed without refused answers, nor loses them wit
   await screens.tap('Complete Inspection');
   await expect(screens.row(walk)).toHaveCount(0);
   await untilTold(page);
-  await answer(page, `Completion for inspection ${walk.id}: It is locked.`, 'Later');
+  await answer(page, `Completion for inspection “${walk.name}”: It is locked.`, 'Later');
   await screens.open(walk);
   await screens.openQuestions('Stairwells');
   await expect(page.getByLabel('Boxes')).toBeChecked();

@@ -3,7 +3,8 @@ import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
-import { answer } from './screens/dialog.ts';
+import { ChangePage } from './screens/change.ts';
+import { answer, untilTold } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TenantMessageScreens } from './screens/tenant-messages.ts';
 import { stored } from './stored.ts';
@@ -144,7 +145,10 @@ test('on demand, nothing is called sent before the refresh', async ({ page, site
   expect(titles(organization)).toEqual(['Noon']);
 });
 
-test('a message that is refused is named by its subject', async ({ page, site }) => {
+test('a message that is refused is named by its subject, and stays in sight with its words', async ({
+  page,
+  site,
+}) => {
   const { organization } = site;
   await page.clock.install();
   await page.goto('/');
@@ -155,12 +159,11 @@ test('a message that is refused is named by its subject', async ({ page, site })
     page: JSON.stringify({ success: false, message: ['The group is empty.'] }),
   });
   await screens.send();
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await untilTold(page);
   await answer(page, 'New message to tenants “Elevators stop”: The group is empty.', 'Later');
   await expect(page.getByText('has been sent')).toHaveCount(0);
+  await page.getByRole('button', { name: /“Elevators stop”.*Refused/s }).click();
+  await expect(new ChangePage(page).body).toContainText('Please use the stairs.');
 });
 
 test('a building without a telephone service takes back what needs one, and a photo what seeks answers', async ({

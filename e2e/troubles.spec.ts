@@ -3,7 +3,8 @@ import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
-import { answer } from './screens/dialog.ts';
+import { ChangePage } from './screens/change.ts';
+import { answer, untilTold } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { holdStore } from './stored.ts';
@@ -132,22 +133,19 @@ test('a change that the server refuses is told, kept, and can be sent once more'
     page: JSON.stringify({ success: false, message: ['The work order is locked.'] }),
   });
   await screens.comment('Valve is shut');
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await untilTold(page);
   const words = `Comment “Valve is shut” for work order ${order.id}: The work order is locked.`;
   await answer(page, words, 'Later');
   await page.goBack();
   await expect(screens.row(order)).toContainText('Refused');
   await screens.row(order).click();
   await screens.tap('Show');
-  const refused = page.locator('#refusedList');
-  await expect(refused).toContainText('The work order is locked.');
+  const change = new ChangePage(page);
+  await change.says({ COMMENT: 'Valve is shut' });
+  await expect(change.body).toContainText('The work order is locked.');
 
   refuse();
-  await refused.getByRole('button', { name: 'Send once more' }).click();
-  await expect(refused).toBeHidden();
+  await change.tap('Send once more');
   await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(screens.history).toContainText('Valve is shut');

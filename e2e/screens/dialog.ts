@@ -11,3 +11,11 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
   // may start the page anew, too, which takes the dialog along.
   await expect.poll(() => asked!.isHidden(), { intervals: [10] }).toBe(true);
 }
+
+/** The phone's own clock, which has to be installed, runs on until the user is told something. */
+export async function untilTold(page: Page): Promise<void> {
+  await expect(async () => {
+    await page.clock.runFor('00:30');
+    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+}

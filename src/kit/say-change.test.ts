@@ -24,3 +24,16 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
   expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);
 });
+
+test('a person goes by their name, and a record whose number is shown nowhere by what people call it', () => {
+  const call: QueuedWrite = {
+    servlet: 'OBMB',
+    module_name: 'incidents',
+    tells: 'person 3',
+    parameters: { subTT: 'UpdateInc', fsbmt: 'updatePersons', sr: 48465 },
+    called: 'Theft, Floor 2',
+    entered: [['NAME', 'Ann Hale']],
+  };
+  const info = { subTT: 'UpdateInc', fsbmt: 'updatePersons', call, subject: subjectOf(call) };
+  expect(sayChange(info)).toBe('Person “Ann Hale” for incident “Theft, Floor 2”');
+});

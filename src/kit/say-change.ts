@@ -5,18 +5,19 @@ import type { QueuedWrite } from '../core/queue/write.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { messageOf } from '../core/requests/reply.ts';
 import { judge } from '../core/requests/verdict.ts';
-import { nameOfChange, WORDLESS } from '../core/strings/changes.ts';
+import { NAMED, nameOfChange, WORDLESS } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
 interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
-  readonly call: Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed'> | undefined;
+  readonly call: Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed' | 'entered'> | undefined;
 }
 
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
 export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
   if (!call) return 'A change';
   const { comment, histnote } = call.parameters;
-  const words = WORDLESS.includes(fsbmt) ? '' : comment || histnote;
+  const [[, name] = []] = (NAMED.includes(fsbmt) && call.entered) || [];
+  const words = name ?? (WORDLESS.includes(fsbmt) ? '' : comment || histnote);
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const what = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
   return words ? `${what} ${quote(String(words))}` : what;

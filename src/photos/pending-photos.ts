@@ -3,8 +3,8 @@
  * record from the moment they are saved. Each goes when the server lists it, or a day after it was
  * sent, or with an upload that the user deletes; its file stays as long as the upload may need it.
  */
-import { getCalls, getRefusedCalls, onQueue } from '../core/queue/queue.ts';
-import { photoOf, type QueuedWrite } from '../core/queue/write.ts';
+import { getCalls, getRefusedCalls, onQueue, type RefusedChange } from '../core/queue/queue.ts';
+import { photoOf } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { commit, type Step, type Steps } from '../core/store/store.ts';
@@ -78,8 +78,9 @@ export function logPendingPhotos(
 
 /** A file of a record, or a photo on its way there. */
 export interface RecordFile extends Attachment {
-  /** Why the server doesn't have it yet. */
-  readonly unsent?: 'waiting' | 'refused';
+  readonly isWaiting?: true;
+  /** The upload that the server has refused for good. */
+  readonly refused?: RefusedChange;
 }
 
 /** The record's files and after them its pending photos, in the order in which they were taken. */
@@ -102,18 +103,21 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
 export function fileOf(photo: PendingPhoto): RecordFile {
   return {
     ...decodeAttachment(photo),
-    ...(photo.sentAt === undefined && { unsent: 'waiting' as const }),
+    ...(photo.sentAt === undefined && { isWaiting: true }),
   };
 }
 
 /** The same, with those marked that the server has refused for good. */
 export function withRefused<File extends RecordFile>(
   files: readonly File[],
-  refused: readonly QueuedWrite[],
+  refused: readonly RefusedChange[],
 ): readonly File[] {
   if (refused.length === 0) return files;
-  const noes = new Set(refused.map(photoOf));
-  return files.map((file) => (noes.has(file.link) ? { ...file, unsent: 'refused' } : file));
+  const noes = new Map(refused.map((change) => [photoOf(change.call), change]));
+  return files.map((file) => {
+    const no = noes.get(file.link);
+    return no ? { ...file, refused: no } : file;
+  });
 }
 
 export async function photosOf({

@@ -35,7 +35,7 @@ async function save(...comments: string[]): Promise<string[]> {
 async function shown(...listed: string[]): Promise<string[]> {
   const documents = listed.map((uniqueDocumentId) => ({ uniqueDocumentId, notes: 'listed' }));
   const files = await filesOfRecord(order(documents));
-  return files.map(({ notes, unsent }) => notes + (unsent ? ' waits' : ''));
+  return files.map(({ notes, isWaiting }) => notes + (isWaiting ? ' waits' : ''));
 }
 
 const filesLeft = async () => {

@@ -62,6 +62,10 @@ export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
 }
 
+/** Where it is stored, and where it was before that: what was done with it then is about the same. */
+export const keysOf = (key: (id: string) => string, record: Omit<Identified, 'fcode'>) =>
+  [record.serviceRequestId, lastingId(record)].map(key);
+
 /** A stored text that lists the record somewhere, without it. */
 export function withoutLinks(text: string | undefined, id: string): string | undefined {
   if (!text?.includes(id)) return text;

@@ -52,7 +52,7 @@ export interface Carried<T extends Editable> {
   bucket(record: T): Bucket;
   /** How a record is named: as a service request where nothing is said. */
   reference?(record: T): Reference;
-  /** What people call it, while it has no number that tells them anything. */
+  /** What people call it; '' once it has a number that they know it by. */
   called?(record: T): string;
   /** Its loaders say how the server is asked for it. */
   readonly whole?: Whole<T>;

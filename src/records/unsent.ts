@@ -1,12 +1,18 @@
 /** Which changes the server doesn't have: they are marked on every screen. */
-import { getRefusedCalls, hasCallsInstant, onQueue, unsentRecords } from '../core/queue/queue.ts';
-import { concerns, type QueuedWrite } from '../core/queue/write.ts';
+import {
+  getRefusedCalls,
+  hasCallsInstant,
+  onQueue,
+  unsentRecords,
+  type RefusedChange,
+} from '../core/queue/queue.ts';
+import { concerns } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Tells where the records are stored whose changes wait. */
-export const onUnsent = tells(unsentRecords, (keys) => [...keys].join(' '));
+const onUnsent = tells(unsentRecords, (keys) => [...keys].join(' '));
 
 /** Tells whether any change waits. */
 export const onWaiting = tells(
@@ -14,13 +20,13 @@ export const onWaiting = tells(
   (isWaiting) => (isWaiting ? 'yes' : ''),
 );
 
-/** Tells which changes the server has refused for good. */
+/** Tells which changes the server has refused for good. Those that were entered anew since, and taken, are over. */
 const onRefused = tells(
-  async (): Promise<readonly QueuedWrite[]> => {
+  async () => {
     const calls = await getRefusedCalls();
-    return calls.flatMap(({ call }) => call ?? []);
+    return calls.filter((one): one is RefusedChange => !!one.call && !one.isOutdated);
   },
-  (writes) => writes.map((write) => JSON.stringify(write)).join(' '),
+  (changes) => changes.map(({ reqId }) => reqId).join(' '),
 );
 
 /**
@@ -59,7 +65,7 @@ export class Unsent {
   /** Where the records are stored whose changes wait; what was made from a record counts as one. */
   waiting: ReadonlySet<string> = new Set();
   /** The changes that the server has refused for good. */
-  refused: readonly QueuedWrite[] = [];
+  refused: readonly RefusedChange[] = [];
 
   /** From now on, until the signal ends. */
   follow(draw: () => void, signal: AbortSignal): void {
@@ -67,15 +73,32 @@ export class Unsent {
       this.waiting = keys;
       draw();
     }, signal);
-    void onRefused((writes) => {
-      this.refused = writes;
+    void onRefused((changes) => {
+      this.refused = changes;
       draw();
     }, signal);
   }
 
-  /** What a row says of the record that is stored there. */
-  badges(key: string): readonly Badge[] {
-    const isRefused = this.refused.some((write) => concerns(write, key));
-    return [...(this.waiting.has(key) ? [WAITING] : []), ...(isRefused ? [REFUSED] : [])];
+  /** What a row says of the record that is stored there, by all its keys. */
+  badges(keys: readonly string[]): readonly Badge[] {
+    return unsentBadges({
+      isUnsent: keys.some((key) => this.waiting.has(key)),
+      refused: this.refusedOf(keys),
+    });
+  }
+
+  refusedOf(keys: readonly string[]): readonly RefusedChange[] {
+    return this.refused.filter(({ call }) => keys.some((key) => concerns(call, key)));
   }
 }
+
+interface OfRecord {
+  readonly isUnsent: boolean;
+  readonly refused: readonly RefusedChange[];
+}
+
+/** What is said of a record with such changes, wherever it stands. */
+export const unsentBadges = ({ isUnsent, refused }: OfRecord): readonly Badge[] => [
+  ...(isUnsent ? [WAITING] : []),
+  ...(refused.length > 0 ? [REFUSED] : []),
+];

@@ -1,5 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { getUntoldCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
+import {
+  getRefusedCalls,
+  getUntoldCalls,
+  hasCalls,
+  makeCall,
+  sendAgain,
+} from '../core/queue/queue.ts';
 import { stay } from '../core/session/stay.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
@@ -53,4 +59,34 @@ test('what this phone has lost is named, and not called safe', async () => {
   expect(said[0]).toMatch(/^This phone has lost .*\nPhoto for work order 17\n/);
   expect(said[0]).not.toContain('Nothing is lost');
   expect(await getUntoldCalls()).toEqual([]);
+});
+
+test('what the server says again soon needs no other dialog, unless the user has asked once more', async () => {
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  const pass = (minutes: number) => now.mockReturnValue(Date.now() + minutes * 60_000);
+  let reason = 'It is locked.';
+  const { said } = await startClient({
+    server: ({ sr }) => (sr === '1' ? {} : { success: false, message: [reason] }),
+  });
+  tellRefusals(stay());
+  async function untilRefused(): Promise<void> {
+    while (await hasCalls()) pass(1);
+    await vi.waitFor(async () => expect(await getUntoldCalls()).toEqual([]));
+  }
+  async function refuse(): Promise<number> {
+    await makeCall(comment({ sr: 17 }));
+    await untilRefused();
+    return said.length;
+  }
+  expect([await refuse(), await refuse()]).toEqual([1, 1]);
+  pass(50);
+  expect(await refuse()).toBe(1);
+  reason = 'It is closed.';
+  expect(await refuse()).toBe(2);
+  pass(61);
+  expect(await refuse()).toBe(3);
+
+  await sendAgain(...(await getRefusedCalls()).map(({ reqId }) => reqId));
+  await untilRefused();
+  expect(said).toHaveLength(4);
 });

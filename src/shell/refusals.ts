@@ -1,4 +1,5 @@
 /** Tells of the changes that the server doesn't take, and what can be done about them. */
+import { CONST } from '../core/constants.ts';
 import {
   getUntoldCalls,
   markCallsTold,
@@ -10,13 +11,17 @@ import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
-import { sayRefusal, sayWhat } from '../kit/say-change.ts';
+import { sayReason, sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
+/** In milliseconds. What the server says again before that needs no other dialog: it stands where it was entered. */
+const SOON = 60 * CONST.ONE_MINUTE;
 
 /** Tells the user until the signal ends, each change once. */
 export function tellRefusals(signal: AbortSignal): void {
   let isTelling = false;
+  /** When the server has said last what the user has heard. */
+  const heard = new Map<string, number>();
   let knowsThatNoneIsTaken = false;
 
   async function tellUntold(): Promise<void> {
@@ -25,15 +30,34 @@ export function tellRefusals(signal: AbortSignal): void {
     isTelling = true;
     try {
       for (let calls = await getUntoldCalls(); calls.length > 0; calls = await getUntoldCalls()) {
-        const alike = calls.filter(({ isLost }) => isLost === calls[0]!.isLost);
-        const answer = await confirm(inWords(alike), STRINGS.LATER_SHOW_BUTTONS);
+        const known = calls.filter((call) => isKnown(call, calls));
+        if (known.length > 0) await noteTold(known);
+        else await tell(calls.filter(({ isLost }) => isLost === calls[0]!.isLost));
         if (signal.aborted) return;
-        await markCallsTold(alike);
-        if (answer === SHOW) await transition('pageQueueList');
       }
     } finally {
       isTelling = false;
     }
+  }
+
+  async function tell(calls: readonly RefusedCallInfo[]): Promise<void> {
+    const answer = await confirm(inWords(calls), STRINGS.LATER_SHOW_BUTTONS);
+    if (signal.aborted) return;
+    await noteTold(calls);
+    if (answer === SHOW) await transition('pageQueueList');
+  }
+
+  async function noteTold(calls: readonly RefusedCallInfo[]): Promise<void> {
+    for (const call of calls) if (!call.isLost) heard.set(sayReason(call), Date.now());
+    await markCallsTold(calls);
+  }
+
+  /** Whoever takes a record for over hears in any case that it isn't. */
+  function isKnown(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
+    const { follows = call.reqId } = call;
+    const group = calls.filter((one) => one.reqId === follows || one.follows === follows);
+    if (call.isLost || group.some((one) => isEnd(one.call))) return false;
+    return Date.now() - (heard.get(sayReason(call)) ?? -Infinity) < SOON;
   }
 
   async function tellThatNoneIsTaken(): Promise<void> {
@@ -43,7 +67,10 @@ export function tellRefusals(signal: AbortSignal): void {
     await nalert(STRINGS.TAKES_NONE);
   }
 
-  onQueue(({ type }) => {
+  onQueue((news) => {
+    const { type } = news;
+    // Whoever has something sent once more wants to know what comes of it.
+    if (type === 'kept' && news.isAgain) heard.clear();
     if (type === 'refused') void tellUntold();
     if (type === 'declined') void tellThatNoneIsTaken();
     if (type === 'sent') knowsThatNoneIsTaken = false;

@@ -1,5 +1,5 @@
 /** What was said to a tenant or heard from them, written down on the way out. */
-import { makeCall } from '../core/queue/queue.ts';
+import { makeCall, type RefusedChange } from '../core/queue/queue.ts';
 import { another } from '../core/queue/told.ts';
 import { getPropsReqPM, timeOf, type Entered, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -59,15 +59,15 @@ function noteIn(write: QueuedWrite): Note {
 }
 
 export interface ShownNote extends Note {
-  readonly isRefused?: true;
+  readonly refused?: RefusedChange;
 }
 
 /** Notes that the server has refused stay with their tenant until they are sent again or deleted. */
 export function withRefusedNotes(
   notes: readonly Note[],
-  refused: readonly QueuedWrite[],
+  refused: readonly RefusedChange[],
 ): readonly ShownNote[] {
-  const noes = refused.map((write) => ({ ...noteIn(write), isRefused: true }) as const);
+  const noes = refused.map((change) => ({ ...noteIn(change.call), refused: change }));
   const times = new Set(noes.map(({ tz }) => tz));
   return [...noes.toReversed(), ...notes.filter(({ tz }) => !times.has(tz))];
 }

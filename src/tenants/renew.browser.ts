@@ -44,7 +44,10 @@ function server(asked: Asked): unknown {
 
 const seen = async () => {
   const { notes, documents } = await tenancy('7', '11').read();
-  return [notes.map(({ details }) => details), documents.map((file) => [file.notes, file.unsent])];
+  return [
+    notes.map(({ details }) => details),
+    documents.map((file) => [file.notes, file.isWaiting]),
+  ];
 };
 
 test('a note and a photo stand with the tenant once, from the moment they are saved', async () => {
@@ -60,7 +63,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   expect(note).toMatchObject({ pid: '907', histnote: NOTE.text, meetingNote: 1 });
   expect(photo).toMatchObject({ doid: '907', usrcmt: 'Stain' });
   expect(photo!['dtitle']).toMatch(/^Photo_from_mobile_.+a\.jpg$/);
-  const waiting = [[NOTE.text, 'Renewal'], [['Stain', 'waiting']]];
+  const waiting = [[NOTE.text, 'Renewal'], [['Stain', true]]];
   expect(await seen()).toEqual(waiting);
   await renewTenant('7', '11');
   expect(await seen()).toEqual(waiting);

@@ -33,6 +33,8 @@ export const A_DAY = 24 * 60;
 /** In characters. */
 export const LONGEST_NOTE = 4000;
 
+export const commentFor = (type: string) => `Comment for ${type}`;
+
 /** The types of every day first; one that is no longer in use only where it was reported. */
 export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed): readonly Line[] {
   const { defaultTimeTypes, otherTimeTypes } = types;
@@ -88,7 +90,7 @@ export function faultIn(lines: readonly Line[]): string | undefined {
   const silent = lines.find(
     ({ type, minutes, note }) => type.requireComment && minutes > 0 && !note.trim(),
   );
-  if (silent) return `Comment for ${silent.type.name} is required`;
+  if (silent) return `${commentFor(silent.type.name)} is required`;
   return totalOf(lines) > A_DAY ? STRINGS.CANT_REPORT_MORE_24 : undefined;
 }
 

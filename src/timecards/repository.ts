@@ -3,14 +3,15 @@
  * is told of them are kept together or not at all.
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { getPropsReq, type QueuedWrite } from '../core/queue/write.ts';
+import { getPropsReq, type Entered, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Step, Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
-import { list } from '../core/text/decode.ts';
+import { decimal, list } from '../core/text/decode.ts';
 import { formatDateQor, formatDtOnly } from '../core/text/dates.ts';
-import { submitted } from './day.ts';
+import { fromFloatHours, toHHMM } from '../core/text/hours.ts';
+import { commentFor, submitted } from './day.ts';
 import {
   dayOn,
   decodeDay,
@@ -94,9 +95,23 @@ function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite 
       tz: Date.now(),
       ...parametersOf(list),
     },
-    { module_name: 'timecards', about: keyOf(date), tells: 'hours' },
+    { module_name: 'timecards', about: keyOf(date), tells: 'hours', entered: sayHours(list) },
     true,
   );
+}
+
+const sayHours = (list: readonly TimeEntry[]): Entered =>
+  list.flatMap(({ name, hours, note }) => [
+    [name, hours ? toHHMM(fromFloatHours(hours)) : ''],
+    [commentFor(name), note],
+  ]);
+
+/** All that a day of this change would have. */
+export function minutesIn({ parameters }: QueuedWrite): number {
+  const hours = Object.entries(parameters).flatMap(([name, value]) =>
+    name.startsWith('hours_') ? list(value, decimal) : [],
+  );
+  return hours.reduce((total, one) => total + fromFloatHours(one), 0);
 }
 
 /** Each entry has its own, also where there are several of one type. */

@@ -12,6 +12,7 @@ import { keepKeys } from '../forms/client-keys.ts';
 import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
+import { isPlaceholder } from '../records/reference.ts';
 import {
   decodeRow,
   decodeWorkOrder,
@@ -72,7 +73,7 @@ export const workOrders = createRecordCache({
   subTT: 'UpdateWO',
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
-  called: ({ details }) => details,
+  called: ({ serviceRequestId, details }) => (isPlaceholder(serviceRequestId) ? details : ''),
   inherit: (fresh, before) => ({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),

@@ -2,8 +2,13 @@
 import { config } from '../../core/session/config.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { bindEvent } from '../../kit/controls/binding.ts';
+import { render } from 'lit-html';
+import type { RefusedChange } from '../../core/queue/queue.ts';
+import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
+import { sayChange } from '../../kit/say-change.ts';
+import { refusedRows } from '../../records/refused.ts';
+import { Unsent } from '../../records/unsent.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewTenantSites, tenantSites } from '../sites.ts';
@@ -26,6 +31,14 @@ export function pageTenantComLoaded(): void {
 export function pageTenantComShown({ signal }: Visit<'pageTenantCom'>): void {
   refreshIndicator('refreshIndicatorTenantComList', 'tenantcommunication', signal);
   void quietly(renewTenantSites());
+  const [holder, unsent] = [getDOM('refusedMessages'), new Unsent()];
+  const isMessage = ({ call }: RefusedChange) => call.module_name === 'tenantcommunication';
+  const draw = () =>
+    render(
+      refusedRows(unsent.refused.filter(isMessage), (change) => ({ title: sayChange(change) })),
+      holder,
+    );
+  unsent.follow(draw, signal);
 }
 
 async function openGalleries(): Promise<void> {

@@ -37,6 +37,11 @@ export interface RefusedCallInfo extends QueueCallInfo {
   readonly isPartlyOutdated: boolean;
 }
 
+/** One that the device can still read. */
+export interface RefusedChange extends RefusedCallInfo {
+  readonly call: QueuedWrite;
+}
+
 /** The user's waiting calls, the first to be sent first, with all that they have entered: mask what leaves the phone. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await all(ownerOf(getPMO()));

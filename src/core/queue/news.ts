@@ -5,7 +5,8 @@ import { isEnd } from './told.ts';
 import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueNews =
-  | { readonly type: 'kept' }
+  /** `isAgain`: they were refused before, and the user wants them sent once more. */
+  | { readonly type: 'kept'; readonly isAgain?: boolean }
   /** The server has a write, or has refused it for good, or the user has deleted it. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';

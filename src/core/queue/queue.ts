@@ -28,6 +28,7 @@ export {
   markCallsTold,
   type QueueCallInfo,
   type RefusedCallInfo,
+  type RefusedChange,
 } from './listing.ts';
 
 /** Writes are kept in the order in which they were made, however long each takes to seal. */
@@ -48,8 +49,8 @@ export async function makeCall(
   tellKept();
 }
 
-function tellKept(): void {
-  tellQueue({ type: 'kept' });
+function tellKept(isAgain = false): void {
+  tellQueue({ type: 'kept', isAgain });
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
@@ -76,14 +77,17 @@ export function unsentRecords(): Promise<ReadonlySet<string>> {
   return recordsWaiting(ownerOf(getPMO()));
 }
 
-/** Has a refused call sent once more, and all that hangs on it; an end goes with the last that it waits for. */
-export async function sendAgain(reqId: string): Promise<void> {
+/**
+ * Has refused calls sent once more, in their old order, and all that hangs on them; an end goes with the last
+ * that it waits for.
+ */
+export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
-  const group = groupOf(refused, reqId);
+  const group = reqIds.flatMap((reqId) => groupOf(refused, reqId));
   const left = refused.filter((one) => !one.isOutdated && !group.includes(one));
   const ready = group.filter(({ after }) => !left.some(({ number }) => after.includes(number)));
   await putBack(ready.map(({ number }) => number));
-  tellKept();
+  tellKept(true);
 }
 
 /**

@@ -10,7 +10,7 @@ export function quote(words: string): string {
   return `“${line.length > LONGEST_QUOTE ? `${line.slice(0, LONGEST_QUOTE)}…` : line}”`;
 }
 
-/** Its record: work order 48201, or work order “Valve leaks” where it has no number yet. '' for none. */
+/** Its record: work order 48201, or incident “Theft, Floor 2” where no screen shows its number. '' for none. */
 export function subjectOf({
   parameters,
   creates,
@@ -19,8 +19,8 @@ export function subjectOf({
   const { fsbmt, subTT, sr, extMappingJSON } = parameters;
   const kind = RECORDS[String(fsbmt)] ?? RECORDS[String(subTT)];
   if (!kind) return '';
-  if (sr) return `${kind} ${String(sr)}`;
   if (called) return `${kind} ${quote(called)}`;
+  if (sr) return `${kind} ${String(sr)}`;
   if (creates) return kind;
   return extMappingJSON ? `the ${kind} made on this phone` : '';
 }

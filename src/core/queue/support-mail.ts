@@ -35,7 +35,7 @@ async function queueLog(): Promise<string> {
 }
 
 /** Without pictures and signatures, and without what the user has entered: the parameters tell it. */
-function explain(call: QueuedWrite | undefined): Partial<QueuedWrite> | undefined {
+export function explain(call: QueuedWrite | undefined): Partial<QueuedWrite> | undefined {
   const { enclosed: _, entered: __, ...told } = call ?? {};
   return call && told;
 }

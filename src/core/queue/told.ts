@@ -21,6 +21,10 @@ const isAnother = (part: string) => part.startsWith(ANOTHER);
 /** `answer` for `answer q_12`, `comment` for another comment. */
 const kindOf = (part: string) => part.replace(ANOTHER, '').split(' ', 1)[0]!;
 
+/** Whether it tells such parts: `person`. */
+export const tellsOf = (kind: string, write: QueuedWrite) =>
+  partsOf(write).some((part) => kindOf(part) === kind);
+
 /** Whether it takes nothing back, however late it arrives. */
 export function onlyAdds(write: QueuedWrite | undefined): boolean {
   const parts = write ? partsOf(write) : [];

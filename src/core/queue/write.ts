@@ -68,7 +68,7 @@ interface Options {
   /** The placeholder of what it adds to a record, such as a person. */
   readonly adds?: string;
   readonly enclosed?: Enclosure;
-  /** What the user calls the record, where its number tells them nothing. */
+  /** What the user calls the record, where its number tells them nothing; '' or absent where it does. */
   readonly called?: string;
   /** Of a call that tells more than the user has changed: what it would have told before that. */
   readonly before?: Parameters;

@@ -68,6 +68,14 @@ export const CHANGES = {
 /** Those whose comment the client writes by itself. */
 export const WORDLESS: readonly string[] = ['extendImpairent'];
 
+/** Those of which there may be several: they go by what stands first in their form. */
+export const NAMED: readonly string[] = [
+  'updatePersons',
+  'deletePersons',
+  'updateAutoItems',
+  'deleteAutoItem',
+];
+
 export const nameOfChange = (fsbmt: string) => (CHANGES as Readonly<Record<string, string>>)[fsbmt];
 
 export const RECORDS: Readonly<Record<string, string>> = {

@@ -66,8 +66,10 @@ export const GENERIC = {
   NEVER_ANSWERED: 'The server never answers.',
   TAKES_NONE:
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
+  WAITS_NO_MORE: 'It waits no more: the server has it, or it was deleted.',
   NEWER_TAKEN:
     'You have sent a newer change of this kind since. Sending this one would take it back.',
+  NEWER_TAKEN_OF_SOME: 'Some of this has been changed since. Sending it would take that back.',
 
   // Network.
   NETWORK_REQUIRED: 'Network access required',

@@ -3,13 +3,15 @@ import { html, nothing } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { badge, CRITICAL, WAITING } from '../../kit/views/rows.ts';
+import { badge, CRITICAL } from '../../kit/views/rows.ts';
+import { unsentBadges } from '../../records/unsent.ts';
 import { shownSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import { formatted } from './notes.ts';
 import type { Scene } from './section.ts';
 
-export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
+export function top(scene: Scene) {
+  const { record: equipment, session, isEdited } = scene;
   const { name, categoryName, critical, isPartial, isTemplateAssociated, location } = equipment;
   const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
   return html`<section class="record-top">
@@ -17,7 +19,7 @@ export function top({ record: equipment, session, isUnsent, isEdited }: Scene) {
     <div class="badges">
       ${badge({ label: status?.name ?? equipment.status })} ${critical ? badge(CRITICAL) : nothing}
       ${!critical && isTemplateAssociated ? badge({ label: 'Non-critical' }) : nothing}
-      ${isUnsent ? badge(WAITING) : nothing}
+      ${unsentBadges(scene).map(badge)}
       ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>
     <p>${[categoryName, sayPlace(location)].filter(Boolean).join('\n')}</p>

@@ -3,6 +3,7 @@ import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { downloadEquipment } from '../loaders.ts';
 import { equipmentIn, equipmentKey } from '../repository.ts';
@@ -37,14 +38,14 @@ export async function pageEqListShown({ args, leave, signal }: Visit<'pageEqList
       canGrow: () => true,
       arrange: (all) => all.filter(({ serviceRequestId: id }) => wanted.has(id)),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: ({ serviceRequestId: id, ...equipment }, _, { unsentBadges }) =>
+      row: (equipment, _, { unsentBadges }) =>
         row({
           title: equipment.name,
           lines: [equipment.categoryName, equipment.place],
           when: [equipment.status],
-          badges: unsentBadges(equipmentKey(id)),
+          badges: unsentBadges(keysOf(equipmentKey, equipment)),
           isCritical: equipment.critical,
-          open: () => transition('pageEqRecord', { id, code }),
+          open: () => transition('pageEqRecord', { id: equipment.serviceRequestId, code }),
         }),
     },
     content,

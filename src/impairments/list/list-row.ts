@@ -3,6 +3,7 @@ import { formatDt } from '../../core/text/dates.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import { badgesOf } from '../badges.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { impairments } from '../repository.ts';
@@ -19,7 +20,7 @@ export function listRow(impairment: ImpairmentRow, index: number, { now, unsentB
     badges: [
       ...badgesOf(impairment, now),
       { label: impairmentTypeName },
-      ...unsentBadges(impairments.key(id)),
+      ...unsentBadges(keysOf(impairments.key, impairment)),
     ],
     open: () => transition('pageImpairmentEdit', { id }),
   });

@@ -81,6 +81,7 @@ export function removeEntry(kind: EntryKind, entry: Entry): Write {
   return {
     parameters: { fsbmt, history: true },
     tells: partOf(kind, entry),
+    entered: [[kind.fields()[0]!.label, kind.nameOf(entry)]],
     references: [{ ...referenceTo(kind, entry), name }],
     change: changeEntries(kind, (entries) => entries.filter((one) => !isSame(kind, one, entry))),
     pending,

@@ -3,6 +3,7 @@ import { sayPlace } from '../../buildings/place.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import { badgesOf } from '../badges.ts';
 import type { IncidentRow } from '../incident.ts';
 import { incidents } from '../repository.ts';
@@ -13,13 +14,13 @@ export function listRow(
   { unsentBadges }: RowScene,
   open: () => unknown,
 ) {
-  const { serviceRequestId: id, incidentType, buildingName, dateOccurred } = incident;
+  const { incidentType, buildingName, dateOccurred } = incident;
   return row({
     id: `incli_${index}`,
     title: incidentType,
     lines: [sayPlace(incident), buildingName],
     when: [formatDtOnly(dateOccurred)],
-    badges: [...badgesOf(incident), ...unsentBadges(incidents.key(id))],
+    badges: [...badgesOf(incident), ...unsentBadges(keysOf(incidents.key, incident))],
     isCritical: incident.alert,
     open,
   });

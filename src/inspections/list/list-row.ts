@@ -2,6 +2,7 @@
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
 import type { ArrivingRow } from '../arriving.ts';
@@ -28,7 +29,7 @@ export function listRow(
     badges: [
       ...clockBadges(inspection.clock),
       ...badgesOf(inspection, now),
-      ...unsentBadges(inspections.key(inspection.serviceRequestId)),
+      ...unsentBadges(keysOf(inspections.key, inspection)),
     ],
     open,
   });

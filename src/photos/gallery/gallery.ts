@@ -6,6 +6,7 @@ import { formatDt } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
+import { showChange } from '../../records/refused.ts';
 import { captionOf, thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
 import { isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';
@@ -49,7 +50,11 @@ function row(file: RecordFile, id: string, shelf: Shelf): TemplateResult {
       ${stateOf(file, shelf).map(badge)}
     </span>`;
   if (isDrawn(file)) return html`<div class="row" id="lnkTr_${id}">${content}</div>`;
-  return html`<button class="row more" id="lnkTr_${id}" @click=${tap(() => openFile(file))}>
+  return html`<button
+    class="row more"
+    id="lnkTr_${id}"
+    @click=${tap(() => (file.refused ? showChange(file.refused) : openFile(file)))}
+  >
     ${content}
   </button>`;
 }
@@ -75,7 +80,8 @@ function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): Temp
 }
 
 function stateOf(file: RecordFile, { kept, isHighRes }: Shelf): Badge[] {
-  if (file.unsent) return [file.unsent === 'refused' ? REFUSED : WAITING];
+  if (file.refused) return [REFUSED];
+  if (file.isWaiting) return [WAITING];
   const path = usualSize(file, isHighRes);
   if (isDrawn(file) || kept.has(path)) return [];
   return [{ label: isComing(path) ? 'Downloading...' : 'Download Pending...', icon: 'download' }];

@@ -2,6 +2,7 @@
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
 import { badgesOf } from '../badges.ts';
@@ -22,7 +23,7 @@ export function listRow(
     badges: [
       ...clockBadges(task.clock),
       ...badgesOf(task, now),
-      ...unsentBadges(pmTasks.key(task.serviceRequestId)),
+      ...unsentBadges(keysOf(pmTasks.key, task)),
     ],
     isCritical: task.isCritical,
     open,

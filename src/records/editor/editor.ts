@@ -7,7 +7,6 @@ import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { bringBuilding } from '../../buildings/missing.ts';
 import { logError } from '../../core/errors.ts';
-import { concerns } from '../../core/queue/write.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -15,7 +14,7 @@ import { onMinute } from '../../kit/minutes.ts';
 import { painted } from '../../kit/painted.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
-import { lastingId } from '../reference.ts';
+import { keysOf, lastingId } from '../reference.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
 import { Unsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
@@ -128,7 +127,7 @@ export async function editRecord<T extends Editable, Known>(
   function redraw(): void {
     if (!shown || signal.aborted) return;
     const { record, known } = shown;
-    const keys = [record.serviceRequestId, lastingId(record)].map(kind.key);
+    const keys = keysOf(kind.key, record);
     const scene = {
       ...known,
       record,
@@ -136,7 +135,7 @@ export async function editRecord<T extends Editable, Known>(
       now: Date.now(),
       isUnsent: unsent.waiting.has(keys[0]!),
       handedTo: handedTo(record),
-      refused: unsent.refused.filter((write) => keys.some((key) => concerns(write, key))),
+      refused: unsent.refusedOf(keys),
     };
     const draw = (part: keyof SectionParts<T, Known>) =>
       sections.map((section) => {
@@ -152,7 +151,7 @@ export async function editRecord<T extends Editable, Known>(
     render(isGone ? nothing : draw('sign'), host.signs);
     render(
       [
-        notice(noun, { isGone, isRefused: scene.refused.length > 0, handedTo: scene.handedTo }),
+        notice(noun, { isGone, refused: scene.refused, handedTo: scene.handedTo }),
         draw(isGone ? 'gone' : 'next'),
       ],
       host.actions,

@@ -35,7 +35,7 @@ export function historyLines(
   entries: readonly Line[],
   { isUnsent, refused }: Pick<Shown, 'isUnsent' | 'refused'>,
 ): TemplateResult {
-  const noes = new Set(refused.map(timeOf));
+  const noes = new Set(refused.map(({ call }) => timeOf(call)));
   return html`<ul class="rows history" id=${id}>
     ${entries.map((entry) => {
       if (!entry.isPending) return line(entry);

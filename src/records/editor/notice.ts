@@ -1,8 +1,10 @@
 /** What the user has to know before they go on with a record, and the way to what came to nothing. */
 import { html, nothing } from 'lit-html';
+import type { RefusedChange } from '../../core/queue/queue.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { showChange } from '../refused.ts';
 
 export const gone = (noun: string) => `This ${noun} is no longer there, or no longer yours.`;
 
@@ -12,24 +14,28 @@ const handedOver = (noun: string, name: string) =>
 interface State {
   /** The server has no such record for this user. */
   readonly isGone: boolean;
-  readonly isRefused: boolean;
+  readonly refused: readonly RefusedChange[];
   /** Whose it is by now, '' for nobody; undefined while it is the user's, or was somebody else's all the time. */
   readonly handedTo: string | undefined;
 }
 
-export function notice(noun: string, { isGone, isRefused, handedTo }: State) {
+export function notice(noun: string, { isGone, refused, handedTo }: State) {
+  // What hangs on another one is shown with that.
+  const [first, ...others] = refused.filter(
+    ({ follows }) => !refused.some(({ reqId }) => reqId === follows),
+  );
+  const show = () => (others.length > 0 ? transition('pageQueueList') : showChange(first!));
   const words = [
     isGone ? gone(noun) : handedTo !== undefined && handedOver(noun, handedTo),
-    isRefused && 'The server has refused a change.',
+    first &&
+      (others.length > 0
+        ? `The server has refused ${others.length + 1} changes.`
+        : 'The server has refused a change.'),
   ].filter(Boolean);
   if (words.length === 0) return nothing;
   return html`<div class="fault" role="alert" tabindex="-1">
     ${icon('warning')}
     <span>${words.join(' ')}</span>
-    ${
-      isRefused
-        ? html`<button @click=${tap(() => transition('pageQueueList'))}>Show</button>`
-        : nothing
-    }
+    ${first ? html`<button @click=${tap(show)}>Show</button>` : nothing}
   </div>`;
 }

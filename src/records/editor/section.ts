@@ -3,7 +3,7 @@
  * the user has chosen there stays; it draws itself from the scene alone. It knows no other section:
  * what it changes, all see in the next scene.
  */
-import type { QueuedWrite } from '../../core/queue/write.ts';
+import type { RefusedChange } from '../../core/queue/queue.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
@@ -20,7 +20,7 @@ export type Scene<T, Known> = Known & {
   /** Whose it is by now, where it was the user's while it was open here; '' for nobody. */
   readonly handedTo: string | undefined;
   /** The changes that the server has refused for good. */
-  readonly refused: readonly QueuedWrite[];
+  readonly refused: readonly RefusedChange[];
 };
 
 /** What it shows of the scene, or nothing. */

@@ -21,7 +21,7 @@ export interface RowScene {
   /** In milliseconds since 1970. */
   readonly now: number;
   /** Says of the record with this key what the server doesn't have: changes that wait, or were refused. */
-  readonly unsentBadges: (key: string) => readonly Badge[];
+  readonly unsentBadges: (keys: readonly string[]) => readonly Badge[];
 }
 
 interface RecordList<Row> extends Fetched {
@@ -72,7 +72,10 @@ export async function showList<Row>(
 
   function draw(): void {
     if (signal.aborted || !isRead) return;
-    const scene = { now: Date.now(), unsentBadges: (key: string) => unsent.badges(key) };
+    const scene = {
+      now: Date.now(),
+      unsentBadges: (keys: readonly string[]) => unsent.badges(keys),
+    };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     render(

@@ -8,10 +8,13 @@ import {
 import type { Row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { moduleNamed, open } from '../../records/modules.ts';
+import { keysOf } from '../../records/reference.ts';
 import type { ModuleName } from '../../sync/modules.ts';
 
 interface Dated {
   readonly dateCreated: string;
+  /** The placeholder of the record that it leads to. */
+  readonly externalMapping?: string;
 }
 
 export function newestFirst<T extends Dated>(entries: readonly T[]): T[] {
@@ -27,13 +30,18 @@ export function dayOf({ dateCreated }: Dated, now: number): string {
 }
 
 /** What a row says of any record that it leads to. */
-export function rowOf(module: ModuleName, id: string, { dateCreated }: Dated, scene: RowScene) {
+export function rowOf(
+  module: ModuleName,
+  id: string,
+  { dateCreated, externalMapping = '' }: Dated,
+  scene: RowScene,
+) {
   const { records, tile } = moduleNamed(module)!;
   const created = parseQorDate(dateCreated);
   return {
     sign: tile.icon,
     when: created ? [formatTime(created)] : [],
-    badges: scene.unsentBadges(records!.key(id)),
+    badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping })),
     open: () => open(module, id),
   } satisfies Partial<Row>;
 }

@@ -1,9 +1,7 @@
 /** What still waits to be sent, in its order, and above it what the server has refused. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
-import { agrees, agreesToLose } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import {
-  delTransact,
   getCalls,
   getRefusedCalls,
   sendAgain,
@@ -12,14 +10,15 @@ import {
 } from '../../core/queue/queue.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
-import { transition, type Visit } from '../../kit/pages.ts';
-import { sayChange, sayReason, sayWhat } from '../../kit/say-change.ts';
+import type { Visit } from '../../kit/pages.ts';
+import { sayChange, sayReason } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { sayOthers } from '../refusals.ts';
+import { showChange } from '../../records/refused.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
+import { askToDelete, followersOf, remedies, sayFollowers } from './remedies.ts';
 import { nameOf } from './transaction-details-page.ts';
 
 export { markup };
@@ -53,41 +52,39 @@ export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Pr
 type Draw = () => Promise<void>;
 
 function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateResult {
+  const leaders = calls.filter(({ follows }) => !follows);
+  // Each of the others wants a word first.
+  const ready = leaders.filter(
+    (call) => ![call, ...followersOf(calls, call)].some(isLostOrOutdated),
+  );
+  const all = ready.length === leaders.length ? 'all' : ready.length;
+  async function sendReady(): Promise<void> {
+    await sendAgain(...ready.map(({ reqId }) => reqId));
+    await draw();
+  }
   return html`<p>Not taken by the server</p>
+    ${
+      ready.length > 1
+        ? html`<button id="btnSendAllAgain" @click=${tap(sendReady)}>Send ${all} once more</button>`
+        : nothing
+    }
     <ul class="rows" id="refusedList">
-      ${calls
-        .filter(({ follows }) => !follows)
-        .map(
-          (call) =>
-            html`<li class="row">
-              <span class="row-what">
-                <span class="row-title">${sayChange(call)}</span>
-                <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
-                ${sayFollowers(followersOf(calls, call))}
-              </span>
-              ${view(call)}
-              <span class="choices">
-                ${
-                  call.isLost
-                    ? nothing
-                    : html`<button @click=${tap(() => askToSend(call, draw))}>
-                        Send once more
-                      </button>`
-                }
-                <button class="danger" @click=${tap(() => askToDelete(call, calls, draw))}>
-                  Delete
-                </button>
-              </span>
-            </li>`,
-        )}
+      ${leaders.map((call) => {
+        const others = followersOf(calls, call);
+        return html`<li class="row">
+          <span class="row-what">
+            <span class="row-title">${sayChange(call)}</span>
+            <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
+            ${sayFollowers(others)}
+          </span>
+          ${view(call)} ${remedies(call, others, draw)}
+        </li>`;
+      })}
     </ul>`;
 }
 
-const sayFollowers = (calls: readonly QueueCallInfo[]) =>
-  calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
-
-const followersOf = (calls: readonly QueueCallInfo[], { reqId }: QueueCallInfo) =>
-  calls.filter(({ follows }) => follows === reqId);
+const isLostOrOutdated = ({ isLost, isOutdated, isPartlyOutdated }: RefusedCallInfo) =>
+  isLost || isOutdated || isPartlyOutdated;
 
 function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
   return html`<p>${sayUnsent(calls.length)}</p>
@@ -105,7 +102,10 @@ function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResul
             <button
               class="plain"
               aria-label="Delete"
-              @click=${tap(() => askToDelete(call, calls, draw))}
+              @click=${tap(async () => {
+                await askToDelete(call, followersOf(calls, call));
+                await draw();
+              })}
             >
               ${icon('trash')}
             </button>
@@ -115,29 +115,7 @@ function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResul
 }
 
 function view(call: QueueCallInfo): TemplateResult {
-  return html`<button
-    class="plain"
-    aria-label="View"
-    @click=${tap(() => transition('pageTransactionDetails', { call }))}
-  >
+  return html`<button class="plain" aria-label="View" @click=${tap(() => showChange(call))}>
     ${icon('eye')}
   </button>`;
-}
-
-async function askToSend({ reqId, isOutdated }: RefusedCallInfo, draw: Draw): Promise<void> {
-  const maySend = !isOutdated || (await agrees(STRINGS.NEWER_TAKEN, STRINGS.CANCEL_SEND_BUTTONS));
-  if (maySend) await sendAgain(reqId);
-  await draw();
-}
-
-async function askToDelete(
-  call: QueueCallInfo,
-  among: readonly QueueCallInfo[],
-  draw: Draw,
-): Promise<void> {
-  const others = followersOf(among, call).length;
-  const question = `${STRINGS.WANT_TO_DELETE}${call.reqId}?`;
-  const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  if (await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS)) await delTransact(call.reqId);
-  await draw();
 }

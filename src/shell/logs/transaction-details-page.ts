@@ -1,15 +1,33 @@
-/** One queued call as it will be sent, and the session that it belongs to. */
-import { html, render } from 'lit-html';
+/**
+ * One change that the server doesn't have: for whoever has made it first, with all that they have entered,
+ * then as it is sent. It may be sent or deleted while they look at it.
+ */
+import { html, nothing, render } from 'lit-html';
+import { CONST } from '../../core/constants.ts';
 import { mask } from '../../core/log/mask.ts';
-import type { QueueCallInfo } from '../../core/queue/queue.ts';
+import {
+  getCalls,
+  getRefusedCalls,
+  type QueueCallInfo,
+  type RefusedCallInfo,
+} from '../../core/queue/queue.ts';
+import { explain } from '../../core/queue/support-mail.ts';
+import { photoOf } from '../../core/queue/write.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
+import { sayChange, sayReason } from '../../kit/say-change.ts';
 import { fact } from '../../kit/views/facts.ts';
+import { icon } from '../../kit/views/icons.ts';
+import { badge, WAITING } from '../../kit/views/rows.ts';
+import { showFile } from '../../photos/gallery/show-file.ts';
+import { keepDrawing } from './keep-drawing.ts';
 import './logs.css';
+import { followersOf, remedies, sayFollowers } from './remedies.ts';
 import markup from './transaction-details-page.html?raw';
 
 export { markup };
@@ -49,30 +67,90 @@ export function nameOf({ subTT, fsbmt }: QueueCallInfo): string {
 }
 
 export async function pageTransactionDetailsShown({
-  args: { call },
+  args,
+  leave,
+  signal,
 }: Visit<'pageTransactionDetails'>): Promise<void> {
   const body = getDOM('transactDetailsBody');
-  const connection = await exec('Network', 'connection', []);
+  /** As it was last, once it is no longer there. */
+  let { call } = args;
+
+  async function draw(): Promise<void> {
+    const [refused, waiting, connection] = await Promise.all([
+      getRefusedCalls(),
+      getCalls(),
+      exec('Network', 'connection', []),
+    ]);
+    if (signal.aborted) return;
+    const isThis = ({ reqId }: QueueCallInfo) => reqId === call.reqId;
+    const no = refused.find(isThis);
+    const now = no ?? waiting.find(isThis);
+    call = now ?? call;
+    const others = no ? followersOf(refused, no) : [];
+    const done = (isDeleted: boolean) => (isDeleted ? leave() : draw());
+    render(
+      html`<section class="card">
+          <h2>${sayChange(call)}</h2>
+          ${no ? refusal(no) : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`}
+          ${entered(call)} ${sayFollowers(others)} ${no ? remedies(no, others, done) : nothing}
+        </section>
+        ${technical(call, connection)}`,
+      body,
+    );
+  }
+  await keepDrawing(draw, CONST.THREE_SECONDS, signal);
+}
+
+const refusal = (call: RefusedCallInfo) =>
+  html`<p class="fault">
+    ${icon('warning')}
+    <span>
+      ${call.isLost ? STRINGS.LOST_ENTER_AGAIN : html`${STRINGS.REFUSED} ${sayReason(call)}`}
+    </span>
+  </p>`;
+
+/** Whole, so that it can be copied and entered again. */
+function entered({ call }: QueueCallInfo) {
+  const photo = photoOf(call);
+  const { enclosed } = call ?? {};
+  return [
+    call?.entered
+      ? html`<dl class="facts entered" id="enteredData">
+          ${call.entered.map(([label, value]) => fact(label, value))}
+        </dl>`
+      : nothing,
+    photo ? html`<img alt="Photo" ${showFile(photo)} />` : nothing,
+    enclosed && 'signature' in enclosed
+      ? html`<img alt="Signature" src="data:image/png;base64,${enclosed.signature}" />`
+      : nothing,
+  ];
+}
+
+function technical(call: QueueCallInfo, connection: ConnectionType) {
   const session = getPMO();
-  render(
-    html`<dl class="facts">
-        ${fact('Request ID: ', call.reqId)} ${fact('Request Type: ', nameOf(call))}
-        ${fact('Request fTime: ', call.fTime)} ${fact('Request Status: ', call.reqStatus)}
-        ${fact('Connection type: ', CONNECTIONS[connection])} ${fact('Full URL: ', mask(call.url))}
-        ${fact('Server response: ', call.serverResponse)}
-      </dl>
-      ${textField({
-        id: 'txtTransactionData',
-        label: 'Raw data:',
-        value: call.call ? mask(JSON.stringify(call.call)).slice(0, LONGEST_CALL) : '',
-        lines: 4,
-      })}
-      <h2>PMO data</h2>
-      <dl class="facts">
-        ${fact('username(name): ', session.username)} ${fact('id(userId): ', session.id)}
-        ${fact('lprty(partyId): ', session.lprty)}
-        ${SHOWN.map((name) => fact(`${name}: `, session[name]))}
-      </dl>`,
-    body,
-  );
+  return html`<div class="sections">
+    <details>
+      <summary><h2>Technical details</h2></summary>
+      <div class="fields">
+        <dl class="facts">
+          ${fact('Request ID: ', call.reqId)} ${fact('Request Type: ', nameOf(call))}
+          ${fact('Request fTime: ', call.fTime)} ${fact('Request Status: ', call.reqStatus)}
+          ${fact('Connection type: ', CONNECTIONS[connection])}
+          ${fact('Full URL: ', mask(call.url))} ${fact('Server response: ', call.serverResponse)}
+        </dl>
+        ${textField({
+          id: 'txtTransactionData',
+          label: 'Raw data:',
+          value: call.call ? mask(JSON.stringify(explain(call.call))).slice(0, LONGEST_CALL) : '',
+          lines: 4,
+        })}
+        <h3>PMO data</h3>
+        <dl class="facts">
+          ${fact('username(name): ', session.username)} ${fact('id(userId): ', session.id)}
+          ${fact('lprty(partyId): ', session.lprty)}
+          ${SHOWN.map((name) => fact(`${name}: `, session[name]))}
+        </dl>
+      </div>
+    </details>
+  </div>`;
 }

@@ -8,6 +8,7 @@ import { REFUSED, row, WAITING } from '../../kit/views/rows.ts';
 import { thumbnail } from '../../photos/attachment.ts';
 import { openFile } from '../../photos/gallery/open-file.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
+import { showChange } from '../../records/refused.ts';
 import { endOf } from '../papers/expiry.ts';
 import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';
@@ -87,7 +88,7 @@ function others(scene: Scene) {
 }
 
 function fileRow(file: TenantFile, now: number): TemplateResult {
-  const { isPhoto, notes, createdBy, filename, dateAdded, unsent } = file;
+  const { isPhoto, notes, createdBy, filename, dateAdded, isWaiting, refused } = file;
   return row({
     sign: html`<span class="thumb">
       ${icon(isPhoto ? 'photo' : 'document')}
@@ -96,7 +97,7 @@ function fileRow(file: TenantFile, now: number): TemplateResult {
     title: notes || (isPhoto ? 'Photo' : 'Document'),
     lines: [isPhoto ? createdBy : filename],
     when: recency(dateAdded, now),
-    badges: unsent ? [unsent === 'refused' ? REFUSED : WAITING] : [],
-    open: () => openFile(file, STRINGS.COULD_NOT_DOWNLOAD),
+    badges: refused ? [REFUSED] : isWaiting ? [WAITING] : [],
+    open: () => (refused ? showChange(refused) : openFile(file, STRINGS.COULD_NOT_DOWNLOAD)),
   });
 }

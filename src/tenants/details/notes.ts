@@ -1,8 +1,9 @@
 /** What was said to a tenant and heard from them, the latest first. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { badge, REFUSED, WAITING } from '../../kit/views/rows.ts';
+import { badge, REFUSED, row, WAITING } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
+import { showChange } from '../../records/refused.ts';
 import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
 import { recency } from './recency.ts';
@@ -27,15 +28,23 @@ export function notes(scene: Scene, editor: TemplateResult): TemplateResult {
 }
 
 function noteRow(note: ShownNote, now: number, isUnsent: boolean): TemplateResult {
-  const { createdBy, dateCreated, details, tz, isRefused } = note;
-  const state = isRefused ? REFUSED : isUnsent && tz > 0 ? WAITING : undefined;
+  const { createdBy, dateCreated, details, tz, refused } = note;
+  if (refused) {
+    return row({
+      title: createdBy,
+      lines: [details],
+      when: recency(dateCreated, now),
+      badges: [REFUSED],
+      open: () => showChange(refused),
+    });
+  }
   return html`<li>
     <details class="note">
       <summary>
         <span class="row-what">
           <span class="row-title">${createdBy}</span>
           <span class="text">${details}</span>
-          ${state ? badge(state) : nothing}
+          ${isUnsent && tz > 0 ? badge(WAITING) : nothing}
         </span>
         <span class="row-when">${recency(dateCreated, now)}</span>
       </summary>

@@ -75,15 +75,13 @@ export async function pageTenantDetailsLoaded({
     if (!known || signal.aborted) return;
     const { tab } = view;
     const unknown = known.isRead ? undefined : fetching.state;
-    const { refused } = unsent;
-    const aboutNotes = refused.filter(({ about }) => about === notesKey);
     const scene = {
       tenant,
       building,
       known: {
         ...known,
-        notes: withRefusedNotes(known.notes, aboutNotes),
-        documents: withRefused(known.documents, refused),
+        notes: withRefusedNotes(known.notes, unsent.refusedOf([notesKey])),
+        documents: withRefused(known.documents, unsent.refused),
       },
       unknown,
       now: Date.now(),

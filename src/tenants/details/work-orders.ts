@@ -58,7 +58,7 @@ function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
     title: categoryIssue,
     lines: [assignedTo && `FOR: ${assignedTo}`],
     when: recency(dateCreated, now),
-    badges: [...(alert ? [CRITICAL] : []), ...unsent.badges(key)],
+    badges: [...(alert ? [CRITICAL] : []), ...unsent.badges([key])],
     isCritical: alert,
     open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,
   });

@@ -7,11 +7,14 @@ import { duration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge } from '../../kit/views/rows.ts';
-import { addable, LONGEST_NOTE, totalOf, type Line } from '../day.ts';
+import { refusedRows } from '../../records/refused.ts';
+import type { Unsent } from '../../records/unsent.ts';
+import { addable, commentFor, LONGEST_NOTE, totalOf, type Line } from '../day.ts';
 import { DAY_NAMES } from '../weeks.ts';
+import { keyOf } from '../repository.ts';
 import type { Calendar } from './calendar.ts';
 
-export function dayView(calendar: Calendar): TemplateResult {
+export function dayView(calendar: Calendar, unsent: Unsent): TemplateResult {
   const { day, session } = calendar;
   const { isLocked } = calendar.verdictOn(calendar.week);
   const lines = calendar.linesOn(day);
@@ -25,6 +28,9 @@ export function dayView(calendar: Calendar): TemplateResult {
           : nothing
       }
     </header>
+    ${refusedRows(unsent.refusedOf([keyOf(day)]), ({ call: { entered = [] } }) => ({
+      lines: entered.map((line) => line.join(': ')),
+    }))}
     <div id="timeSectionBlock">${lines.map((line) => lineView(calendar, line, isLocked))}</div>
     <p id="totalTimeDay">Total Time for Day: ${toHHMM(totalOf(lines))} hrs</p>
     <button id="btnAddOtherTCard" ?disabled=${!canAdd} @click=${tap(() => calendar.addOtherTime())}>
@@ -52,7 +58,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
       type.requireComment && (note || !isLocked)
         ? textField({
             id: `tc${key}`,
-            label: `Comment for ${type.name}`,
+            label: commentFor(type.name),
             isPlain: true,
             value: note,
             change: isLocked ? undefined : (text) => calendar.enter(key, { minutes, note: text }),

@@ -7,11 +7,11 @@ import { onMinute } from '../../kit/minutes.ts';
 import { currentPage, type OpenPage } from '../../kit/pages.ts';
 import { isAsked, isResting } from '../../kit/rest.ts';
 import { Fetching } from '../../records/list/fetching.ts';
-import { onUnsent } from '../../records/unsent.ts';
+import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { renewTimeCard } from '../loaders.ts';
-import { keyOf, timeCard } from '../repository.ts';
+import { timeCard } from '../repository.ts';
 import { Calendar, NOTHING } from './calendar.ts';
 import { dayActions, dayView } from './day-view.ts';
 import markup from './time-cards-page.html?raw';
@@ -44,7 +44,7 @@ export function pageTimeCardsLoaded({ signal }: OpenPage<'pageTimeCards'>): void
 async function showCalendar({ content, actions, spinner }: Host, signal: AbortSignal) {
   const calendar = new Calendar(await draft('timecard', NOTHING, signal), draw);
   const fetching = new Fetching({ noun: 'time cards', renew: renewTimeCard }, draw);
-  let unsent: ReadonlySet<string> = new Set();
+  const unsent = new Unsent();
 
   function draw(): void {
     if (signal.aborted) return;
@@ -55,18 +55,14 @@ async function showCalendar({ content, actions, spinner }: Host, signal: AbortSi
       render(fetching.state, content);
       return;
     }
-    const isUnsent = calendar.week.days.some((day) => day && unsent.has(keyOf(day)));
-    render([weekView(calendar, isUnsent), dayView(calendar)], content);
+    render([weekView(calendar, unsent), dayView(calendar, unsent)], content);
     render(dayActions(calendar), actions);
   }
 
   const mayLeave = () => calendar.mayLeave();
   holdBack(() => currentPage() !== 'pageTimeCards' || mayLeave(), signal);
   holdElsewhere(mayLeave, signal);
-  void onUnsent((keys) => {
-    unsent = keys;
-    draw();
-  }, signal);
+  unsent.follow(draw, signal);
   onMinute(() => {
     // Nothing changes under a thumb, nor behind a question or a page that lies above.
     if (isResting() && !isAsked() && currentPage() === 'pageTimeCards') calendar.goToToday();

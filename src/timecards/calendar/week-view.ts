@@ -4,18 +4,27 @@ import { toHHMM } from '../../core/text/hours.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { badge, WAITING, type Tone } from '../../kit/views/rows.ts';
+import { badge, type Tone } from '../../kit/views/rows.ts';
+import type { Unsent } from '../../records/unsent.ts';
+import { keyOf, minutesIn } from '../repository.ts';
 import type { Verdict } from '../verdicts.ts';
 import { DAY_NAMES, firstDay } from '../weeks.ts';
 import type { Calendar } from './calendar.ts';
 
-/** `isUnsent` when some of its hours wait to be sent. */
-export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult {
+export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   const { weeks, week, session } = calendar;
   const index = weeks.indexOf(week);
   const verdict = calendar.verdictOn(week);
   const minutes = week.days.map((day) => (day ? calendar.minutesOn(day) : 0));
   const total = minutes.reduce((sum, one) => sum + one);
+
+  /** Hours that the server has refused stand in the place of none, until others are entered. */
+  function refusedOn(day: Date): number | undefined {
+    if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
+    const last = unsent.refusedOf([keyOf(day)]).at(-1);
+    return last && minutesIn(last.call);
+  }
+
   return html`<section class="week" aria-labelledby="weekLabel">
     <div class="weeks">
       ${arrow('prevWeekTCrd', 'back', 'Previous week', () => calendar.switchWeek(weeks[index - 1]))}
@@ -34,7 +43,8 @@ export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult 
     <p>
       <span class="unseen" id="weekLabel">${week.label}</span>
       <strong id="weekRepHrsTCrd">${toHHMM(total)} hours</strong>
-      ${wordOf(verdict)} ${isUnsent ? badge(WAITING) : nothing}
+      ${wordOf(verdict)}
+      ${unsent.badges(week.days.flatMap((day) => (day ? keyOf(day) : []))).map(badge)}
     </p>
     ${
       verdict.reason && !verdict.isLocked
@@ -45,7 +55,7 @@ export function weekView(calendar: Calendar, isUnsent: boolean): TemplateResult 
       ${week.days.map((day, column) => {
         const name = DAY_NAMES[(session.startDay + column) % DAY_NAMES.length]!;
         return day
-          ? cell(calendar, day, name, minutes[column]!)
+          ? cell(calendar, day, name, minutes[column]!, refusedOn(day))
           : html`<span class="day">${name}</span>`;
       })}
     </div>
@@ -71,13 +81,20 @@ function wordOf({ isLocked, status }: Verdict) {
   </span>`;
 }
 
-function cell(calendar: Calendar, day: Date, name: string, minutes: number): TemplateResult {
+function cell(
+  calendar: Calendar,
+  day: Date,
+  name: string,
+  minutes: number,
+  refused: number | undefined,
+): TemplateResult {
   return html`<button
     class="day"
     aria-current=${day === calendar.day ? 'date' : nothing}
     @click=${tap(() => calendar.cellClicked(day))}
   >
     <span>${name}</span><strong>${day.getDate()}</strong>
-    <span>${toHHMM(minutes).replace(/^0/, '')}</span>
+    <span>${toHHMM(refused ?? minutes).replace(/^0/, '')}</span>
+    ${refused === undefined ? nothing : icon('warning', 'Refused')}
   </button>`;
 }

@@ -4,6 +4,7 @@ import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
+import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
 import { badgesOf } from '../badges.ts';
@@ -26,7 +27,7 @@ export function listRow(
     badges: [
       ...clockBadges(order.clock),
       ...badgesOf(order, { mustAcknowledge, now }),
-      ...unsentBadges(workOrders.key(order.serviceRequestId)),
+      ...unsentBadges(keysOf(workOrders.key, order)),
     ],
     isCritical: order.alert,
     open,

@@ -3,14 +3,16 @@ import { html } from 'lit-html';
 import { getPMO } from '../../../core/session/session.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
-import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
+import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { durationOf, sayDuration } from '../../impairment.ts';
 import type { Scene } from '../section.ts';
 
-export function details({ record: impairment, now, isUnsent }: Scene) {
+export function details(scene: Scene) {
+  const { record: impairment, now } = scene;
   const { impairedSystem, impairmentTypeName, isRestored } = impairment;
-  const badges = [...badgesOf(impairment, now), ...(isUnsent ? [WAITING] : [])];
+  const badges = [...badgesOf(impairment, now), ...unsentBadges(scene)];
   return html`<section class="record-top" id="impTop">
     <div class="headline"><h2 id="impEditSystems">${impairedSystem || impairmentTypeName}</h2></div>
     <div class="badges" id="impEditStatus">${badges.map(badge)}</div>

@@ -1,6 +1,7 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { tellsOf } from '../../../core/queue/told.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -8,6 +9,8 @@ import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
+import { badge, REFUSED } from '../../../kit/views/rows.ts';
+import { refusedRows } from '../../../records/refused.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
 import { draftOf, lastingId } from '../../entries/lasting.ts';
 import type { Entry } from '../../incident.ts';
@@ -29,9 +32,10 @@ export const entriesSection = (kind: EntryKind) => {
       say(`${name} deleted`);
     }
 
-    return ({ record: incident }: Scene) => {
+    return ({ record: incident, refused }: Scene) => {
       entries = incident[list];
       if (!entries) return nothing;
+      const noes = refused.filter(({ call }) => tellsOf(name.toLowerCase(), call));
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 
@@ -54,6 +58,7 @@ export const entriesSection = (kind: EntryKind) => {
         <summary>
           <h2>${heading}</h2>
           <span class="count">${entries.length || nothing}</span>
+          ${noes.length > 0 ? badge(REFUSED) : nothing}
         </summary>
         <div class="fields">
           ${
@@ -63,6 +68,7 @@ export const entriesSection = (kind: EntryKind) => {
                 </ul>`
               : nothing
           }
+          ${refusedRows(noes)}
           <button id="btnAddNew${name}Inc" @click=${tap(() => open())}>Add ${name}</button>
         </div>
       </details>`;

@@ -2,9 +2,10 @@
 import { html } from 'lit-html';
 import { sayDayAndTime } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
-import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { knowPosition } from '../../../records/position/position.ts';
+import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { sayPlace } from '../../../buildings/place.ts';
 import { PHOTOS } from '../photos.ts';
@@ -17,15 +18,13 @@ export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   knowPosition(editor.signal);
   return (scene: Scene) => {
-    const { record: incident, isUnsent } = scene;
+    const { record: incident } = scene;
     return html`<section class="record-top" id="incTop">
       <div class="headline">
         <h2>${sayPlace(incident)}</h2>
         ${photos(scene)}
       </div>
-      <div class="badges">
-        ${[...badgesOf(incident), ...(isUnsent ? [WAITING] : [])].map(badge)}
-      </div>
+      <div class="badges">${[...badgesOf(incident), ...unsentBadges(scene)].map(badge)}</div>
       <p class="lines" id="spanNarrativeInc">${incident.narrative || 'No narrative entered'}</p>
       <div class="record-facts">
         <dl class="facts">

@@ -1,8 +1,9 @@
 /** When it is due, for whom, and how far it is: all that is read while walking there. */
 import { html, nothing } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
-import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
+import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { isOpen } from '../../inspection.ts';
 import { PHOTOS } from '../photos.ts';
@@ -11,12 +12,12 @@ import type { Editor, Scene } from '../section.ts';
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (scene: Scene) => {
-    const { record: inspection, now, isUnsent } = scene;
+    const { record: inspection, now } = scene;
     const { dueDate, isTenantInspection, referToAs, sections } = inspection;
     const due = dueDate ? `Due ${formatDtOnly(dueDate)}` : 'No due date';
     // Somebody else may complete it while it is open here.
     const state = isOpen(inspection) ? badgesOf(inspection, now) : [{ label: inspection.status }];
-    const badges = [...state, ...(isUnsent ? [WAITING] : [])];
+    const badges = [...state, ...unsentBadges(scene)];
     const complete = sections.filter(({ sectionComplete }) => sectionComplete).length;
     return html`<section class="record-top" id="inspTop">
       <div class="headline">

@@ -3,8 +3,9 @@ import { html, nothing } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { fact } from '../../../kit/views/facts.ts';
-import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
+import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { isOpen } from '../../pm-task.ts';
 import { PHOTOS } from '../photos.ts';
@@ -13,10 +14,10 @@ import type { Editor, Scene } from '../section.ts';
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (scene: Scene) => {
-    const { record: task, now, isUnsent } = scene;
+    const { record: task, now } = scene;
     // Somebody else may end it while it is open here.
     const state = isOpen(task) ? badgesOf(task, now) : [{ label: task.status }];
-    const badges = [...state, ...(isUnsent ? [WAITING] : [])];
+    const badges = [...state, ...unsentBadges(scene)];
     return html`<section class="record-top" id="pmTop">
       <div class="headline">
         <h2>${task.equipment || task.details}</h2>

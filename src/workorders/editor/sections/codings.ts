@@ -1,6 +1,7 @@
 /** What a work order costs the organization's own books, where its building books its jobs. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { tellsOf } from '../../../core/queue/told.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft, draft } from '../../../kit/drafts.ts';
@@ -16,6 +17,7 @@ import {
   type Coding,
   type Costs,
 } from '../../../records/costs/job-cost.ts';
+import { refusedRows } from '../../../records/refused.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { addCoding, removeCoding, saveCosts } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -117,6 +119,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
                 </ul>`
             : nothing
         }
+        ${refusedRows(scene.refused.filter(({ call }) => tellsOf('coding', call)))}
         <button id="btnAddCodingWoEdit" @click=${tap(() => add(scene))}>Add Coding</button>
       </div>
     </details>`;

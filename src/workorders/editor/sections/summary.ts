@@ -2,9 +2,10 @@
 import { html, nothing } from 'lit-html';
 import { dialled } from '../../../core/text/phone.ts';
 import { icon } from '../../../kit/views/icons.ts';
-import { badge, WAITING } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { portrait } from '../../../photos/gallery/portrait.ts';
+import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { PHOTOS } from '../photos.ts';
@@ -13,7 +14,7 @@ import type { Editor, Scene } from '../section.ts';
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (scene: Scene) => {
-    const { record: order, session, now, isUnsent } = scene;
+    const { record: order, session, now } = scene;
     // A held work order has no dates to keep until it goes on.
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
@@ -24,7 +25,7 @@ export function summary(editor: Editor) {
         <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
         ${photos(scene)}
       </div>
-      <div class="badges">${[...badges, ...(isUnsent ? [WAITING] : [])].map(badge)}</div>
+      <div class="badges">${[...badges, ...unsentBadges(scene)].map(badge)}</div>
       ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
       ${order.contact || order.phoneAddress ? contact(order) : nothing}
     </section>`;

@@ -1,0 +1,93 @@
+/** What the server refuses stands where it was entered, so that its author can read it and enter it again. */
+import { expect, test } from './journey.ts';
+import { ChangePage } from './screens/change.ts';
+import { answer, untilTold } from './screens/dialog.ts';
+import { IncidentScreens } from './screens/incidents.ts';
+import { LoginScreen } from './screens/login.ts';
+import { TimeCardScreen } from './screens/time-cards.ts';
+
+const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
+
+test.beforeEach(async ({ page }) => {
+  await page.clock.install();
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst('tech@example.com');
+  await answer(page, 'This version');
+});
+
+test('a refused person can be read, and entered again; a refused removal is seen, too', async ({
+  page,
+  site: { organization },
+}) => {
+  const screens = new IncidentScreens(page);
+  await screens.openList();
+  await screens.rows.filter({ hasText: 'Vehicle Accident' }).first().click();
+  await screens.unfold('Persons');
+  const before = await screens.involved('Persons').allTextContents();
+  const allow = organization.fail('updatePersons', LOCKED);
+  await screens.tap('Add Person');
+  await screens.fill({ NAME: 'Ann Lee', PHONE: '503555', NOTES: 'Saw it all.\nCall after 5.' });
+  await screens.tap('Save');
+  await untilTold(page);
+  await answer(page, /Person “Ann Lee” for incident “Vehicle Accident, .*”: It is locked/, 'Later');
+
+  const refused = screens.involved('Persons').filter({ hasText: 'Refused' });
+  await expect(refused).toHaveText(/Person “Ann Lee”/);
+  await refused.getByRole('button').click();
+  const change = new ChangePage(page);
+  await change.says({
+    NAME: 'Ann Lee',
+    TYPE: 'Injured Party',
+    PHONE: '503555',
+    NOTES: 'Saw it all.\nCall after 5.',
+  });
+  await expect(change.body).toContainText('It is locked.');
+  allow();
+  await change.tap('Send once more');
+  await expect(change.body).toContainText('It waits no more');
+  await page.goBack();
+  await expect(screens.involved('Persons')).toHaveText([...before, 'Ann Lee']);
+
+  organization.fail('deletePersons', LOCKED);
+  await screens.tap('Delete Ann Lee');
+  await answer(page, 'delete this', 'Yes');
+  await untilTold(page);
+  await answer(page, 'Removed person “Ann Lee”', 'Later');
+  await expect(screens.involved('Persons')).toHaveText([
+    ...before,
+    'Ann Lee',
+    /“Ann Lee”.*Refused/s,
+  ]);
+  await refused.getByRole('button').click();
+  await change.tap('Delete');
+  await answer(page, 'Are you sure', 'Delete');
+  await expect(refused).toHaveCount(0);
+});
+
+test('refused hours stand on their day, marked, until others are taken', async ({
+  page,
+  site: { organization },
+}) => {
+  const screen = new TimeCardScreen(page);
+  await screen.open();
+  const allow = organization.fail('addTimeCardHours', LOCKED);
+  const day = screen.days.last();
+  await day.click();
+  await expect(day).toContainText('0:00');
+  await screen.hours('Regular').fill('7');
+  await screen.tap('Save');
+  await untilTold(page);
+  await answer(page, 'It is locked', 'Later');
+  await expect(day).toContainText('7:00');
+  await expect(screen.hours('Regular')).toHaveValue('');
+  await screen.day.getByRole('button', { name: 'Refused' }).click();
+  const change = new ChangePage(page);
+  await change.says({ Regular: '07:00' });
+  await page.goBack();
+
+  allow();
+  await screen.hours('Regular').fill('6');
+  await screen.tap('Save');
+  await expect(screen.calendar).not.toContainText('Refused');
+  await expect(day).toContainText('6:00');
+});

@@ -1,0 +1,64 @@
+/** What can be done about a change that came to nothing: it is sent once more, or deleted, with all that hangs on it. */
+import { html, nothing } from 'lit-html';
+import {
+  delTransact,
+  sendAgain,
+  type QueueCallInfo,
+  type RefusedCallInfo,
+} from '../../core/queue/queue.ts';
+import { agrees, agreesToLose } from '../../core/strings/alerts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { tap } from '../../kit/controls/binding.ts';
+import { sayWhat } from '../../kit/say-change.ts';
+import { sayOthers } from '../refusals.ts';
+
+export const followersOf = <C extends QueueCallInfo>(
+  calls: readonly C[],
+  { reqId }: QueueCallInfo,
+) => calls.filter(({ follows }) => follows === reqId);
+
+export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
+  calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
+
+/** `others` hang on it; `done` comes after the user has decided, and says whether it was deleted. */
+export const remedies = (
+  call: RefusedCallInfo,
+  others: readonly QueueCallInfo[],
+  done: (isDeleted: boolean) => unknown,
+) =>
+  html`<span class="choices">
+    ${
+      call.isLost
+        ? nothing
+        : html`<button
+            @click=${tap(async () => {
+              await askToSend(call);
+              await done(false);
+            })}
+          >
+            Send once more
+          </button>`
+    }
+    <button class="danger" @click=${tap(async () => done(await askToDelete(call, others)))}>
+      Delete
+    </button>
+  </span>`;
+
+async function askToSend({ reqId, isOutdated, isPartlyOutdated }: RefusedCallInfo): Promise<void> {
+  const question = isOutdated
+    ? STRINGS.NEWER_TAKEN
+    : isPartlyOutdated && STRINGS.NEWER_TAKEN_OF_SOME;
+  if (!question || (await agrees(question, STRINGS.CANCEL_SEND_BUTTONS))) await sendAgain(reqId);
+}
+
+/** Whether they wanted that. */
+export async function askToDelete(
+  { reqId }: QueueCallInfo,
+  others: readonly QueueCallInfo[],
+): Promise<boolean> {
+  const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
+  const words = others.length > 0 ? `${question}\n${sayOthers(others.length)}` : question;
+  const isMeant = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
+  if (isMeant) await delTransact(reqId);
+  return isMeant;
+}
