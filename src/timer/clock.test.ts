@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { billableSeconds, secondsOf, type Clock } from './clock.ts';
+import { billableSeconds, secondsOf, setBy, type Clock } from './clock.ts';
 
 const seconds = (text: string) => {
   const [hours = 0, minutes = 0, rest = 0] = text.split(':').map(Number);
@@ -35,4 +35,12 @@ test('A running clock counts on, over a night and a change of the hour, and neve
   expect(secondsOf(clock, since + 5 * 3_600_000)).toBe(90 + seconds('5:00'));
   expect(secondsOf(clock, since - 1000)).toBe(90);
   expect(secondsOf({ ...clock, status: 'paused' }, since + 1000)).toBe(90);
+});
+
+test.each([
+  ['not at all by an hour asleep in a pocket', '1:00', '0:00:10', '0:00'],
+  ['not at all by a night with its minutes awake', '14:00', '0:20', '0:00'],
+  ['by the whole day that has passed between two ticks', '24:00', '0:00:10', '24:00'],
+])('The phone’s time was set %s', (_, passed, awake, set) => {
+  expect(setBy(1000 * seconds(passed), 1000 * seconds(awake))).toBe(1000 * seconds(set));
 });

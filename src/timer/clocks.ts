@@ -24,20 +24,24 @@ export function readLastTick(): Promise<number> {
   return lastTick.read();
 }
 
-let awakeSince = performance.now();
+/** The last tick of this window, and when that was by the time that only passes while the phone is awake. */
+let ticked = { at: 0, awake: performance.now() };
 
 /**
  * Says that the client is open now. Where the phone's time was set since it was last said, the clock
  * that runs moves along: what it has counted stays.
  */
 export function tick(): Steps {
+  const before = ticked;
   const now = Date.now();
-  const awake = performance.now() - awakeSince;
-  awakeSince += awake;
+  ticked = { at: now, awake: performance.now() };
+  const awake = ticked.awake - before.awake;
   let moved = 0;
   return [
     lastTick.step((last) => {
-      moved = setBy(now - last, awake);
+      // There was no room for the last one: nobody knows how long the phone was awake since this.
+      const isKept = last >= before.at;
+      moved = setBy(now - last, isKept ? awake : Infinity);
       return now;
     }),
     clocks.step((all) => (moved === 0 ? all : all.map((clock) => moveBy(moved, clock)))),
