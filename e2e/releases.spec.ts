@@ -1,5 +1,14 @@
 /** A phone that has the client, and a server that gets another version of it. */
-import { mkdir, readdir, readFile, truncate, writeFile } from 'node:fs/promises';
+import {
+  appendFile,
+  cp,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  truncate,
+  writeFile,
+} from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { Page } from '@playwright/test';
 import { writeWorker } from '../scripts/service-worker.ts';
@@ -234,12 +243,15 @@ test.describe('from a server that lacks something', () => {
     await expect(new LoginScreen(page).button).toBeVisible();
   });
 
-  test('a start needs neither manifest nor settings', async ({ page, site }) => {
-    const { client } = site;
-    site.client = (request, response) => {
-      if (request.url === '/manifest.webmanifest') request.url = '/nothing';
-      return client(request, response);
-    };
+  test('a start needs neither manifest nor settings, nor the page as it was built', async ({
+    page,
+    site,
+  }, testInfo) => {
+    const folder = testInfo.outputPath('client');
+    await cp('dist', folder, { recursive: true });
+    await rm(join(folder, 'manifest.webmanifest'));
+    await appendFile(join(folder, 'index.html'), '<p hidden>Served by a host</p>');
+    site.client = builtClient(folder);
     const heard = complaint(page, 'manifest.webmanifest');
     await openClient(page);
     await heard;

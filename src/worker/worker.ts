@@ -65,6 +65,8 @@ async function keepFiles(): Promise<void> {
   const files = await caches.open(FILES);
   const lacking: string[] = [];
   const keepFile = async (address: string) => {
+    // An earlier try may have come so far.
+    if (await isWhole(await files.match(address), address)) return;
     const file = await findWhole(address);
     if (file) await files.put(address, file);
     else lacking.push(address);
@@ -74,9 +76,9 @@ async function keepFiles(): Promise<void> {
   };
   await Promise.all([keepPage(), ...[...digests.keys()].map(keepFile)]);
   if (lacking.length > 0) await report(`The server has no whole ${lacking.join(', ')}`);
-  const isWhole = lacking.every(isOrnament);
+  const canStart = lacking.every(isOrnament);
   // The version before this one may just have cleared away what an earlier try had left.
-  if (!isWhole || !(await caches.has(FILES))) throw new Error('This version is not whole');
+  if (!canStart || !(await caches.has(FILES))) throw new Error('This version is not whole');
 }
 
 /** The file with the content that belongs to this version. */
@@ -89,14 +91,15 @@ async function findWhole(address: string): Promise<Response | undefined> {
   ];
   for (const find of sources) {
     const file = await find();
-    if (file && (await digestOf(file.clone())) === digests.get(address)) return file;
+    if (await isWhole(file?.clone(), address)) return file;
   }
   return undefined;
 }
 
-async function digestOf(file: Response): Promise<string> {
+async function isWhole(file: Response | undefined, address: string): Promise<boolean> {
+  if (!file) return false;
   const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer());
-  return btoa(String.fromCharCode(...new Uint8Array(digest)));
+  return btoa(String.fromCharCode(...new Uint8Array(digest))) === digests.get(address);
 }
 
 async function keptFile(address: string): Promise<Response> {
