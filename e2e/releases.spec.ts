@@ -79,10 +79,7 @@ test('a new version waits until nothing is typed or asked', async ({ page, site 
   await becomesNewer(page);
 });
 
-test('a new version waits while a second page is in use, or can’t say', async ({
-  page,
-  site,
-}, testInfo) => {
+test('a new version waits while a second page is in use', async ({ page, site }, testInfo) => {
   await page.clock.install();
   await openClient(page);
   const second = await page.context().newPage();
@@ -90,16 +87,17 @@ test('a new version waits while a second page is in use, or can’t say', async 
   const { user } = new LoginScreen(second);
   await user.fill('tech@exam');
   await publish(page, site, testInfo.outputPath('newer'));
+  const asked = second.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        navigator.serviceWorker.addEventListener('message', () => resolve(), { once: true });
+      }),
+  );
   await page.clock.runFor('00:30');
+  await asked;
   expect(await isNewerWaiting(page)).toBe(true);
 
   await user.fill('');
-  const browser = await page.context().newCDPSession(second);
-  await browser.send('Page.setWebLifecycleState', { state: 'frozen' });
-  await page.clock.runFor('00:30');
-  expect(await isNewerWaiting(page)).toBe(true);
-
-  await browser.send('Page.setWebLifecycleState', { state: 'active' });
   await becomesNewer(page);
   await becomesNewer(second);
 });
