@@ -10,6 +10,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';
 import { allIncidents, incidents } from './repository.ts';
+import { mergeDetails } from './whole.ts';
 
 const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
 
@@ -33,7 +34,7 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
   await startRun('reload', loadIncidents, { signal, watcher });
 }
 
-export const rest = restOfRequests(incidents, INCIDENTS);
+export const rest = { ...restOfRequests(incidents, INCIDENTS), merge: mergeDetails };
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(
   incidents,

@@ -1,4 +1,5 @@
 /** What changes of an incident tell the server besides what the user has changed. */
+import { changesOver } from '../core/queue/sending/rest.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { answersBeside } from '../forms/custom-questions.ts';
 import type { Whole } from '../records/save.ts';
@@ -35,8 +36,19 @@ const involved =
     return undefined;
   };
 
+/** Its type is told by its number, and known by its name: it stays where the office has changed it. */
+export function mergeDetails(
+  { type: typeNow, ...now }: Parameters,
+  { type, ...before }: Parameters,
+  { id_issue: number, ...told }: Parameters,
+): Parameters {
+  const isSame = number !== undefined && type === typeNow;
+  return { ...(isSame && { id_issue: number }), ...changesOver(now, before, told) };
+}
+
 export const WHOLE: Whole<Incident> = {
   doSaveIncident: (incident, told) => ({
+    type: incident.incidentType,
     ...caseParameters(incident, undefined, ''),
     ...handlingParameters(incident),
     ...answersBeside(told, incident.questions),

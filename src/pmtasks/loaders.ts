@@ -12,7 +12,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { followSteps } from './whole.ts';
+import { mergeSteps } from './whole.ts';
 
 const DECODERS = { decode: decodePMTask, decodeRow };
 const WORDS = {
@@ -74,7 +74,7 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
-export const rest = { ...restOfRequests(pmTasks, TASK_LIST), follow: followSteps };
+export const rest = { ...restOfRequests(pmTasks, TASK_LIST), merge: mergeSteps };
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
   pmTasks,

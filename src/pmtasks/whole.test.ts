@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodePMTask } from './pm-task.ts';
-import { followSteps, stepParameters, WHOLE } from './whole.ts';
+import { mergeSteps, stepParameters, WHOLE } from './whole.ts';
 
 const DONE = 'qorrqstcheckbox';
 const taskWith = (...texts: string[]) => decodePMTask({ steps: texts.map((text) => ({ text })) });
@@ -12,7 +12,7 @@ test('a saved tick stays with its step while the office puts in others and takes
   const [before, now] = [task, taskWith('Wear gloves', 'Close the valve', 'Read the gauge')].map(
     (one) => WHOLE['submitSaveSteps']!(one, told)!,
   );
-  expect(followSteps(told, before!, now!)).toEqual({
+  expect(mergeSteps(now!, before!, told)).toEqual({
     fsbmt: 'submitSaveSteps',
     steps_2: DONE,
     steps_3: DONE,

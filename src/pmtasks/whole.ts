@@ -1,4 +1,5 @@
 /** What some changes of a PM task tell the server besides what the user has changed. */
+import { changesOver } from '../core/queue/sending/rest.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { Whole } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';
@@ -24,7 +25,12 @@ export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings
 }
 
 /** The office may put in steps and take some out, while we know them by their text. */
-export function followSteps(told: Parameters, before: Parameters, now: Parameters): Parameters {
+export function mergeSteps(now: Parameters, before: Parameters, told: Parameters): Parameters {
+  const placed = (one: Parameters) => followSteps(one, before, now);
+  return changesOver(now, placed(before), placed(told));
+}
+
+function followSteps(told: Parameters, before: Parameters, now: Parameters): Parameters {
   const [then, today] = [before, now].map(({ texts }) => [texts ?? []].flat());
   const all = Object.entries(told).flatMap(([name, value]) => {
     const [, number] = /^steps_(\d+)$/.exec(name) ?? [];

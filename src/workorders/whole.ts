@@ -7,10 +7,15 @@ import type { Whole } from '../records/save.ts';
 import type { WorkOrder } from './work-order.ts';
 
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
+const criticalOf = ({ alert }: WorkOrder) => ({ prm_alert: alert || '' });
 
 export const WHOLE: Whole<WorkOrder> = {
   submitComment: statusOf,
   submitHours: statusOf,
+  submitChangeStatus: (order) => ({ flag: order.flagSelected, ...criticalOf(order) }),
+  submitStartHold: criticalOf,
+  submitEndHold: (order, told) => ('prm_alert' in told ? criticalOf(order) : undefined),
+  submitSaveDetails: ({ details }) => ({ prm_details: details.trim() }),
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
   submitUpdateForm: ({ questions }, told) => answersBeside(told, questions),
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),

@@ -75,6 +75,27 @@ test.each<[string, () => Write<WorkOrder>]>([
   );
 });
 
+test.each<[string, Write<WorkOrder>, object]>([
+  ['a flag', setFlag({ id: '2', name: 'Follow Up' }, false), { flag: '2', prm_alert: 'true' }],
+  ['Critical', setFlag({ id: '0', name: '' }, true), { flag: '5', prm_alert: 'true' }],
+  ['a hold', putOnHold(internal, false), { comment: 'Valve shut', prm_alert: 'true' }],
+  ['the end of a hold', resolveHold(internal, false), { prm_alert: 'true' }],
+  ['another type', saveDetails('Wet', { id: '9', name: 'Leak' }), { prm_details: 'Flooded' }],
+])('%s takes back nothing of what the office has entered since', async (_, change, told) => {
+  let asked: Asked = {};
+  await startClient({
+    server(now) {
+      if (now['fsbmt']) asked = now;
+      return {
+        data: [{ serviceRequestId: 17, flagSelected: 5, alert: 'true', details: 'Flooded' }],
+      };
+    },
+  });
+  await save(workOrders, { ...order, details: 'Wet' }, change);
+  expect(await hasCalls()).toBe(false);
+  expect(asked).toMatchObject(told);
+});
+
 test('an answer corrected before the order had a number is told once, by the name it had then', async () => {
   const question = { inputType: 'singleLineResponse', value: 'First' };
   const known = { externalMapping: 'VANTRO1', questions: [{ ...question, inputId: 'a_48_1' }] };

@@ -12,8 +12,8 @@ export interface Rest {
   readonly request: (id: string, before: Parameters) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
   readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
-  /** For what the server knows by its place in a list: names it by where it is now. */
-  readonly follow?: (told: Parameters, before: Parameters, now: Parameters) => Parameters;
+  /** For values that can't be compared one by one, such as those that the server knows by their place: `changesOver`. */
+  readonly merge?: typeof changesOver;
 }
 
 const kinds = new Map<string, () => Promise<Rest>>();
@@ -42,20 +42,18 @@ export async function questionOf(write: QueuedWrite): Promise<Question | undefin
   const [kind = '', , id = ''] = about.split('_');
   const load = before && kinds.get(kind);
   if (!load) return undefined;
-  const { request, tell, follow = (one) => one } = await load();
+  const { request, tell, merge = changesOver } = await load();
   return {
     request: request(id, before),
     complete(reply) {
       const now = tell(record(parse(reply)), id, parameters);
-      if (!now) return write;
-      const placed = (told: Parameters) => follow(told, before, now);
-      return { ...write, parameters: changesOver(now, placed(before), placed(parameters)) };
+      return now ? { ...write, parameters: merge(now, before, parameters) } : write;
     },
   };
 }
 
-/** What differs from `before` is the user's, also where they have taken it away. */
-function changesOver(now: Parameters, before: Parameters, told: Parameters): Parameters {
+/** What is told of a record as it is `now`: what differs from `before` is the user's, also where they have taken it away. */
+export function changesOver(now: Parameters, before: Parameters, told: Parameters): Parameters {
   const names = [...new Set([...Object.keys(told), ...Object.keys(now)])];
   const all = names.map((name) => {
     const isTheirs = String(told[name]) !== String(before[name]);
