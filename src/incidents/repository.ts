@@ -4,6 +4,7 @@ import { getPMO } from '../core/session/session.ts';
 import { keepKeys } from '../forms/client-keys.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
+import { AUTOS, ITEMS, PERSONS } from './entries/kinds.ts';
 import { withPlaceholders } from './entries/lasting.ts';
 import { decodeIncident, decodeRow, type Incident } from './incident.ts';
 import { WHOLE } from './whole.ts';
@@ -27,9 +28,9 @@ export const incidents = createRecordCache({
   inherit: (fresh, before) => ({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),
-    persons: withPlaceholders('person_id', fresh.persons, before.persons),
-    autos: withPlaceholders('ipiid', fresh.autos, before.autos),
-    items: withPlaceholders('ipiid', fresh.items, before.items),
+    persons: withPlaceholders(PERSONS, fresh.persons, before.persons),
+    autos: withPlaceholders(AUTOS, fresh.autos, before.autos),
+    items: withPlaceholders(ITEMS, fresh.items, before.items),
   }),
   whole: WHOLE,
 });

@@ -25,7 +25,7 @@ interface TestClient {
   /** Answers JSON data, a text, a file, an HTTP status, or undefined when there is no network. */
   readonly server?: (asked: Asked, url: string) => unknown;
   /** The button that the user presses in a dialog, from 1. */
-  readonly press?: () => number;
+  readonly press?: () => number | Promise<number>;
   /** What the phone says of itself. */
   readonly facts?: Partial<DeviceFacts>;
   /** The name of the database, to start again on the same device. */

@@ -44,8 +44,10 @@ let said: readonly string[];
 let received: Asked[];
 /** What the server says to a change. */
 let reply: object;
-/** The incident as the server has it now. */
-let sent: object;
+/** The incident as the server has it now; undefined after a change, when nobody can read it there. */
+let sent: object | undefined;
+/** While the user is asked whether they mean it. */
+let meanwhile: () => Promise<unknown>;
 
 const keep = (changes: object) =>
   setKV(incidents.key('17'), JSON.stringify({ data: [{ ...INCIDENT, ...changes }] }));
@@ -53,14 +55,21 @@ const keep = (changes: object) =>
 beforeEach(async () => {
   received = [];
   reply = {};
-  sent = INCIDENT;
+  sent = undefined;
+  meanwhile = async () => undefined;
   await resetTo('pageMenu');
   ({ said } = await startClient({
     session: { showIncidents: true, canEditIncidentNarrative: 'true' },
+    press: async () => {
+      await meanwhile();
+      return 2;
+    },
     server(asked) {
-      if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList') return { data: [sent] };
+      if (asked['sr'] === '17' && asked['subTT'] === 'IncidentList')
+        return sent ? { data: [sent] } : 500;
       if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : 500;
       received.push(asked);
+      sent = undefined;
       return reply;
     },
   }));
@@ -73,6 +82,7 @@ beforeEach(async () => {
 });
 
 async function open(changes: object = {}): Promise<void> {
+  sent = { ...INCIDENT, ...changes };
   await keep(changes);
   await transition('pageIncEdit', { id: '17' });
   await vi.waitFor(() => expect(find('txtNarrativeInc')).not.toBeNull());
@@ -120,6 +130,7 @@ test('the details go out as they stand, and what is typed in other sections stay
     questions: [{ value: 'Bill' }],
   });
 
+  sent = INCIDENT;
   expect(find('txtPoliceEmInc')!.value).toBe('Unit 7');
   enter('txtArrivalEmInc', '2016-08-15T13:05');
   await press('btnSaveEmergencyInc');
@@ -164,7 +175,8 @@ test('what was added to the narrative stays readable when the server refuses it'
 });
 
 test('what is typed about a person who was added here stays with them when they get their number', async () => {
-  const [ann] = INCIDENT.persons;
+  // The server writes the day in another way.
+  const ann = { ...INCIDENT.persons[0], FV_P_DOB: '1990-08-15 00:00:00.0' };
   const bob = { person_id: 6, FV_P_NAME: 'Bob' };
   const edit = async (name: string) => {
     document
@@ -173,7 +185,7 @@ test('what is typed about a person who was added here stays with them when they 
       .click();
     await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
   };
-  await open({ persons: [{ ...ann, person_id: 'VANTROIDENTPID1' }] });
+  await open({ persons: [{ ...ann, person_id: 'VANTROIDENTPID1', FV_P_DOB: '08/15/1990' }] });
   await edit('Ann');
   enter('txtPersonCity', ' Salem ');
   await goBackOne();
@@ -189,6 +201,31 @@ test('what is typed about a person who was added here stays with them when they 
   await vi.waitFor(() => expect(currentPage()).toBe('pageIncEdit'));
   await vi.waitFor(() => expect(received).toHaveLength(1));
   expect(received[0]).toMatchObject({ person_id: '5', FV_P_NAME: 'Ann', FV_P_CITY: 'Salem' });
+  expect(received[0]).not.toHaveProperty('extMappings');
+});
+
+test.each([
+  ['Edit', { fsbmt: 'updatePersons', FV_P_CITY: 'Salem' }],
+  ['Delete', { fsbmt: 'deletePersons' }],
+])('%s goes by the placeholder of a person whose number nobody can tell', async (what, told) => {
+  const [ann] = INCIDENT.persons;
+  const added = { ...ann, person_id: 'VANTROIDENTPID1' };
+  meanwhile = async () => {
+    // A colleague has added one of the same name.
+    sent = { ...INCIDENT, persons: [ann, { ...ann, person_id: 6 }] };
+    await renewIncident('17');
+  };
+  await open({ persons: [added] });
+  document.querySelector(`#tblIncPerson svg[aria-label^="${what}"]`)!.closest('button')!.click();
+  if (what === 'Edit') {
+    await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
+    enter('txtPersonCity', 'Salem');
+    await meanwhile();
+    await press('btnSavePersonInc');
+  }
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  expect(received[0]).toMatchObject(told);
+  expect(received[0]!['extMappingJSON']).toContain(added.person_id);
   expect(received[0]).not.toHaveProperty('extMappings');
 });
 

@@ -17,7 +17,7 @@ import { questionsFor, valuesIn } from '../fields.ts';
 import type { Entry, Incident } from '../incident.ts';
 import { incidents } from '../repository.ts';
 import type { EntryKind } from './kinds.ts';
-import { draftOf, lastingId } from './lasting.ts';
+import { draftOf, lastingId, unnumbered } from './lasting.ts';
 
 interface Entering {
   readonly incident: Incident;
@@ -88,7 +88,7 @@ export async function entryForm(
   );
 
   async function take(taken: Answers) {
-    const now = await find(id);
+    const now = (await find(id)) ?? unnumbered(idName, entry);
     if (known && !now) {
       return { text: `Somebody has deleted this ${name.toLowerCase()} meanwhile.` };
     }

@@ -1,9 +1,10 @@
 /**
- * A person, an auto or an item that was added here gets its number from the server, which doesn't say whose
+ * A person, an auto or an item that was added here gets its number from the server, which may not say whose
  * it is. It keeps its placeholder beside that: whatever is typed about it, or done with it, finds it again.
  */
 import { isPlaceholder, mappingIn } from '../../records/reference.ts';
 import type { Entry } from '../incident.ts';
+import type { EntryKind } from './kinds.ts';
 
 /** Names one before and after it has its number; `idName` is the server's name for that. */
 export const lastingId = (idName: string, entry: Entry): string =>
@@ -13,25 +14,36 @@ export const lastingId = (idName: string, entry: Entry): string =>
 export const draftOf = ({ list }: { readonly list: string }, draftKey: string, id = '') =>
   `${draftKey}_${list}_${id}`;
 
-/** The entries as the server has them, with the placeholders of those that were added here. */
+/**
+ * One that was on screen without a number, for when it isn't found again: the server still knows it by its
+ * placeholder. Undefined for all others, which somebody has deleted then.
+ */
+export const unnumbered = (idName: string, shown: Entry | undefined): Entry | undefined =>
+  isPlaceholder(shown?.[idName] ?? '') ? shown : undefined;
+
+/**
+ * The entries as the server has them, with the placeholders of those that were added here. Where it doesn't
+ * say whose they are, the name decides; if several fit, none is taken.
+ */
 export function withPlaceholders(
-  idName: string,
+  { idName, nameOf }: Pick<EntryKind, 'idName' | 'nameOf'>,
   fresh: readonly Entry[] | undefined,
   before: readonly Entry[] = [],
 ): readonly Entry[] | undefined {
-  const waiting = before.filter((one) => isPlaceholder(one[idName] ?? ''));
+  const known = new Map(before.map((one) => [one[idName], one]));
+  const mapped = new Set(fresh?.map(mappingIn));
+  const waiting = before.filter((one) => unnumbered(idName, one) && !mapped.has(one[idName]!));
+  const numbered = fresh?.filter((one) => !mappingIn(one) && !known.has(one[idName])) ?? [];
 
-  /** Until it has its number, one is known by all that was entered; two may be alike. */
-  function numbered(entry: Entry): Entry | undefined {
-    const index = waiting.findIndex((one) =>
-      Object.keys(one).every((name) => name === idName || one[name] === (entry[name] ?? '')),
-    );
-    return index < 0 ? undefined : waiting.splice(index, 1)[0];
+  function addedHere(entry: Entry): Entry | undefined {
+    const isCalledSo = (one: Entry) => nameOf(one).trim() === nameOf(entry).trim();
+    const [one, ...others] = waiting.filter(isCalledSo);
+    return others.length === 0 && numbered.filter(isCalledSo).length === 1 ? one : undefined;
   }
 
   return fresh?.map((entry) => {
-    const known = before.find((one) => one[idName] === entry[idName]) ?? numbered(entry);
-    const id = known ? lastingId(idName, known) : '';
+    const one = known.get(entry[idName]) ?? addedHere(entry);
+    const id = mappingIn(entry) || (one ? lastingId(idName, one) : '');
     return isPlaceholder(id) ? { ...entry, externalMapping: id } : entry;
   });
 }

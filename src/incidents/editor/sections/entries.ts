@@ -12,7 +12,7 @@ import { icon } from '../../../kit/views/icons.ts';
 import { badge, REFUSED } from '../../../kit/views/rows.ts';
 import { refusedRows } from '../../../records/refused.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
-import { draftOf, lastingId } from '../../entries/lasting.ts';
+import { draftOf, lastingId, unnumbered } from '../../entries/lasting.ts';
 import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -23,10 +23,12 @@ export const entriesSection = (kind: EntryKind) => {
   return ({ draftKey, save }: Editor) => {
     let entries: readonly Entry[] | undefined;
 
-    async function remove(id: string): Promise<void> {
+    async function remove(shown: Entry): Promise<void> {
       if (!(await agreesToLose(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS))) return;
       // Meanwhile it may have got its number, or somebody else has deleted it.
-      const entry = entries?.find((one) => lastingId(idName, one) === id);
+      const id = lastingId(idName, shown);
+      const entry =
+        entries?.find((one) => lastingId(idName, one) === id) ?? unnumbered(idName, shown);
       if (entry) await save(removeEntry(kind, entry));
       await discardDraft(draftOf(kind, draftKey, id));
       say(`${name} deleted`);
@@ -44,7 +46,7 @@ export const entriesSection = (kind: EntryKind) => {
         return html`<li class="row">
           <span class="row-what"><span class="row-title">${called}</span></span>
           <span>
-            <button class="plain" @click=${tap(() => remove(lastingId(idName, entry)))}>
+            <button class="plain" @click=${tap(() => remove(entry))}>
               ${icon('trash', `Delete ${called}`)}
             </button>
             <button class="plain" @click=${tap(() => open(entry))}>
