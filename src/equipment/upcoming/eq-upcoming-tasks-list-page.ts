@@ -2,7 +2,7 @@
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
-import { row } from '../../kit/views/rows.ts';
+import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 import markup from './eq-upcoming-tasks-list-page.html?raw';
@@ -34,8 +34,8 @@ export async function pageEqUpcomingTasksListShown({
         return row({
           title: task.taskName,
           lines: [task.equipment, task.buildingName, task.equipmentLocation],
-          when: start ? [formatDate(start), formatTime(start)] : [],
-          badges: task.isFired ? [FIRED] : [],
+          when: start ? ['Start', formatDate(start), formatTime(start)] : [],
+          badges: [...(task.isCritical ? [CRITICAL] : []), ...(task.isFired ? [FIRED] : [])],
           isCritical: task.isCritical,
           open: () => transition('pageFireTaskEdit', { ...args, taskId: task.id }),
         });

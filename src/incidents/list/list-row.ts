@@ -19,7 +19,7 @@ export function listRow(
     id: `incli_${index}`,
     title: incidentType,
     lines: [sayPlace(incident), buildingName],
-    when: [formatDtOnly(dateOccurred)],
+    when: dateOccurred ? ['Occurred', formatDtOnly(dateOccurred)] : [],
     badges: [...badgesOf(incident), ...unsentBadges(keysOf(incidents.key, incident))],
     isCritical: incident.alert,
     open,

@@ -19,7 +19,7 @@ export function listRow(
   open: () => unknown,
 ) {
   const { inspectionTitle: title, dueDate, buildingName, isTenantInspection } = inspection;
-  const when = [formatDtOnly(dueDate)];
+  const when = dueDate ? ['Due', formatDtOnly(dueDate)] : [];
   if ('arrived' in inspection) return row({ title, lines: [progressOf(inspection)], when });
   return row({
     id: `inspli_${index}`,

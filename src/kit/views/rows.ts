@@ -16,10 +16,10 @@ export interface Row {
   readonly id?: string;
   /** Where rows of several kinds stand together: what this one is. */
   readonly sign?: TemplateResult;
-  readonly title: string;
+  readonly title: unknown;
   /** Below the title, from what to where; empty ones are left out. */
   readonly lines?: readonly string[];
-  /** At the right: date, time. */
+  /** At the right: what was then or is to be, date, time. */
   readonly when?: readonly string[];
   /** What sets the row apart. */
   readonly badges?: readonly Badge[];

@@ -19,7 +19,7 @@ export function listRow(
     id: `pmli_${index}`,
     title: task.taskName,
     lines: [task.equipment, task.buildingName, task.equipmentLocation],
-    when: momentOf(task.dueDate),
+    when: dueAt(task.dueDate),
     badges: [
       ...clockBadges(task.clock),
       ...badgesOf(task, now),
@@ -31,8 +31,8 @@ export function listRow(
 }
 
 /** Day and time; the day alone where the server names no time. */
-function momentOf(text: string): string[] {
+function dueAt(text: string): string[] {
   const date = parseQorDate(text);
   if (!date) return [];
-  return text.trim().includes(' ') ? [formatDate(date), formatTime(date)] : [formatDate(date)];
+  return ['Due', formatDate(date), ...(text.trim().includes(' ') ? [formatTime(date)] : [])];
 }

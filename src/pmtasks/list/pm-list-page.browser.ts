@@ -50,7 +50,11 @@ const shown = () =>
     (row as HTMLElement).innerText.split('\n').filter(Boolean).join(' '),
   );
 const shows = (...rows: string[]) => vi.waitFor(() => expect(shown()).toEqual(rows));
-const [BOILER, FILTERS, DOORS] = ['Boiler 01/02/2030 08:00 AM', 'Filters 01/01/2030', 'Doors'];
+const [BOILER, FILTERS, DOORS] = [
+  'Boiler Due 01/02/2030 08:00 AM',
+  'Filters Due 01/01/2030',
+  'Doors',
+];
 
 test('who has looked for some of their tasks finds them all once the network is gone', async () => {
   await transition('pagePMList', { list: 'mine' });

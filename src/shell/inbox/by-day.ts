@@ -29,10 +29,11 @@ export function dayOf({ dateCreated }: Dated, now: number): string {
   return day ? getDisplayDate(new Date(now), day) : 'EARLIER';
 }
 
-/** What a row says of any record that it leads to. */
+/** What a row says of any record that it leads to; `about` is where it is, or who has written. */
 export function rowOf(
   module: ModuleName,
   id: string,
+  about: string,
   { dateCreated, externalMapping = '' }: Dated,
   scene: RowScene,
 ) {
@@ -40,7 +41,8 @@ export function rowOf(
   const created = parseQorDate(dateCreated);
   return {
     sign: tile.icon,
-    when: created ? [formatTime(created)] : [],
+    // A column of its own would squeeze what may be a long title.
+    lines: [[about, created && formatTime(created)].filter(Boolean).join(' · ')],
     badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping })),
     open: () => open(module, id),
   } satisfies Partial<Row>;

@@ -35,11 +35,12 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       heading: dayOf,
       idOf: ({ id }) => id,
       row(message, _, scene) {
-        const record = rowOf(moduleOf(message.objectType)!, message.objectId, message, scene);
+        const from = `FROM ${message.fromPartyName}`;
+        const module = moduleOf(message.objectType)!;
+        const record = rowOf(module, message.objectId, from, message, scene);
         return row({
           ...record,
           title: message.subject,
-          lines: [`FROM ${message.fromPartyName}`],
           async open() {
             // Who taps another one meanwhile hasn't read this one.
             if ((await record.open()) !== 'not now') await ifRoom(markSeen(message));

@@ -82,9 +82,14 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: (task, _, scene) =>
         row({
-          ...rowOf(TASK_MODULES[task.objectType], task.serviceRequestId, task, scene),
+          ...rowOf(
+            TASK_MODULES[task.objectType],
+            task.serviceRequestId,
+            task.buildingName,
+            task,
+            scene,
+          ),
           title: titleOf(task),
-          lines: [task.buildingName],
         }),
     },
     content,
@@ -112,7 +117,8 @@ function choices(
   </fieldset>`;
 }
 
-function titleOf({ serviceRequestId, objectType, taskDescription }: MyTask): string {
+function titleOf({ serviceRequestId, objectType, taskDescription }: MyTask) {
   const name = isPlaceholder(serviceRequestId) ? KINDS[objectType].created : serviceRequestId;
-  return [name, taskDescription].filter(Boolean).join(' - ');
+  if (!taskDescription) return name;
+  return html`<span class="number">${name} - </span>${taskDescription}`;
 }

@@ -1,6 +1,6 @@
 /** Shows all of a list, or only what is critical in it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { icon } from '../../kit/views/icons.ts';
+import { tick } from '../../kit/controls/fields.ts';
 import type { Scene, View } from './scene.ts';
 
 type Filter = 'showAllWO' | 'showAllCOI' | 'showAllLeases';
@@ -13,15 +13,14 @@ export function criticalFilter(
   { view, look }: Scene,
 ): TemplateResult | typeof nothing {
   if (rows.length === 0) return nothing;
-  const isOn = !view[filter];
-  return html`<button
-    class="plain"
-    id=${id}
-    aria-pressed=${isOn}
-    @click=${() => look({ [filter]: isOn, most: {} })}
-  >
-    ${icon(isOn ? 'check' : 'flag')}Critical
-  </button>`;
+  return html`<div class="choices">
+    ${tick({
+      id,
+      label: 'Critical',
+      isTicked: !view[filter],
+      change: (isOn) => look({ [filter]: !isOn, most: {} }),
+    })}
+  </div>`;
 }
 
 export function wanted<T extends { readonly alert: boolean }>(

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { sayDay } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { badge, CRITICAL } from '../../kit/views/rows.ts';
 import type { Lease } from '../tenant.ts';
 import { getExpireDate } from './expiry.ts';
 import './papers.css';
@@ -22,6 +23,7 @@ export function paperRow(
         ${expiry ? html`<span>${expiry.isPast ? 'Expired' : 'Expires'} ${sayDay(dateEnd)}</span>` : nothing}
       </span>
       <span class="row-when ${expiry?.isPast ? 'past' : ''}">${expiry?.label}</span>
+      ${alert ? html`<span class="badges">${badge(CRITICAL)}</span>` : nothing}
     </button>
   </li>`;
 }

@@ -23,7 +23,7 @@ export function listRow(
     id: `woli_${index}`,
     title: order.categoryIssue,
     lines: [order.buildingName, sayPlace(order), order.contactOrg],
-    when: created ? [formatDate(created), formatTime(created)] : [],
+    when: created ? ['Created', formatDate(created), formatTime(created)] : [],
     badges: [
       ...clockBadges(order.clock),
       ...badgesOf(order, { mustAcknowledge, now }),
