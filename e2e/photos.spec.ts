@@ -1,4 +1,5 @@
 /** Photos: taken without a network, kept over a dead phone, sent once, seen where they belong. */
+import { randomBytes } from 'node:crypto';
 import { copyFileSync, readFileSync, truncateSync } from 'node:fs';
 import type { Page, TestInfo } from '@playwright/test';
 import type { WorkOrder } from '../standin/data/records.ts';
@@ -186,6 +187,41 @@ test('a full disk takes neither the photo nor the words from the user', async ({
     await expect(page.getByText('Photo saved')).toBeVisible();
   }).toPass();
   await expect.poll(() => uploads(site.organization)).toEqual(['applied Behind the boiler']);
+});
+
+test('on a full disk the server’s photos make way for the user’s own, whatever the browser promises', async ({
+  site,
+}, testInfo) => {
+  const order = site.organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, documents }) => arrivedAt && documents.some((one) => one.small))!;
+  const small = randomBytes(20_000_000);
+  Object.assign(
+    order.documents.find((one) => one.small)!,
+    { small },
+  );
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  const used = () => page.evaluate(async () => (await navigator.storage.estimate()).usage!);
+  await logIn(page, order);
+  await expect.poll(used).toBeGreaterThan(small.length);
+  const quotaSize = (await used()) - small.length / 2;
+  await phone.close();
+
+  // The browser looks for room when it starts, and seldom later.
+  page = await phone.open('about:blank');
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Storage.overrideQuotaForOrigin', { origin: site.address, quotaSize });
+  await page.addInitScript(() => {
+    navigator.storage.estimate = async () => ({ usage: 0, quota: 10_000_000_000 });
+  });
+  await page.goto(site.address);
+  const photos = await openOrder(page, order);
+  await photos.take('Behind the boiler');
+  await photos.save();
+  await expect(page.getByText('Photo saved')).toBeVisible();
+  await expect.poll(() => uploads(site.organization)).toEqual(['applied Behind the boiler']);
+  await phone.close();
 });
 
 test('a photo of the library goes as it is, unless it is too large or none', async ({

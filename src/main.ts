@@ -11,7 +11,7 @@ import { registerIncidents } from './incidents/register.ts';
 import { registerInspections } from './inspections/register.ts';
 import { registerImpairments } from './impairments/register.ts';
 import { onTransition } from './kit/pages.ts';
-import { registerPhotos } from './photos/register.ts';
+import { letFilesMakeWay, registerPhotos } from './photos/register.ts';
 import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
 import { registerRecords } from './records/register.ts';
@@ -23,6 +23,7 @@ import { keepCurrent } from './updates.ts';
 import { registerWorkOrders } from './workorders/register.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
+letFilesMakeWay();
 openErrorLog();
 if (import.meta.env.PROD) void keepCurrent();
 

@@ -40,10 +40,15 @@ export interface DataStorage {
   ): Promise<unknown>;
   /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
   persist(): Promise<boolean>;
+  /** Whether the system has promised that. Without it, a full disk may cost all that is kept. */
+  isPersistent(): Promise<boolean>;
   /** Done once the system has cleared what was kept, before this run or while it lasts. */
   whenCleared(): Promise<void>;
-  /** Which share of the room for the client is still free, from 0 to 1. */
-  free(): Promise<number>;
+  /**
+   * Where a transaction finds no room, `makeWay` is asked for some, and the transaction begins anew; it
+   * fails once that answers false: there is nothing left that could go.
+   */
+  onFull(makeWay: () => Promise<boolean>): void;
 }
 
 export interface Vault {
@@ -61,15 +66,15 @@ export interface Vault {
 export interface Files {
   /**
    * Keeps a file and answers its address, which stays good after a restart: one of its own, or for a
-   * copy of what can be had again the given one, whose last file goes.
+   * copy of what can be had again the given one, whose last file goes. Nothing makes way for a copy.
    */
   write(file: File, copyOf?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
-  remove(address: string): Promise<void>;
+  remove(...addresses: string[]): Promise<void>;
   /** For each address whether a file is kept there. */
   have(addresses: readonly string[]): Promise<boolean[]>;
-  /** Of all that is kept, the addresses that begin so. */
-  addresses(beginning: string): Promise<string[]>;
+  /** Of all that is kept, the addresses that begin so, each with the bytes that its file has. */
+  sizes(beginning: string): Promise<ReadonlyMap<string, number>>;
 }
 
 /** A few short texts for the next page in this window, kept at once: one that goes has no time left to wait. */

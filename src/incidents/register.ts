@@ -41,7 +41,7 @@ export function registerIncidents(): void {
     loaders: { loadIncidents },
     refresh: { text: STRINGS.SYNC_INC, loaders: ['loadIncidents', 'loadIncidentTemplates'] },
     lists: { incidents: () => allIncidents.ids() },
-    files: () => incidents.files([allIncidents]),
+    otherFiles: () => incidents.files([allIncidents]),
   });
 }
 

@@ -1,6 +1,8 @@
 /** Makes known what brings the files of the user's records to the device. */
+import { exec } from '../device/bridge.ts';
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
+import { makeWay } from './files/copies.ts';
 import { followUploads } from './pending-photos.ts';
 
 const atHand = () => import('./files/at-hand.ts');
@@ -13,6 +15,11 @@ export function registerPhotos(): void {
   });
   followUploads();
   registerData({ loaders: { loadThumbs: async (run) => (await atHand()).loadThumbs(run) } });
+}
+
+/** On a full disk the copies of the server's files go before anybody hears of it. */
+export function letFilesMakeWay(): void {
+  exec('DataStorage', 'onFull', [makeWay]);
 }
 
 /** For whom is in, until they leave. */

@@ -24,6 +24,8 @@ export type Loader = (run: Run) => Promise<unknown>;
 /** The ids of the records of a list that are on the device. */
 type Ids = () => Promise<readonly string[]>;
 
+type FilesOf = (session: Session) => AsyncIterable<readonly unknown[] | undefined>;
+
 export interface DataSource {
   /** Whether it is for this user; for everybody where nothing is said. */
   readonly allowed?: (session: Session) => boolean;
@@ -34,10 +36,12 @@ export interface DataSource {
   /** Its lists that the server is asked about. */
   readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
   /**
-   * The files that its records on the device name, in parts, so that nobody waits for them; undefined
-   * for a list that was never loaded.
+   * The files that the user's own work on the device names, in parts, so that nobody waits for them;
+   * undefined for a list that was never loaded.
    */
-  readonly files?: (session: Session) => AsyncIterable<readonly unknown[] | undefined>;
+  readonly files?: FilesOf;
+  /** Those that its other records name: they come later, and make way where there is no room. */
+  readonly otherFiles?: FilesOf;
 }
 
 export interface DataModule extends DataSource {
@@ -90,11 +94,11 @@ export function ownLists(session: Session): readonly (() => Promise<unknown>)[] 
     .flatMap(({ renewOwn, allowed }) => ((allowed?.(session) ?? true) && renewOwn) || []);
 }
 
-/** The files that all that is kept for the user names, in the same way. */
+/** The files that all that is kept for the user names, in the same way; those of their own work first. */
 export async function* filesOf(session: Session): AsyncGenerator<readonly unknown[] | undefined> {
-  for (const { files, allowed } of sources.toReversed()) {
-    if (files && (allowed?.(session) ?? true)) yield* files(session);
-  }
+  const allowed = sources.toReversed().filter((source) => source.allowed?.(session) ?? true);
+  for (const { files } of allowed) if (files) yield* files(session);
+  for (const { otherFiles } of allowed) if (otherFiles) yield* otherFiles(session);
 }
 
 export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {

@@ -38,7 +38,7 @@ export function registerTenants(): void {
     loaders: { loadTenants },
     // Its screens read for themselves.
     refresh: { text: STRINGS.SYNC_TEN_CENT, loaders: [] },
-    files: filesOfTenants,
+    otherFiles: filesOfTenants,
   });
   registerBelongings(rosterKeys);
   registerTenantRemoval(removeTenant);

@@ -71,8 +71,9 @@ export function registerWorkOrders(): void {
       workorders: () => myWorkOrders.ids(),
       workorders_unassigned: () => unassignedWorkOrders.ids(),
     },
-    files: ({ vendorEmployee }) =>
-      workOrders.files([myWorkOrders, ...(vendorEmployee ? [] : [unassignedWorkOrders])]),
+    files: () => workOrders.files([myWorkOrders]),
+    otherFiles: ({ vendorEmployee }) =>
+      workOrders.files(vendorEmployee ? [] : [unassignedWorkOrders]),
   });
 }
 

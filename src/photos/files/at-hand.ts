@@ -20,7 +20,8 @@ import {
   type Attachment,
 } from '../attachment.ts';
 import { tidyPendingPhotos } from '../pending-photos.ts';
-import { bring, FULL_SPEED, fetchOnce, hasRoom, missing, networkThere } from './bring.ts';
+import { bring, FULL_SPEED, fetchOnce, missing, networkThere } from './bring.ts';
+import { hasRoom, roomInOrder } from './copies.ts';
 import { keptPaths, removeFile } from './server-files.ts';
 
 /**
@@ -59,12 +60,12 @@ const NAMES_FILES = /documents(_|$)/i;
 
 const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key);
 
-/** In the sizes that the user wants. */
+/** In the sizes that the user wants, and the order in which they matter. */
 async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
   const paths = files.flatMap((file) => usualPaths(file, chkHighRes === 'true'));
-  await bring(paths, signal);
+  await bring(paths, signal, await roomInOrder(paths));
 }
 
 async function removeUnnamed(

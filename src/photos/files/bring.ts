@@ -3,9 +3,9 @@ import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
-import { exec } from '../../device/bridge.ts';
 import { wasEnded } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
+import { hasRoom } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';
 
 interface Pace {
@@ -19,21 +19,8 @@ const BEHIND_THE_USER: Pace = { lanes: 3, atOnce: 4 };
 /** While they wait for all of them. */
 export const FULL_SPEED: Pace = { lanes: 2 * CONST.ASYNC_LIMIT, atOnce: CONST.ASYNC_LIMIT };
 
-/** In milliseconds. */
-const ONE_SECOND = 1000;
-/** The rest is for the user's own work. */
-const ROOM_TO_LEAVE = 0.1;
-
-let free: Promise<number> | undefined;
-
-/** Asked for every file; the browser takes its time to answer. */
-export async function hasRoom(): Promise<boolean> {
-  if (!free) {
-    free = exec('DataStorage', 'free', []);
-    setTimeout(() => (free = undefined), ONE_SECOND);
-  }
-  return (await free) >= ROOM_TO_LEAVE;
-}
+/** Asked before each file; after a no nothing more is fetched. */
+type MayGoOn = (path: string) => Promise<boolean>;
 
 /** Looked up at once: thousands would hold up the page. */
 const PART = 2000;
@@ -54,14 +41,14 @@ export async function missing(paths: Iterable<string>): Promise<string[]> {
 export async function fetchOnce(
   paths: readonly string[],
   signal: AbortSignal,
-  mayGoOn = hasRoom,
+  mayGoOn: MayGoOn = hasRoom,
   onDone = () => {},
   { lanes, atOnce } = BEHIND_THE_USER,
 ): Promise<string[]> {
   const failed: string[] = [];
   let isOver = false;
   const fetchOne = async (path: string) => {
-    isOver ||= !isOnline() || !(await mayGoOn());
+    isOver ||= !isOnline() || !(await mayGoOn(path));
     if (isOver || !(await isHad(path, atOnce))) failed.push(path);
     onDone();
   };
@@ -76,7 +63,7 @@ export async function fetchOnce(
 export async function bring(
   paths: Iterable<string>,
   signal: AbortSignal,
-  mayGoOn = hasRoom,
+  mayGoOn: MayGoOn = hasRoom,
 ): Promise<void> {
   try {
     await keepTrying(paths, signal, mayGoOn);
@@ -88,12 +75,13 @@ export async function bring(
 async function keepTrying(
   paths: Iterable<string>,
   signal: AbortSignal,
-  mayGoOn: typeof hasRoom,
+  mayGoOn: MayGoOn,
 ): Promise<void> {
   let left = await missing(paths);
   for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {
     left = await fetchOnce(left, signal, mayGoOn);
-    if (left.length === 0 || !(await mayGoOn())) return;
+    const [next] = left;
+    if (next === undefined || !(await mayGoOn(next))) return;
     await (isOnline() ? pause(wait, signal) : networkThere(signal));
   }
 }

@@ -5,10 +5,10 @@
 import { Listeners } from '../../core/listeners.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { download } from '../../core/requests/send.ts';
-import { getPMO, ownerOf } from '../../core/session/session.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { exec } from '../../device/bridge.ts';
-import { StorageFailure } from '../../device/services.ts';
+import { addressOf, isAtServer, keepCopy, ownCopies } from './copies.ts';
 import { inTurn } from './turns.ts';
 
 const coming = new Map<string, Promise<File>>();
@@ -43,7 +43,7 @@ export interface Kept {
 /** Which of these files are on the device now. */
 export async function keptOf(paths: Iterable<string>): Promise<Kept> {
   const wanted = Array.from(new Set(paths)).filter(isAtServer);
-  const beginning = ownFiles();
+  const beginning = ownCopies();
   const have = await exec('Files', 'have', [wanted.map((path) => beginning + path)]);
   const kept = new Set(wanted.filter((_, index) => have[index]));
   return { has: (path) => !isAtServer(path) || kept.has(path) };
@@ -65,21 +65,14 @@ export function onFiles(listener: (path: string) => void, signal: AbortSignal): 
 
 /** The paths of all files that the device keeps for the user. */
 export async function keptPaths(): Promise<readonly string[]> {
-  const beginning = ownFiles();
-  const addresses = await exec('Files', 'addresses', [beginning]);
-  return addresses.map((address) => address.slice(beginning.length));
+  const beginning = ownCopies();
+  const sizes = await exec('Files', 'sizes', [beginning]);
+  return Array.from(sizes.keys(), (address) => address.slice(beginning.length));
 }
 
 export async function removeFile(path: string): Promise<void> {
   await exec('Files', 'remove', [addressOf(path)]);
 }
-
-const isAtServer = (path: string) => path.startsWith('/');
-
-const addressOf = (path: string) => (isAtServer(path) ? ownFiles() + path : path);
-
-/** Begins the addresses of the user's files. They stay when the organization moves to another server. */
-const ownFiles = () => `cache-${ownerOf(getPMO())} `;
 
 function urlOf(path: string): string {
   const { protocol, endpoint } = getPMO();
@@ -94,11 +87,7 @@ async function fetchFile(path: string, address: string, atOnce?: number): Promis
   const name = path.slice(path.lastIndexOf('/') + 1);
   if (content.size === 0 || isPageInstead(name, content)) throw new RequestFailure('unreadable');
   const file = new File([content], name, { type: typeOf(name, content) });
-  try {
-    await exec('Files', 'write', [file, address]);
-  } catch (error) {
-    if (!(error instanceof StorageFailure)) throw error;
-  }
+  await keepCopy(address, file);
   return file;
 }
 

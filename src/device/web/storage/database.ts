@@ -28,6 +28,8 @@ export class Database implements DataStorage {
   readonly #cleared = new Promise<void>((resolve) => {
     this.#tellCleared = resolve;
   });
+  #makeWay = async () => false;
+  #makingWay: Promise<boolean> | undefined;
 
   constructor(name: string, tables: TableDescriptions) {
     this.#name = name;
@@ -59,6 +61,23 @@ export class Database implements DataStorage {
     tables: readonly string[],
     mode: M,
     work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
+    durability?: Durability,
+  ): Promise<T> {
+    for (;;) {
+      try {
+        return await this.transactOnce(tables, mode, work, durability);
+      } catch (error) {
+        const isFull = error instanceof StorageFailure && error.reason === 'full';
+        if (!isFull || !(await this.#makeRoom())) throw error;
+      }
+    }
+  }
+
+  /** The same where nothing is to make way for it. */
+  async transactOnce<M extends Mode, T>(
+    tables: readonly string[],
+    mode: M,
+    work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
     durability: Durability = 'strict',
   ): Promise<T> {
     try {
@@ -76,9 +95,23 @@ export class Database implements DataStorage {
     return this.#cleared;
   }
 
-  async free(): Promise<number> {
-    const { usage = 0, quota = 0 } = (await navigator.storage?.estimate()) ?? {};
-    return quota > 0 ? 1 - usage / quota : 1;
+  async isPersistent(): Promise<boolean> {
+    return (await navigator.storage?.persisted()) ?? false;
+  }
+
+  onFull(makeWay: () => Promise<boolean>): void {
+    this.#makeWay = makeWay;
+  }
+
+  /** Whoever needs some at the same moment shares it. */
+  #makeRoom(): Promise<boolean> {
+    this.#makingWay ??= this.#makeWay()
+      // A disk that is full to its last byte doesn't even let go.
+      .catch(() => false)
+      .finally(() => {
+        this.#makingWay = undefined;
+      });
+    return this.#makingWay;
   }
 
   async #begin<M extends Mode>(tables: readonly string[], mode: M, durability: Durability) {
@@ -171,11 +204,14 @@ function undo(transaction: { abort(): void }): void {
   }
 }
 
+/** Where the disk has less room than the browser thought, Chromium tells of files that it couldn't write. */
+const NO_ROOM = /NO_SPACE|write blobs/;
+
 /** What the browser says of its storage, in our own terms. */
 function asFailure(error: unknown): unknown {
   if (!(error instanceof DOMException)) return error;
   return new StorageFailure(
-    isNamed(error, 'QuotaExceededError') ? 'full' : 'failed',
+    isNamed(error, 'QuotaExceededError') || NO_ROOM.test(error.message) ? 'full' : 'failed',
     // A full disk comes without a word.
     error.message || error.name,
     error,

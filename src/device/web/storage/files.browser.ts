@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { webServices } from '../services.ts';
+import { Database } from './database.ts';
 
 const database = crypto.randomUUID();
 const start = () => webServices({ database, tables: {} });
@@ -27,5 +28,22 @@ test('what is kept is told among hundreds of files, however far apart it lies', 
   await Files.remove(address(400));
   const asked = [599, 400, 0, 401, 700].map(address);
   expect(await Files.have(asked)).toEqual([true, false, true, true, false]);
-  expect(await Files.addresses('many/')).toHaveLength(599);
+  expect((await Files.sizes('many/')).size).toBe(599);
+});
+
+test('the sizes of files are known, also of those that an earlier version has kept without them', async () => {
+  const older = crypto.randomUUID();
+  const before = new Database(older, { files: {} });
+  const file = { name: 'old.jpg', type: 'image/jpeg', bytes: new ArrayBuffer(300) };
+  await before.transact(['files'], 'readwrite', (transaction) =>
+    transaction.objectStore('files').put(file, 'copy/old'),
+  );
+  const { Files } = webServices({ database: older, tables: {} });
+  await Files.write(new File(['new'], 'new.jpg'), 'copy/new');
+  for (const _ of ['measured', 'known']) {
+    expect([...(await Files.sizes('copy/'))]).toEqual([
+      ['copy/new', 3],
+      ['copy/old', 300],
+    ]);
+  }
 });

@@ -1,8 +1,12 @@
 /** Files kept in the database, as bytes: private windows of some browsers refuse to keep Blobs. */
-import type { Durability, Files } from '../../services.ts';
+import type { IDBPTransaction } from 'idb';
+import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
+/** In bytes, by address: no file is read to be measured. */
+export const SIZES_TABLE = 'sizes';
+const TABLES = [FILES_TABLE, SIZES_TABLE];
 /** Addresses read at once: thousands would hold up the page. */
 const PART = 250;
 
@@ -24,16 +28,26 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
     );
 
-  const put = (files: readonly Entry[], durability: Durability) =>
+  const get = (address: string) =>
     database.transact(
       [FILES_TABLE],
-      'readwrite',
-      (transaction) => {
-        const table = transaction.objectStore(FILES_TABLE);
-        return Promise.all(files.map(([file, address]) => table.put(file, address)));
-      },
-      durability,
+      'readonly',
+      (transaction) =>
+        transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | undefined>,
     );
+
+  const put =
+    (entries: readonly Entry[]) =>
+    (transaction: IDBPTransaction<unknown, string[], 'readwrite'>): Promise<unknown> => {
+      const files = transaction.objectStore(FILES_TABLE);
+      const sizes = transaction.objectStore(SIZES_TABLE);
+      return Promise.all(
+        entries.flatMap(([file, address]) => [
+          files.put(file, address),
+          sizes.put(file.bytes.byteLength, address),
+        ]),
+      );
+    };
 
   let copies: Entry[] = [];
   let written: Promise<unknown> = Promise.resolve();
@@ -41,10 +55,39 @@ export function webFiles(database: Database): Files {
   function putCopy(...copy: Entry): Promise<unknown> {
     copies.push(copy);
     if (copies.length === 1) {
-      const putAll = () => put(copies.splice(0), 'relaxed');
+      const putAll = () =>
+        database.transactOnce(TABLES, 'readwrite', put(copies.splice(0)), 'relaxed');
       written = written.then(putAll, putAll);
     }
     return written;
+  }
+
+  async function sizesIn(range: IDBKeyRange): Promise<ReadonlyMap<string, number>> {
+    const [addresses, sizes] = await database.transact([SIZES_TABLE], 'readonly', (transaction) => {
+      const table = transaction.objectStore(SIZES_TABLE);
+      return Promise.all([
+        table.getAllKeys(range) as Promise<string[]>,
+        table.getAll(range) as Promise<number[]>,
+      ]);
+    });
+    return new Map(addresses.map((address, index) => [address, sizes[index]!]));
+  }
+
+  /** Earlier versions of the client have kept files without their sizes. */
+  async function measure(address: string): Promise<number> {
+    const size = (await get(address))?.bytes.byteLength ?? 0;
+    try {
+      await database.transactOnce(
+        [SIZES_TABLE],
+        'readwrite',
+        (transaction) => transaction.objectStore(SIZES_TABLE).put(size, address),
+        'relaxed',
+      );
+    } catch (error) {
+      // Without room it is measured again.
+      if (!(error instanceof StorageFailure)) throw error;
+    }
+    return size;
   }
 
   return {
@@ -52,21 +95,23 @@ export function webFiles(database: Database): Files {
     async write(file, copyOf) {
       const address = copyOf ?? `qordata/${crypto.randomUUID()}_${file.name}`;
       const kept: KeptFile = { name: file.name, type: file.type, bytes: await file.arrayBuffer() };
-      await (copyOf === undefined ? put([[kept, address]], 'strict') : putCopy(kept, address));
+      if (copyOf === undefined)
+        await database.transact(TABLES, 'readwrite', put([[kept, address]]));
+      else await putCopy(kept, address);
       return address;
     },
     async read(address) {
-      const file = await database.transact(
-        [FILES_TABLE],
-        'readonly',
-        (transaction) =>
-          transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | undefined>,
-      );
+      const file = await get(address);
       return file && new File([file.bytes], file.name, { type: file.type });
     },
-    async remove(address) {
-      await database.transact([FILES_TABLE], 'readwrite', (transaction) =>
-        transaction.objectStore(FILES_TABLE).delete(address),
+    async remove(...addresses) {
+      // Nothing makes way for it: it is what makes way.
+      await database.transactOnce(TABLES, 'readwrite', (transaction) =>
+        Promise.all(
+          TABLES.flatMap((name) =>
+            addresses.map((address) => transaction.objectStore(name).delete(address)),
+          ),
+        ),
       );
     },
     async have(addresses) {
@@ -81,14 +126,17 @@ export function webFiles(database: Database): Files {
       }
       return addresses.map((address) => kept.has(address));
     },
-    async addresses(beginning) {
-      const all: string[] = [];
-      for (let last: string | undefined = beginning; last !== undefined;) {
+    async sizes(beginning) {
+      const all = new Map<string, number>();
+      for (let last = beginning; ;) {
         const found = await firstIn(IDBKeyRange.bound(last, `${beginning}\uffff`, true));
-        all.push(...found);
-        last = found.at(-1);
+        if (found.length === 0) return all;
+        last = found.at(-1)!;
+        const known = await sizesIn(IDBKeyRange.bound(found[0], last));
+        for (const address of found) {
+          all.set(address, known.get(address) ?? (await measure(address)));
+        }
       }
-      return all;
     },
   };
 }
