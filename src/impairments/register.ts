@@ -6,7 +6,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { loadImpairments, loadImpairmentTypes } from './loaders.ts';
-import { impairmentsList } from './repository.ts';
+import { impairments, impairmentsList } from './repository.ts';
 
 export function registerImpairments(): void {
   registerPages({
@@ -36,6 +36,7 @@ export function registerImpairments(): void {
         ),
       open: () => transition('pageImpairments'),
     },
+    screen: { name: 'imp', key: impairments.key },
     loaders: { loadImpairments, loadImpairmentTypes },
     refresh: { text: STRINGS.SYNC_IMP, loaders: ['loadImpairments'] },
     lists: { impairments: () => impairmentsList.ids() },

@@ -31,6 +31,7 @@ export function registerIncidents(): void {
         watch(allIncidents, (list) => say(list ? sayHowMany(list) : ''), signal),
       open: () => transition('pageIncidents'),
     },
+    screen: { name: 'inc', key: incidents.key },
     records: {
       key: incidents.key,
       find: findIncident,

@@ -40,6 +40,7 @@ export function registerInspections(): void {
         watch(myInspections, (list) => say(list ? sayAssigned(list.length) : ''), signal),
       open: () => transition('pageInspections'),
     },
+    screen: { name: 'insp', key: inspections.key },
     records: {
       key: inspections.key,
       find: findInspection,

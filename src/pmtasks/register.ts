@@ -30,6 +30,7 @@ export function registerPMTasks(): void {
         watch(myPMTasks, (list) => say(list ? sayAssigned(list.length) : ''), signal),
       open: () => transition('pagePM'),
     },
+    screen: { name: 'pm', key: pmTasks.key },
     records: {
       key: pmTasks.key,
       find: findPMTask,

@@ -56,6 +56,7 @@ export function registerWorkOrders(): void {
         await transition('pageWorkOrders');
       },
     },
+    screen: { name: 'wo', key: workOrders.key },
     records: {
       key: workOrders.key,
       find: findWorkOrder,

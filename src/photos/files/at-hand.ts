@@ -7,6 +7,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { filesOfAll } from '../../records/cache/record-files.ts';
+import { tidyLeftDrafts } from '../../records/left-drafts.ts';
 import { isResting } from '../../kit/rest.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
@@ -39,6 +40,7 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     do await pause(CONST.FIVE_SECONDS, over);
     while (!isResting());
     await tidyPendingPhotos();
+    await tidyLeftDrafts();
     await networkThere(over);
     // Listed before the records are read: what comes meanwhile stays.
     const kept = isTidy ? [] : await keptPaths();

@@ -1,0 +1,56 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { getKV, setKV, delKV } from '../core/store/store.ts';
+import { exec } from '../device/bridge.ts';
+import { html } from 'lit-html';
+import { storeKeyOf } from '../kit/drafts.ts';
+import { startClient } from '../testing/client.ts';
+import { tidyLeftDrafts } from './left-drafts.ts';
+import { registerModule } from './modules.ts';
+
+registerModule({
+  name: 'workorders',
+  allowed: () => true,
+  tile: { id: 'liOne', label: 'Ones', icon: html``, badge: 'one', open: () => {} },
+  screen: { name: 'one', key: (id) => `one_7_${id}` },
+  loaders: {},
+  refresh: { text: '', loaders: [] },
+});
+
+const A_DAY = 24 * 60 * 60 * 1000;
+
+test('what was typed and chosen for a record goes 90 days after it, and nothing else does', async () => {
+  await startClient();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const photo = await exec('Files', 'write', [new File(['photo'], 'photo.jpg')]);
+  const typed = {
+    one_17_photo: { address: photo, comment: 'Behind the boiler' },
+    one_17_comment: { text: 'Valve is shut' },
+    one_18_comment: { text: 'of a record that is here' },
+    one_19_comment: { text: 'of a record that comes back' },
+    newOne: { text: 'of a record that is new' },
+  };
+  for (const [key, draft] of Object.entries(typed)) {
+    await setKV(storeKeyOf(key), JSON.stringify(draft));
+  }
+  const left = async () => {
+    await tidyLeftDrafts();
+    const kept = await Promise.all(Object.keys(typed).map((key) => getKV(storeKeyOf(key))));
+    return Object.keys(typed).filter((_, index) => kept[index]);
+  };
+  const all = Object.keys(typed);
+
+  await setKV('one_7_18', 'here');
+  expect(await left()).toEqual(all);
+  vi.setSystemTime(Date.now() + 60 * A_DAY);
+  await setKV('one_7_19', 'back');
+  expect(await left()).toEqual(all);
+  await delKV('one_7_19');
+  vi.setSystemTime(Date.now() + 29 * A_DAY);
+  expect(await left()).toEqual(all);
+  expect(await exec('Files', 'have', [[photo]])).toEqual([true]);
+
+  vi.setSystemTime(Date.now() + 2 * A_DAY);
+  expect(await left()).toEqual(['one_18_comment', 'one_19_comment', 'newOne']);
+  expect(await exec('Files', 'have', [[photo]])).toEqual([false]);
+});

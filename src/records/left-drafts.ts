@@ -1,0 +1,52 @@
+/**
+ * What was typed for a record and not saved stays while the record is on the device, and for a while after:
+ * it may come back. Then it goes, with the photo that was chosen for it: nobody can reach them.
+ */
+import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
+import { commit, getKVs, hasKV, keysUnder, remove } from '../core/store/store.ts';
+import { decodeJSON, Stored } from '../core/store/stored.ts';
+import { record, text } from '../core/text/decode.ts';
+import { exec } from '../device/bridge.ts';
+import { storeKeyOf } from '../kit/drafts.ts';
+import { currentId } from './cache/local-ids.ts';
+import { modules } from './modules.ts';
+
+/** In milliseconds. */
+const STAYS_FOR = 90 * 24 * 60 * 60 * 1000;
+
+/** By the key of a draft: since when its record is known to be gone. */
+const leftSince = new Stored<Readonly<Record<string, number>>>(
+  () => `leftDrafts${getPMO().id}`,
+  (json) => record(json) as Record<string, number>,
+  {},
+);
+
+export async function tidyLeftDrafts(): Promise<void> {
+  const since = await leftSince.read();
+  const now = Date.now();
+  const left = Object.fromEntries((await findLeft()).map((key) => [key, since[key] ?? now]));
+  const old = Object.keys(left).filter((key) => now - left[key]! > STAYS_FOR);
+  for (const draft of await getKVs(old)) {
+    const photo = text(record(decodeJSON(draft))['address']);
+    if (photo) await exec('Files', 'remove', [photo]);
+  }
+  for (const key of old) delete left[key];
+  const isSame = JSON.stringify(left) === JSON.stringify(since);
+  if (!isSame) await ifRoom(commit([...remove(old), leftSince.step(() => left)]));
+}
+
+/** The drafts whose records are not on the device. */
+async function findLeft(): Promise<readonly string[]> {
+  const left: string[] = [];
+  for (const { screen } of modules()) {
+    if (!screen) continue;
+    const beginning = storeKeyOf(`${screen.name}_`);
+    const [drafts = []] = await keysUnder([beginning]);
+    for (const draft of drafts) {
+      const [id = ''] = draft.slice(beginning.length).split('_');
+      if (!(await hasKV(screen.key(await currentId(id))))) left.push(draft);
+    }
+  }
+  return left;
+}
