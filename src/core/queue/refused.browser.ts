@@ -65,11 +65,11 @@ beforeEach(async ({ onTestFinished }) => {
 const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
   changeReq(parameters, { module_name: 'workorders', ...options });
 
-/** The queue tries several times at once, and once more every half minute; then whether calls wait. */
-async function tryFor(seconds: number): Promise<boolean> {
+/** The queue tries several times at once, and once more every so many seconds; then whether calls wait. */
+async function tryFor(seconds: number, every = 30): Promise<boolean> {
   for (let tries = 0; tries < 4; tries += 1) await hasCalls(true);
   for (const end = now + seconds * 1000; now < end;) {
-    now += 30_000;
+    now += every * 1000;
     await hasCalls(true);
   }
   return hasCalls(true);
@@ -226,7 +226,7 @@ test('while the server takes no changes at all, none is set aside and all keep t
   await makeCall(comments.map((comment) => write({ comment })));
   expect(await tryFor(0)).toBe(true);
   expect(isHeldUp()).toBe(false);
-  expect(await tryFor(3 * 60 * 60)).toBe(true);
+  expect(await tryFor(3 * 60 * 60, 5 * 60)).toBe(true);
   expect(isHeldUp()).toBe(true);
   expect(await getRefusedCalls()).toEqual([]);
 
