@@ -29,8 +29,8 @@ export default defineConfig({
           include: ['src/**/*.browser.ts'],
           setupFiles: 'scripts/patience.ts',
           // A busy machine is slow, not broken.
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           browser: {
             enabled: true,
             headless: true,

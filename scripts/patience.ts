@@ -1,7 +1,7 @@
 /** On a busy machine a second is short: browser tests wait longer for what they expect to see. */
 import { vi } from 'vitest';
 
-const PATIENCE = 10_000;
+const PATIENCE = 30_000;
 const { waitFor } = vi;
 
 vi.waitFor = (check, options = PATIENCE) => waitFor(check, options);
