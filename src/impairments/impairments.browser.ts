@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { getSummaryTag } from '../buildings/buildings.ts';
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
+import { updatePMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
@@ -111,6 +112,19 @@ test('the type of the one last opened is remembered', async () => {
   await vi.waitFor(() => expect(find('impli_0')).not.toBeNull());
   await transition('pageImpairmentEdit', { id: '1' });
   await vi.waitFor(async () => expect(await getLastImpairmentType()).toBe('2'));
+});
+
+test('without statuses to choose from all impairments are listed', async () => {
+  await updatePMO({ impairmentStatuses: [] });
+  impairmentData = ['Open', 'Restored'].map((status, index) => ({
+    ...OPEN,
+    status,
+    id: index + 1,
+    serviceRequestId: index + 1,
+  }));
+  await transition('pageImpairments');
+  await vi.waitFor(() => expect(find('impli_1')?.textContent).toContain('Restored'));
+  expect(find('ddStatusImp')).toBeNull();
 });
 
 test('what was made here is there although the list has never come', async () => {

@@ -14,6 +14,11 @@ const ROWS = [
 
 test.each([
   ['all of a category and status', {}, ['Boiler B-1', 'Pump', 'Big boiler']],
+  [
+    'all where there is no status to choose',
+    { status: '0' },
+    ['Boiler B-1', 'Pump', 'Old Boiler', 'Big boiler'],
+  ],
   ['what a name or model begins with', { text: ' BOIL ' }, ['Boiler B-1', 'Pump']],
   ['an asset tag', { assetTag: 'a1' }, ['Boiler B-1']],
   ['what is critical, whatever way that is told', { isCritical: true }, ['Boiler B-1', 'Pump']],

@@ -2,6 +2,7 @@
 import type { EquipmentRow } from '../equipment.ts';
 
 export interface Criteria {
+  /** '0' for any, as the status. */
   readonly categoryId: string;
   readonly status: string;
   /** What a name, make or model begins with, '' for any. */
@@ -18,8 +19,8 @@ export function findMatches(
   const [typed, tag] = [text.trim().toLowerCase(), assetTag.trim().toLowerCase()];
   return rows.filter(
     (row) =>
-      row.categoryId === categoryId &&
-      row.status === status &&
+      ['0', row.categoryId].includes(categoryId) &&
+      ['0', row.status].includes(status) &&
       (!isCritical || row.critical) &&
       begins(row.assetTag, tag) &&
       [row.name, row.make, row.model].some((value) => begins(value, typed)),

@@ -6,15 +6,14 @@ import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { loading, progress } from '../../kit/views/states.ts';
-import type { Search } from './search.ts';
+import { offeredFor, type Listed, type Search } from './search.ts';
 
 const NONE: Named = { id: '0', name: '-- Select --' };
 const DOWNLOADING = 'Downloading equipment records for the building';
 
 export function searchForm(search: Search, buildings: unknown) {
-  const { code, criteria, isHere, isReady, download, outcome } = search;
+  const { code, isHere, isReady, download, outcome } = search;
   const { done = 0, total = 0 } = download ?? {};
-  const { equipmentCategoryTypes, equipmentStatusTypes } = getPMO();
   /** The keyboard's own Search. */
   function submit(event: Event): void {
     event.preventDefault();
@@ -26,11 +25,10 @@ export function searchForm(search: Search, buildings: unknown) {
         ? html`<p>Find the equipment that this code belongs to: <strong>${code}</strong></p>`
         : nothing
     }
-    ${buildings}
-    ${isHere ? select(search, 'categoryId', 'ddCategoryEq', 'CATEGORY', equipmentCategoryTypes) : nothing}
+    ${buildings} ${isHere ? select(search, 'categoryId', 'ddCategoryEq', 'CATEGORY') : nothing}
     ${
-      isHere && criteria.categoryId !== '0'
-        ? select(search, 'status', 'ddStatusEq', 'STATUS', equipmentStatusTypes)
+      isHere && search.isSettled('categoryId')
+        ? select(search, 'status', 'ddStatusEq', 'STATUS')
         : nothing
     }
     ${isReady ? details(search) : nothing}
@@ -49,14 +47,10 @@ export function searchForm(search: Search, buildings: unknown) {
   </form>`;
 }
 
-function select(
-  search: Search,
-  name: 'categoryId' | 'status',
-  id: string,
-  label: string,
-  known: readonly Named[],
-) {
-  const rows = [NONE, ...known];
+function select(search: Search, name: Listed, id: string, label: string) {
+  const offered = offeredFor(name);
+  if (offered.length === 0) return nothing;
+  const rows = [NONE, ...offered];
   return choice({
     id,
     label,

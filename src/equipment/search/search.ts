@@ -1,8 +1,10 @@
 /** A search for equipment of one building, as far as the user has got with it. */
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import type { Named } from '../../core/text/decode.ts';
 import { currentPage, transition } from '../../kit/pages.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Progress } from '../../sync/engine/run.ts';
@@ -14,6 +16,14 @@ import type { Criteria } from './matches.ts';
 
 const NOWHERE: Chosen = { buildingId: '' };
 const ALL: Criteria = { categoryId: '0', status: '0', text: '', assetTag: '', isCritical: false };
+
+/** What is chosen from the organization's own lists. */
+export type Listed = 'categoryId' | 'status';
+
+export function offeredFor(name: Listed): readonly Named[] {
+  const { equipmentCategoryTypes, equipmentStatusTypes } = getPMO();
+  return name === 'status' ? equipmentStatusTypes : equipmentCategoryTypes;
+}
 
 type Download = Pick<Progress, 'done' | 'total'>;
 
@@ -40,7 +50,12 @@ export class Search {
 
   /** A category and a status are the least to search by. */
   get isReady(): boolean {
-    return this.isHere && this.criteria.categoryId !== '0' && this.criteria.status !== '0';
+    return this.isHere && this.isSettled('categoryId') && this.isSettled('status');
+  }
+
+  /** Nobody can choose where the organization has none. */
+  isSettled(name: Listed): boolean {
+    return this.criteria[name] !== '0' || offeredFor(name).length === 0;
   }
 
   enter(changes: Partial<Criteria>): void {

@@ -59,7 +59,7 @@ export const FILTERS: Filters<Name> = {
 export function matching({ building, assignee, type, status }: Chosen<Name>) {
   const party = assignee?.id ?? getPMO().lprty;
   return (row: ImpairmentRow): boolean =>
-    row.status === status?.id &&
+    (!status || row.status === status.id) &&
     (!building || row.site === building.id) &&
     (party === ALL || row.assignToId === party) &&
     (!type || row.impairmentTypeId === type.id);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
+import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -141,6 +142,14 @@ test('the details go out as they stand, and what is typed in other sections stay
     FV_EMGSVC_TIME: 'at noon',
     FV_EMGSVC_ARRIVAL: '08/15/2016 01:05 PM',
   });
+});
+
+test('other screens stay with their building while an incident elsewhere is worked on', async () => {
+  await setLastAccessedBuilding('41');
+  await open();
+  await press('btnSaveEmergencyInc');
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  expect(await getLastAccessedBuilding()).toBe('41');
 });
 
 test('what was typed and taken back hides nothing that the office enters', async () => {

@@ -42,6 +42,7 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ taskName, buildingName }) => html`${taskName}<small>${buildingName}</small>`,
+  setsBuilding: true,
   assignee: ({ assignedToId: id, assignedTo: name }) => ({ id, name }),
   sections: [
     summary,

@@ -50,6 +50,8 @@ export interface RecordScreen<T extends Editable, Known> {
   readonly title: (record: T) => unknown;
   /** Whose work it is, for a kind that is given to people. */
   readonly assignee?: (record: T) => Named;
+  /** Whether other screens begin with the building of the record that was opened last. */
+  readonly setsBuilding?: true;
   /** From top to bottom. */
   readonly sections: readonly MakeSection<T, Known>[];
   /** Reads the records of the kind anew when the device lacks one. */
@@ -112,7 +114,7 @@ export async function editRecord<T extends Editable, Known>(
     const { buildingId } = record;
     if (buildingId !== latest?.buildingId) {
       // Nothing can be read while it is written.
-      void painted().then(() => setLastAccessedBuilding(buildingId));
+      if (screen.setsBuilding) void painted().then(() => setLastAccessedBuilding(buildingId));
       void bringBuilding(buildingId, signal);
     }
     latest = record;

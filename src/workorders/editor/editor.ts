@@ -51,6 +51,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
   title: (order) => html`${order.buildingName}<small>${sayPlace(order)}</small>`,
+  setsBuilding: true,
   assignee: ({ assignToSelected: id, assignedTo: name }) => ({ id, name }),
   sections: [
     summary,
