@@ -74,6 +74,26 @@ test('a half-filled form stays with its building and type, wherever the user has
   expect(chosen('ddNewImpBuilding')).toBe('Harbor');
 });
 
+test('a building without types of impairments says so once the types are known', async () => {
+  const profiles = [{ id: 8, groupId: 1, contacts: [] }];
+  also = {
+    impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
+    notificationProfileData: profiles,
+    bldgData: [
+      { id: 40, groupId: 1 },
+      { id: 41, groupId: 2 },
+    ],
+  };
+  await transition('pageImpairmentCreate');
+  await vi.waitFor(() => expect(find('ddNewImpType')).not.toBeNull());
+  const says = (text: string) =>
+    vi.waitFor(() => expect(find('impCreateContent')!.textContent).toContain(text));
+  enter('ddNewImpBuilding', '2');
+  await says('This building has no types of impairments');
+  enter('ddNewImpBuilding', '1');
+  await says('Sprinklers');
+});
+
 test('a duration that follows from start and end keeps nobody in its field', async () => {
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('txtNewImpStart')).not.toBeNull());

@@ -1,5 +1,6 @@
 /** What the user has entered for a new impairment, and what follows from it. */
 import type { Summary } from '../../buildings/buildings.ts';
+import { sayNoTypes } from '../../buildings/no-types.ts';
 import { another } from '../../core/queue/told.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -54,13 +55,22 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
       ? contactsFor(types, { buildingId: building.buildingId, typeId: type.id }, 'isCreated')
       : // Before there is a type nobody has to be told.
         types && [];
-  return { ...entered, buildings: offered, building, types: offeredTypes, type, contacts };
+  return {
+    ...entered,
+    buildings: offered,
+    building,
+    types: offeredTypes,
+    hasNoTypes: Boolean(types && building) && offeredTypes.length === 0,
+    type,
+    contacts,
+  };
 }
 
 /** What to mend first, in the order of the form. */
 export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
   const time = faultInPlanned(form, form.at, configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
+  if (form.hasNoTypes) return { field: 'ddNewImpBuilding', text: sayNoTypes('impairments') };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
   if (time) return { field: TIME_FIELDS[time[0]], text: time[1] };
   if (!form.description.trim())

@@ -1,6 +1,7 @@
 /** The fields of a new impairment, from what and when to who has been told. */
 import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import { noTypes } from '../../buildings/no-types.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { keyContacts } from '../key-contacts.ts';
@@ -23,14 +24,18 @@ export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
       choose: (chosen) => enter({ building: chosen, type: null, notified: [] }),
       isRequired: true,
     })}
-    ${choice({
-      id: 'ddNewImpType',
-      label: 'IMPAIRMENT TYPE',
-      isRequired: true,
-      rows: [NO_TYPE, ...form.types],
-      chosen: form.type,
-      choose: ({ id }) => enter({ type: id, notified: [] }),
-    })}
+    ${
+      form.hasNoTypes
+        ? noTypes('impairments')
+        : choice({
+            id: 'ddNewImpType',
+            label: 'IMPAIRMENT TYPE',
+            isRequired: true,
+            rows: [NO_TYPE, ...form.types],
+            chosen: form.type,
+            choose: ({ id }) => enter({ type: id, notified: [] }),
+          })
+    }
     ${times}
     ${text('txtNewImpDescription', 'DESCRIPTION', form.description, (description) =>
       enter({ description }),

@@ -1,6 +1,7 @@
 /** The fields of a new incident, the organization's own questions included. */
 import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import { noTypes } from '../../buildings/no-types.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { dateToQor, formatDt } from '../../core/text/dates.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
@@ -40,14 +41,18 @@ export function fieldsOfForm(
       choose: (id) => choose({ building: id }),
       isRequired: true,
     })}
-    ${choice({
-      id: 'ddTypeInc2',
-      label: 'TYPE',
-      isRequired: true,
-      rows: [NO_TYPE, ...types],
-      chosen: type,
-      choose: ({ id }) => choose({ type: id }),
-    })}
+    ${
+      building && types.length === 0
+        ? noTypes('incidents')
+        : choice({
+            id: 'ddTypeInc2',
+            label: 'TYPE',
+            isRequired: true,
+            rows: [NO_TYPE, ...types],
+            chosen: type,
+            choose: ({ id }) => choose({ type: id }),
+          })
+    }
     ${note ? html`<p class="fault" id="divIncNotes">${icon('warning')}${note}</p>` : nothing}
     <dl class="facts">
       ${fact('Date occurred', moment, 'divDateOccurredInc2')}

@@ -1,5 +1,6 @@
 /** The form of a new incident as it follows from what was entered, and the incident that comes of it. */
 import type { Summary } from '../../buildings/buildings.ts';
+import { sayNoTypes } from '../../buildings/no-types.ts';
 import { another } from '../../core/queue/told.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -63,8 +64,10 @@ export function formOf({ building: id, type: typeId }: Entered, { buildings, tem
 }
 
 /** What the user has to choose first. */
-export function faultIn({ building, type }: Form): Fault | undefined {
-  if (!building) return { text: STRINGS.SELECT_BUILDING, field: 'ddBuildingInc2' };
+export function faultIn({ building, types, type }: Form): Fault | undefined {
+  const field = 'ddBuildingInc2';
+  if (!building) return { text: STRINGS.SELECT_BUILDING, field };
+  if (types.length === 0) return { text: sayNoTypes('incidents'), field };
   if (!type) return { text: STRINGS.SELECT_TYPE, field: 'ddTypeInc2' };
   return undefined;
 }

@@ -1,6 +1,7 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import { noTypes } from '../../buildings/no-types.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
@@ -60,12 +61,14 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
 /** What it is, for whom and where. */
 function trouble(form: Form, { known: { session }, enter }: Entering) {
   return [
-    issueTypeChoices(ISSUE, form.issueTypes, {
-      category: form.category,
-      type: form.issueType,
-      chooseCategory: (id) => enter(chooseCategory(id)),
-      chooseType: (id) => enter(chooseIssueType(id)),
-    }),
+    form.issueTypes.length === 0
+      ? noTypes('issues')
+      : issueTypeChoices(ISSUE, form.issueTypes, {
+          category: form.category,
+          type: form.issueType,
+          chooseCategory: (id) => enter(chooseCategory(id)),
+          chooseType: (id) => enter(chooseIssueType(id)),
+        }),
     choice({
       id: 'ddNewWOTenant',
       label: session.referToTenantAs.toUpperCase(),

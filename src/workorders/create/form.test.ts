@@ -83,6 +83,11 @@ test.each<[Partial<Entered>, string | undefined, object?]>([
   [{ details: ' ' }, undefined],
   [{ building: null, details: '' }, 'Please select a building'],
   [{ issueType: null, suite: null }, 'Please select an issue type'],
+  [
+    {},
+    'This building has no types of issues. Your office can add them.',
+    { building: { issueTypes: [] } },
+  ],
   [{ suite: null }, 'Please select a suite'],
   [{ suite: null }, undefined, { building: FLOORS }],
   [{ details: '' }, 'Please enter the work order details'],

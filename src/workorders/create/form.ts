@@ -3,6 +3,7 @@
  * rows each field offers, what is chosen of them, and what the user has to mend.
  */
 import type { Building, IssueType } from '../../buildings/building.ts';
+import { sayNoTypes } from '../../buildings/no-types.ts';
 import type { Summary } from '../../buildings/buildings.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -140,10 +141,11 @@ function assignment(entered: Entered, { session, building }: Known) {
 /** What the user has to mend first. */
 export function faultIn(form: Form): Fault | undefined {
   const { building, issueType, suites, suite, details, tenant, contact, isSelfReported } = form;
-  const { isTenantMissing } = form;
+  const { isTenantMissing, issueTypes } = form;
   const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
     [!building, STRINGS.SELECT_BUILDING, 'ddNewWOBuilding'],
     [isTenantMissing, STRINGS.TENANT_MISSING, 'ddNewWOBuilding'],
+    [issueTypes.length === 0, sayNoTypes('issues'), 'ddNewWOBuilding'],
     [!issueType, STRINGS.SELECT_ISSUE_TYPE, 'ddNewWOIssueType'],
     [suites.length > 0 && !suite, STRINGS.SELECT_SUITE, 'ddNewWOSuite'],
     [details === '', STRINGS.ENTER_DETAILS, 'txtNewWODetails'],
