@@ -1,12 +1,18 @@
 /** Brings the user's time card to the device: all months that they can report time for. */
+import { CONST } from '../core/constants.ts';
+import { onQueue } from '../core/queue/news.ts';
+import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
-import type { Session } from '../core/session/session.ts';
-import { formatDate } from '../core/text/dates.ts';
-import { renewList } from '../sync/engine/fresh.ts';
+import { getPMO, type Session } from '../core/session/session.ts';
+import { formatDate, formatDtOnly } from '../core/text/dates.ts';
+import { list } from '../core/text/decode.ts';
+import { outdate, renewList } from '../sync/engine/fresh.ts';
 import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { timeCard } from './repository.ts';
+import { keyOf, submitOthers, timeCard } from './repository.ts';
+import { dayOn, decodeTimeCard } from './time-card.ts';
+import { entryParameters, mergeDay } from './told.ts';
 import { monthRange } from './weeks.ts';
 
 export async function loadTCards(run: Run): Promise<void> {
@@ -27,14 +33,41 @@ export function renewTimeCard(): Promise<void> {
   return renewList(timeCard.key, loadTCards);
 }
 
+/** Of a day that is submitted the server is asked for the whole week, and with it for all others. */
+export const rest: Rest = {
+  request(date, { week = [date, date] }) {
+    const [first = '', last = ''] = list(week, String).map(formatDtOnly);
+    return { ...getDays(getPMO(), first, last), timeout: CONST.HALF_MINUTE };
+  },
+  tell(reply, date) {
+    const card = decodeTimeCard(reply);
+    return card && entryParameters(dayOn(card, date)?.list ?? []);
+  },
+  merge: mergeDay,
+  async also(reply, { week }, { tz }) {
+    if (week) await submitOthers(decodeTimeCard(reply) ?? [], list(week, String), Number(tz));
+  },
+};
+
+/** What the server has of a day may be more than was told of it here. */
+export function followSent(): void {
+  onQueue((news) => {
+    if (news.type === 'sent' && news.about?.startsWith(keyOf(''))) outdate(timeCard.key);
+  });
+}
+
 function getTimeCard(session: Session): RequestProps {
   const [first, last] = monthRange(session, new Date());
+  return getDays(session, formatDate(first), formatDate(last));
+}
+
+function getDays(session: Session, first: string, last: string): RequestProps {
   return getReadReq({
     qorBT: 'OB',
     json: 'T',
     subTT: 'GetTimeCardDataByDate',
     employee_id: session.lprty,
-    start_date: formatDate(first),
-    end_date: formatDate(last),
+    start_date: first,
+    end_date: last,
   });
 }

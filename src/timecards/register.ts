@@ -1,15 +1,18 @@
 /** Makes the time card known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { loadTCards, renewTimeCard } from './loaders.ts';
+import { followSent, loadTCards, renewTimeCard, rest } from './loaders.ts';
 
 export function registerTimeCards(): void {
   registerPages({
     pageTimeCards: () => import('./calendar/time-cards-page.ts'),
     pageAddOtherTime: () => import('./calendar/add-other-time-page.ts'),
   });
+  registerRest('timeCardsList', async () => rest);
+  followSent();
   registerModule({
     name: 'timecards',
     allowed: ({ showTimeCards }) => showTimeCards,

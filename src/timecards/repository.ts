@@ -2,10 +2,12 @@
  * The user's time card on the device, and the one road of its changes: the days and what the server
  * is told of them are kept together or not at all.
  */
-import { makeCall } from '../core/queue/queue.ts';
+import { makeCall, unsentRecords } from '../core/queue/queue.ts';
+import { checkRest } from '../core/queue/sending/rest.ts';
 import { getPropsReq, type Entered, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
+import { ifRoom } from '../core/store/room.ts';
 import type { Step, Steps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { decimal, list } from '../core/text/decode.ts';
@@ -21,6 +23,7 @@ import {
   type TimeCardDay,
   type TimeEntry,
 } from './time-card.ts';
+import { entryParameters } from './told.ts';
 import type { Week } from './weeks.ts';
 
 /** As the server has sent it. */
@@ -59,22 +62,53 @@ export function keyOf(day: Date | string): string {
   return `${timeCard.key}_${typeof day === 'string' ? day : formatDateQor(day)}`;
 }
 
-/** `alongside` is kept with it. */
-export async function saveDay(day: TimeCardDay, alongside: Steps): Promise<void> {
-  await makeCall([report(day, false)], [change([day]), ...alongside]);
+/** `before` is the day that the user has changed; `alongside` is kept with it. */
+export async function saveDay(
+  day: TimeCardDay,
+  before: TimeCardDay | undefined,
+  alongside: Steps,
+): Promise<void> {
+  await makeCall([report(day, entriesOf(before))], [change([day]), ...alongside]);
 }
 
 /** Saves the day and submits its whole week, in one transaction. */
-export async function submitWeek(day: TimeCardDay, week: Week, alongside: Steps): Promise<void> {
+export async function submitWeek(
+  day: TimeCardDay,
+  before: TimeCardDay | undefined,
+  week: Week,
+  alongside: Steps,
+): Promise<void> {
   const card = withDays((await timeCard.read()) ?? [], [day]);
-  const reported = week.days
-    .flatMap((one) => (one && dayOn(card, formatDateQor(one))) ?? [])
-    .filter(({ list }) => list.length > 0)
-    .map(submitted);
-  await makeCall(
-    [report(day, false), ...reported.map((one) => report(one, true))],
-    [change(reported), ...alongside],
+  const days = week.days.flatMap((one) => (one ? formatDateQor(one) : []));
+  const reported = days.flatMap((date) => dayOn(card, date) ?? []);
+  const { calls, steps } = submit(reported, [days[0]!, days.at(-1)!]);
+  await makeCall([report(day, entriesOf(before)), ...calls], [...steps, ...alongside]);
+}
+
+/** What another phone has reported for a week that is submitted here goes along, as of the same tap. */
+export async function submitOthers(
+  card: TimeCard,
+  week: readonly string[],
+  at: number,
+): Promise<void> {
+  const { key } = timeCard;
+  const waiting = await unsentRecords();
+  // Somebody else may have come in.
+  if (timeCard.key !== key) return;
+  const others = card.filter(
+    ({ date, list }) => !waiting.has(keyOf(date)) && !list.some((one) => one.is_submitted),
   );
+  const { calls, steps } = submit(others, week, at);
+  if (calls.length > 0) await ifRoom(makeCall(calls, steps));
+}
+
+/** Days without entries are passed over. */
+function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date.now()) {
+  const reported = days.filter(({ list }) => list.length > 0).map(submitted);
+  return {
+    calls: reported.map((day) => report(day, { ...entriesOf(day), week }, 1, at)),
+    steps: [change(reported)],
+  };
 }
 
 function change(days: readonly TimeCardDay[]): Step {
@@ -82,7 +116,15 @@ function change(days: readonly TimeCardDay[]): Step {
   return since.step((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
 }
 
-function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite {
+const entriesOf = (day: TimeCardDay | undefined) => entryParameters(day?.list ?? []);
+
+function report(
+  { date, list }: TimeCardDay,
+  before: Parameters,
+  isSubmitted: 0 | 1 = 0,
+  at = Date.now(),
+): QueuedWrite {
+  checkRest(keyOf(date));
   return getPropsReq(
     {
       qorBT: 'OB',
@@ -91,11 +133,17 @@ function report({ date, list }: TimeCardDay, isSubmitted: boolean): QueuedWrite 
       fsbmt: 'addTimeCardHours',
       employee_id: getPMO().lprty,
       labor_date: formatDtOnly(date),
-      submitted: isSubmitted ? 1 : 0,
-      tz: Date.now(),
-      ...parametersOf(list),
+      submitted: isSubmitted,
+      tz: at,
+      ...entryParameters(list),
     },
-    { module_name: 'timecards', about: keyOf(date), tells: 'hours', entered: sayHours(list) },
+    {
+      module_name: 'timecards',
+      about: keyOf(date),
+      tells: 'hours',
+      entered: sayHours(list),
+      before,
+    },
     true,
   );
 }
@@ -112,15 +160,4 @@ export function minutesIn({ parameters }: QueuedWrite): number {
     name.startsWith('hours_') ? list(value, decimal) : [],
   );
   return hours.reduce((total, one) => total + fromFloatHours(one), 0);
-}
-
-/** Each entry has its own, also where there are several of one type. */
-function parametersOf(list: readonly TimeEntry[]): Parameters {
-  const byType = [...Map.groupBy(list, ({ id }) => id)];
-  return Object.fromEntries(
-    byType.flatMap(([id, entries]): [string, readonly (string | number)[]][] => [
-      [`hours_${id}`, entries.map(({ hours }) => hours)],
-      [`cmt_${id}`, entries.map(({ note }) => note.trim())],
-    ]),
-  );
 }

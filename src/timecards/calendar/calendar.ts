@@ -150,7 +150,9 @@ export class Calendar {
   async submitTCard(): Promise<void> {
     if (!(await agrees(STRINGS.SAVE_SUBMIT_TIME_CARD))) return;
     const { week } = this;
-    const isSubmitted = await this.#save((day, alongside) => submitWeek(day, week, alongside));
+    const isSubmitted = await this.#save((day, before, alongside) =>
+      submitWeek(day, before, week, alongside),
+    );
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
   }
 
@@ -165,7 +167,8 @@ export class Calendar {
     const typed = this.#typed;
     const taken = typed.value;
     const day = toDay(formatDateQor(this.day), lines);
-    const saving = typed.save(taken, (removal) => save(day, [removal]));
+    const before = dayOn(this.card ?? [], day.date);
+    const saving = typed.save(taken, (removal) => save(day, before, [removal]));
     this.#saving = saving;
     const isSaved = await saving;
     this.#redraw();

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
+import { registerRest } from '../../core/queue/sending/rest.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { rest } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
 
@@ -12,6 +14,7 @@ registerPages({
   pageTimeCards: () => import('./time-cards-page.ts'),
   pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
+registerRest('timeCardsList', async () => rest);
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 
 const type = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
@@ -221,6 +224,37 @@ test('A week is submitted whole, and can’t be changed until the approver sends
     expect(find(id).disabled, id).toBe(true);
   }
   expect(find('tv1').querySelector('input')!.readOnly).toBe(true);
+});
+
+test('A submitted week is read once, and takes along what another phone has reported', async () => {
+  const days = [8, 7].map((hours, place) => ({
+    date: `2024-03-1${1 + place}`,
+    list: [{ ...MONDAY.list[0]!, hours }],
+  }));
+  const reads: unknown[] = [];
+  const sent: unknown[] = [];
+  let there = days;
+  const server = ({ subTT, start_date, end_date, submitted, ...asked }: Asked) => {
+    if (subTT === 'GetTimeCardDataByDate') reads.push([start_date, end_date]);
+    if (submitted) sent.push([asked['labor_date'], submitted, asked['hours_1'], asked['hours_2']]);
+    return { listTimeCards: there };
+  };
+  await open({ press: () => 2, server });
+  await shows('dateName', 'Mon Mar 11');
+  there = [...days, { date: '2024-03-14', list: [{ ...MONDAY.list[0]!, hours: 5 }] }];
+  there[0] = { ...days[0]!, list: [{ ...MONDAY.list[0]!, hours: 4 }] };
+  enter('tv2', '1');
+  enter('tc2', 'Boiler');
+  find('btnSubmitTCard').click();
+  await vi.waitFor(() => expect(sent).toHaveLength(4));
+  expect(sent).toEqual([
+    ['03/11/2024', '0', '4', '1'],
+    ['03/11/2024', '1', '4', undefined],
+    ['03/12/2024', '1', '7', undefined],
+    ['03/14/2024', '1', '5', undefined],
+  ]);
+  const week = reads.filter((read) => String(read) === '03/11/2024,03/15/2024');
+  expect(week).toHaveLength(1);
 });
 
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {

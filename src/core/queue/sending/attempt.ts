@@ -50,9 +50,9 @@ export async function attempt(
   const wait = untilInVain(signal);
   try {
     const question = isAsKnown ? undefined : await questionOf(write);
-    const found = question && (await ask(question.request, wait.signal));
+    const found = question && (question.known ?? (await ask(question.request, wait.signal)));
     if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
-    const told = question && found ? question.complete(found.reply) : write;
+    const told = question && found ? await question.complete(found.reply) : write;
     // Nothing may be awaited from here on until it is out: another user may come in.
     if (!holds({ owner })) throw new RequestFailure('login');
     const request = toRequest(told, stampsOf(number, write), content);

@@ -2,10 +2,12 @@
  * Some calls tell the server all of something, although the user has changed only some of it. While such
  * a call waits in a basement, colleagues may change the rest: that is told as the server has it by then.
  */
+import { CONST } from '../../constants.ts';
+import { isRecent } from '../../recent.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { parse } from '../../requests/verdict.ts';
 import { record, type Fields } from '../../text/decode.ts';
-import type { QueuedWrite } from '../write.ts';
+import { timeOf, type QueuedWrite } from '../write.ts';
 
 export interface Rest {
   /** Asks for the record with this id; `before` as the call has it. */
@@ -14,6 +16,8 @@ export interface Rest {
   readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
   /** For values that can't be compared one by one, such as those that the server knows by their place: `changesOver`. */
   readonly merge?: typeof changesOver;
+  /** What follows from an answer for other records, before anything is told. */
+  readonly also?: (reply: Fields, before: Parameters, told: Parameters) => Promise<void>;
 }
 
 const kinds = new Map<string, () => Promise<Rest>>();
@@ -32,9 +36,14 @@ export function checkRest(about: string): void {
 /** What the server is asked before the call goes out, and what the call tells then. */
 export interface Question {
   readonly request: RequestProps;
+  /** It has been answered just now. */
+  readonly known?: { readonly verdict: 'taken'; readonly reply: string };
   /** The call as it is where the server has no such record. */
-  readonly complete: (reply: string) => QueuedWrite;
+  readonly complete: (reply: string) => Promise<QueuedWrite>;
 }
+
+/** The last answer holds for all records that one tap asks the same about, such as the days of a week. */
+let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
 
 /** Undefined for a call that tells nothing but what the user has changed. */
 export async function questionOf(write: QueuedWrite): Promise<Question | undefined> {
@@ -42,11 +51,24 @@ export async function questionOf(write: QueuedWrite): Promise<Question | undefin
   const [kind = '', , id = ''] = about.split('_');
   const load = before && kinds.get(kind);
   if (!load) return undefined;
-  const { request, tell, merge = changesOver } = await load();
+  const { request: toRequest, tell, merge = changesOver, also } = await load();
+  const request = toRequest(id, before);
+  const isKnown =
+    last.tap === timeOf(write) &&
+    last.address === request.url &&
+    // Of that one something has been told since.
+    last.about !== about &&
+    isRecent(last.at, CONST.HALF_MINUTE);
   return {
-    request: request(id, before),
-    complete(reply) {
-      const now = tell(record(parse(reply)), id, parameters);
+    request,
+    ...(isKnown && { known: { verdict: 'taken', reply: last.reply } }),
+    async complete(reply) {
+      const sent = record(parse(reply));
+      if (!isKnown) {
+        last = { tap: timeOf(write), address: request.url, about, at: Date.now(), reply };
+        await also?.(sent, before, parameters);
+      }
+      const now = tell(sent, id, parameters);
       return now ? { ...write, parameters: merge(now, before, parameters) } : write;
     },
   };

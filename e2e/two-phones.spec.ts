@@ -1,0 +1,54 @@
+/** One record on two phones, of which one is in a basement: neither takes back what the other has entered. */
+import type { Browser, Page } from '@playwright/test';
+import { expect, test, type TestSite } from './journey.ts';
+import { comeAtOnce } from './quick.ts';
+import { answer } from './screens/dialog.ts';
+import { LoginScreen } from './screens/login.ts';
+import { TimeCardScreen } from './screens/time-cards.ts';
+
+const TECH = 'tech@example.com';
+
+async function logIn(page: Page): Promise<void> {
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+}
+
+/** Logs the same user in on a phone and on a tablet. */
+async function onBoth(page: Page, browser: Browser, site: TestSite): Promise<Page> {
+  const context = await browser.newContext({ baseURL: site.address });
+  await comeAtOnce(context);
+  const tablet = await context.newPage();
+  await Promise.all([page, tablet].map(logIn));
+  return tablet;
+}
+
+test('a week is submitted with the hours of both', async ({ page, browser, site }) => {
+  const tablet = await onBoth(page, browser, site);
+  const [here, there] = [new TimeCardScreen(page), new TimeCardScreen(tablet)];
+  for (const screen of [here, there]) {
+    await screen.open();
+    await screen.tap('Next week');
+  }
+  await tablet.context().setOffline(true);
+  await there.hours('Overtime').fill('2');
+  await there.comment('Overtime').fill('Boiler');
+  await there.tap('Save and Submit');
+  await answer(tablet, 'Save and Submit Time Card?');
+  await expect(there.calendar).toContainText('Waiting to be sent');
+
+  await here.hours('Regular').fill('8');
+  await here.tap('Save');
+  await here.days.nth(1).click();
+  await here.hours('Regular').fill('6');
+  await here.tap('Save');
+  const days = () => [...site.organization.timeCardOf(TECH).values()].slice(-2);
+  await expect.poll(() => days().map(({ entries }) => entries[0]?.hours)).toEqual([8, 6]);
+
+  await tablet.context().setOffline(false);
+  await expect(there.days.nth(0)).toContainText('10:00');
+  await expect(there.days.nth(1)).toContainText('6:00');
+  await expect.poll(() => days().map(({ status }) => status)).toEqual(['submitted', 'submitted']);
+  expect(days()[0]!.entries.map(({ hours }) => hours)).toEqual([8, 2, 0]);
+  await tablet.context().close();
+});
