@@ -108,7 +108,10 @@ function writeOf<T extends Editable>(
       uniqueDocumentId: id,
     },
     tells: another('photo'),
-    entered: [[STRINGS.PHOTO_COMMENT, comment]],
+    entered: [
+      [STRINGS.PHOTO_COMMENT, comment],
+      [STRINGS.PHOTO_FOR_TENANT, isPublic ? 'Yes' : ''],
+    ],
     enclosed: { photo: address },
     pending: `Document ${comment} pending${whereInWords}`,
   };

@@ -160,6 +160,7 @@ export const GENERIC = {
     'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
   NO_PICTURE: 'This file is no picture that can be shown here. Please choose another one.',
   PHOTO_COMMENT: 'COMMENT',
+  PHOTO_FOR_TENANT: 'Display to Tenant',
   SAVE_PHOTO: 'Your photo is not saved yet.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
   CANT_DOWNLOAD_IMG: 'Unable to download image.',

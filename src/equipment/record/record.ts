@@ -19,7 +19,7 @@ import './record.css';
 const files = filesSection<Equipment, Known>({
   suffix: 'EQ',
   mayAdd: () => true,
-  toWrite({ enclosed, parameters, tells }) {
+  toWrite({ parameters, tells, entered, enclosed }) {
     // The server wants no position here.
     const known = Object.entries(parameters).filter(([name]) => !/^l(at|ong)itude$/.test(name));
     return {
@@ -30,6 +30,7 @@ const files = filesSection<Equipment, Known>({
         extMappings: 1,
       },
       tells,
+      ...(entered && { entered }),
       ...(enclosed && { enclosed }),
     };
   },

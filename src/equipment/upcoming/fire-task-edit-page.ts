@@ -91,7 +91,7 @@ function contentOf(task: PlannedTask) {
       <summary><h2>Details</h2></summary>
       <div class="record-facts" id="fireTaskDetailsList">
         <dl class="facts">
-          ${fact('TASK NAME', task.taskName)}${fact('TASK ID', task.taskId)}
+          ${fact(STRINGS.TASK_NAME, task.taskName)}${fact('TASK ID', task.taskId)}
           ${fact('EQUIPMENT', task.equipment)}${fact(getPMO().referToBuildingAs.toUpperCase(), task.buildingName)}
           ${fact(STRINGS.DETAILS, task.details)}${fact(STRINGS.ASSIGNED_TO, task.assignedTo)}
           ${fact('START DATE', formatDtOnly(task.startDate))}${fact('FREQUENCY', task.frequency)}

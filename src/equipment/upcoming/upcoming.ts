@@ -6,6 +6,7 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Step } from '../../core/store/store.ts';
 import { decodeJSON, storedByKey } from '../../core/store/stored.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id, list, over, record, text, texts } from '../../core/text/decode.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
@@ -88,7 +89,12 @@ export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Pro
     'schedIssueId[]': task.id,
   } as const;
   await makeCall(
-    getPropsReq(parameters, { module_name: 'pms', about: key, tells: another('task') }),
+    getPropsReq(parameters, {
+      module_name: 'pms',
+      about: key,
+      tells: another('task'),
+      entered: [[STRINGS.TASK_NAME, task.taskName]],
+    }),
     [mark],
   );
 }

@@ -58,7 +58,7 @@ export function pageCameraVerifyShown({
       asksForTenants
         ? tick({
             id: 'displayToTenant',
-            label: 'Display to Tenant',
+            label: STRINGS.PHOTO_FOR_TENANT,
             isTicked: isPublic,
             change: (isTicked) => unsaved.change({ isPublic: isTicked }),
           })

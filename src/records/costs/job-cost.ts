@@ -80,7 +80,7 @@ export const CODING_PARTS = [
   ['costCode', STRINGS.COST_CODE],
 ] as const;
 
-export const sayCoding = (coding: Coding): Entered => [
+export const sayCoding = (coding: Omit<Coding, 'id'>): Entered => [
   [STRINGS.AMOUNT, `$${coding.amount}`],
   ...CODING_PARTS.map(([part, label]) => [label, coding[part]] as const),
 ];

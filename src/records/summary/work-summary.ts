@@ -130,8 +130,8 @@ export async function summarize<T extends Known>(
       }
       ${textField({
         id: ids.text,
-        label: html`<span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>
-          ${isRequired ? nothing : html`<span id=${ids.optional}>(Optional)</span>`}`,
+        label: html`<span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>`,
+        note: isRequired ? undefined : html` <span id=${ids.optional}>(Optional)</span>`,
         isRequired,
         value: typed.value.text,
         change: (text) => typed.change({ text }),

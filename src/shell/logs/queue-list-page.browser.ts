@@ -42,3 +42,34 @@ test('who sends a refused change once more hears that they have sent a newer one
   await vi.waitFor(() => expect(received.at(-1)).toBe('old'));
   await expect.element(sendAgain).not.toBeInTheDocument();
 });
+
+test('all that were refused go out once more with one tap, in their order, but for those that would take something back', async () => {
+  let isLocked = true;
+  const received: string[] = [];
+  await startClient({
+    server({ value }) {
+      if (!value) return {};
+      if (!isLocked) received.push(value);
+      return { success: !isLocked || value === 'new' };
+    },
+  });
+  const answers = (value: string, ...tells: readonly string[]) =>
+    changeReq({ subTT: 'UpdateIns', value }, { about: 'insp_17', tells });
+  const all = [
+    answers('a', 'answer 1', 'answer 2'),
+    answers('b', 'answer 3'),
+    answers('c', 'flag'),
+  ];
+  await makeCall([...all, answers('new', 'answer 2')]);
+  const now = vi.spyOn(Date, 'now');
+  for (let minutes = 1; await hasCalls(); minutes += 1) {
+    now.mockReturnValue(performance.timeOrigin + performance.now() + minutes * 60_000);
+  }
+
+  registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
+  await resetTo('pageQueueList');
+  isLocked = false;
+  await page.getByRole('button', { name: 'Send 2 once more' }).click();
+  await vi.waitFor(() => expect(received).toEqual(['b', 'c']));
+  expect(await getRefusedCalls()).toMatchObject([{ isPartlyOutdated: true }]);
+});

@@ -61,7 +61,7 @@ test.each<[string, () => Write<WorkOrder>]>([
     'fsbmt=submitAddCoding&md=mc&newSubmit=1&jobcostCoding_amount_0=150&jobcostCoding_propertyid_0=P1&jobcostCoding_acctnum_0=6010&jobcostCoding_jobnum_0=&jobcostCoding_costcode_0=',
     () => addCoding({ ...newCoding(), amount: '150', propertyId: 'P1', accountNum: '6010' }),
   ],
-  ['fsbmt=submitDeleteCodings&djcc=901', () => removeCoding('901')],
+  ['fsbmt=submitDeleteCodings&djcc=901', () => removeCoding({ ...newCoding(), id: '901' })],
 ])('The server is told %s', async (words, change) => {
   await startClient();
 

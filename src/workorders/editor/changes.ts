@@ -304,12 +304,13 @@ export const addCoding = (coding: Coding): Write => ({
   pending: STRINGS.ADDED_CODINGS_PENDING,
 });
 
-export const removeCoding = (id: string): Write => ({
+export const removeCoding = ({ id, ...coding }: Coding): Write => ({
   parameters: { fsbmt: 'submitDeleteCodings', djcc: id },
   tells: `coding ${id}`,
+  entered: sayCoding(coding),
   change: changeCosts((booked) => ({
     ...booked,
-    codings: booked.codings.filter((coding) => coding.id !== id),
+    codings: booked.codings.filter((one) => one.id !== id),
   })),
   pending: STRINGS.DEL_CODINGS_PENDING,
 });

@@ -1,5 +1,6 @@
 /** What people have said about the impairment, and where the user does. */
 import { html } from 'lit-html';
+import { tellsOf } from '../../../core/queue/told.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
@@ -35,6 +36,9 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
           Add Comment
         </button>
       </div>
-      ${historyLines('commentsListOnImpEditPage', scene.record.comments, scene)}
+      ${historyLines('commentsListOnImpEditPage', scene.record.comments, {
+        isUnsent: scene.isUnsent,
+        refused: scene.refused.filter(({ call }) => tellsOf('comment', call)),
+      })}
     </details>`;
 }

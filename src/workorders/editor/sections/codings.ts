@@ -83,7 +83,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
       ${
         isPlaceholder(id)
           ? html`<span class="badges">${isUnsent ? badge(WAITING) : nothing}</span>`
-          : html`<button class="plain" @click=${tap(() => save(removeCoding(id)))}>
+          : html`<button class="plain" @click=${tap(() => save(removeCoding(coding)))}>
               ${icon('trash', `Remove the coding of $${amount}`)}
             </button>`
       }
