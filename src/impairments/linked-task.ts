@@ -15,16 +15,18 @@ import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 interface Linked {
   /** Ends the ids. */
   readonly suffix: 'ImpEdit' | 'ImpCreate';
+  /** Where others are picked first; '' for anywhere. */
+  readonly buildingId: string;
   readonly task: PickedTask | undefined;
   readonly mayChange: boolean;
   readonly link: (task: PickedTask) => unknown;
   readonly delink: () => unknown;
 }
 
-export function linkedTask({ suffix, task, mayChange, link, delink }: Linked) {
+export function linkedTask({ suffix, buildingId, task, mayChange, link, delink }: Linked) {
   const pick = wayTo('pickTask');
   async function choose(): Promise<void> {
-    const picked = await pick?.();
+    const picked = await pick?.(buildingId);
     if (picked) await link(picked);
   }
   return html`<div class="fields">

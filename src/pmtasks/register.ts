@@ -6,6 +6,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
 import { offerWays } from '../records/ways.ts';
+import { beginIn } from './list/view.ts';
 import { findPMTask, loadPMs, renewMyPMTasks, rest, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 
@@ -48,7 +49,10 @@ export function registerPMTasks(): void {
   offerWays(
     {
       tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
-      pickTask: () => ask('pagePMList', { list: 'building', isPicking: true }),
+      pickTask(buildingId) {
+        beginIn(buildingId);
+        return ask('pagePMList', { list: 'building', isPicking: true });
+      },
     },
     'pms',
   );

@@ -18,7 +18,7 @@ interface Ways {
   readonly equipment: (equipment: MachineOfBuilding, summary?: unknown) => Promise<unknown>;
   readonly equipmentSearch: () => Promise<unknown>;
   /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
-  readonly pickTask: () => Promise<PickedTask | undefined>;
+  readonly pickTask: (buildingId: string) => Promise<PickedTask | undefined>;
   /** To a new PM task besides the planned ones; undefined when the user creates none. */
   readonly newTask: (seed: TaskSeed) => Promise<Editable | undefined>;
 }

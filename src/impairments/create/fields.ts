@@ -54,6 +54,7 @@ export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
       <summary><h2>Linked Tasks</h2></summary>
       ${linkedTask({
         suffix: 'ImpCreate',
+        buildingId: building?.buildingId ?? '',
         task: task ?? undefined,
         mayChange: true,
         link: (picked) => enter({ task: picked }),

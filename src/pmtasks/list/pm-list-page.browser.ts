@@ -115,15 +115,18 @@ test('what was looked up says that it is old, offline and while changes wait', a
 });
 
 test('another record’s task is chosen from a building’s, on its own screen', async () => {
-  const picked = wayTo('pickTask')!();
-  await shows(BOILER, FILTERS, DOORS);
-  await press('pmli_1');
+  const picked = wayTo('pickTask')!('40');
+  await shows(BOILER);
+  enter('pmList_BOFILTER_buildingId', '2');
+  await shows(FILTERS, DOORS);
+  await press('pmli_0');
   await vi.waitFor(() => expect(find('btnLinkTaskPM')!.checkVisibility()).toBe(true));
   await press('btnLinkTaskPM');
   expect(await picked).toEqual({ id: '2', name: 'Filters' });
   expect(currentPage()).toBe('pageMenu');
 
-  const left = wayTo('pickTask')!();
+  const left = wayTo('pickTask')!('');
+  await shows(BOILER, FILTERS, DOORS);
   await vi.waitFor(() => expect(currentPage()).toBe('pagePMList'));
   await goBackOne();
   expect(await left).toBeUndefined();

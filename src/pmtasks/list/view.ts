@@ -23,6 +23,9 @@ export async function readView(list: TaskListName): Promise<View> {
   return list === 'mine' ? mine.read() : choicesFor(`pms ${list}`, AT_FIRST);
 }
 
+/** The user may look in other buildings, too. */
+export const beginIn = (buildingId: string) => choose('pms building', { buildingId });
+
 export async function keepView(list: TaskListName, view: View): Promise<void> {
   if (list === 'mine') await ifRoom(mine.write(view));
   else choose(`pms ${list}`, view);

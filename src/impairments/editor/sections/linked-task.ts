@@ -19,6 +19,7 @@ export function task({ save }: Editor) {
       <summary><h2>Linked Tasks</h2></summary>
       ${linkedTask({
         suffix: 'ImpEdit',
+        buildingId: impairment.site,
         task: id ? { id, name } : undefined,
         mayChange: status !== 'Restored',
         link: (picked) => save(linkTask(picked)),
