@@ -13,6 +13,8 @@ import type { ModuleName } from '../../sync/modules.ts';
 /** The server's names for the kinds of records, in messages and in notifications. */
 const MODULES: Readonly<Record<string, ModuleName>> = {
   wo: 'workorders',
+  /** One that was made from an inspection. */
+  woinsp: 'workorders',
   pm: 'pms',
   insp: 'inspections',
   inc: 'incidents',

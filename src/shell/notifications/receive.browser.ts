@@ -24,20 +24,22 @@ const page = async () => ({ markup: '<h1>Page</h1>' });
 
 beforeAll(() => {
   registerPages({ pageMenu: page, pageTasks: page, pageTask: page, pageElsewhere: page });
-  registerModule({
-    name: 'pms',
-    allowed: () => true,
-    tile: { id: 'li', label: 'Tasks', icon: icon('task'), badge: 'pms', open: () => {} },
-    loaders: {},
-    refresh: { text: '', loaders: [] },
-    records: {
-      key: (id) => id,
-      find: async () => true,
-      page: (id) => ['pageTask', { id }],
-      below: ['pageTasks'],
-      missing: '',
-    },
-  });
+  for (const name of ['pms', 'workorders', 'inspections'] as const) {
+    registerModule({
+      name,
+      allowed: () => name !== 'inspections',
+      tile: { id: 'li', label: 'Tasks', icon: icon('task'), badge: name, open: () => {} },
+      loaders: {},
+      refresh: { text: '', loaders: [] },
+      records: {
+        key: (id) => id,
+        find: async () => true,
+        page: (id) => ['pageTask', { id }],
+        below: ['pageTasks'],
+        missing: '',
+      },
+    });
+  }
 });
 
 beforeEach(() => jumpTo('pageMenu', 'pageElsewhere'));
@@ -68,14 +70,23 @@ test('a notification in front asks whoever is in, and nobody after they have lef
   expect(said).toEqual(['Come soon']);
 });
 
-test('otherwise it opens the record; what the client does not know opens nothing', async () => {
+test.each(['wo', 'woinsp', 'pm'])('otherwise one of the kind %s opens its record', async (kind) => {
+  await startClient();
+  await displayPush(kind, '1');
+  expect(currentPage()).toBe('pageTask');
+});
+
+test('what the user may not see says so, and what the client does not know opens nothing', async () => {
   const { said } = await startClient();
   await displayPush('picnic', '1');
-  await displayPush('inc', '1');
+  expect(said).toEqual([]);
+  await displayPush('insp', '1');
+  expect(said).toEqual(['You have no access to Tasks. Your office can give it to you.']);
   expect(currentPage()).toBe('pageElsewhere');
-  await displayPush('pm', '1');
-  expect(currentPage()).toBe('pageTask');
+});
 
+test('without a user there is nothing to open', async () => {
+  const { said } = await startClient();
   endStay();
   await resetTo('pageElsewhere');
   await displayPush('pm', '1');

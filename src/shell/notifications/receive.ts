@@ -52,10 +52,16 @@ export async function displayPush(kind: string, record: string): Promise<void> {
   // Their data may still be on the way to the device.
   if (['pageLogin', 'pageLoading'].includes(currentPage() ?? '')) await menuShown(here);
   const module = moduleOf(kind);
-  if (!module || !isOpenable(module)) return;
+  if (!module) return;
+  if (!isOpenable(module)) return tellNoAccess(module);
   const isHeldBack = getPMO().syncMode === 'ON-DEMAND' && module !== 'workorders';
   if (isHeldBack) await markChanged(module);
   else await open(module, record);
+}
+
+async function tellNoAccess(name: ModuleName): Promise<void> {
+  const { label } = moduleNamed(name)?.tile ?? {};
+  if (label) await nalert(`You have no access to ${label}. Your office can give it to you.`);
 }
 
 /** Says that the server has news of a module, and shows the module's own page. */
