@@ -107,7 +107,7 @@ export interface PictureSize {
 export interface Camera {
   /** One that the user takes now, made as small as asked for. */
   take(size: PictureSize): Promise<File | undefined>;
-  /** One of the photo library, in its own size; in bytes it must not be larger than this. */
+  /** One of the photo library, in its own size and without where it was taken; in bytes it must not be larger than this. */
   pick(largest: number): Promise<File | undefined>;
 }
 

@@ -66,13 +66,18 @@ test.each([
   expect(await seen(await webCamera.take(SIZE))).toEqual(['image/jpeg', ...size, 'upright']);
 });
 
-test('a JPEG of the library keeps its bytes, and other pictures their size', async () => {
-  const photo = await picture(80, 60, 'image/jpeg', 6);
-  choose(photo);
-  expect(await (await webCamera.pick(10_000))!.bytes()).toEqual(await photo.bytes());
-  choose(await picture(80, 60, 'image/png'));
-  expect(await seen(await webCamera.pick(10_000))).toEqual(['image/jpeg', 80, 60, 'upright']);
-});
+test.each([
+  ['image/jpeg', 6, [60, 80]],
+  ['image/png', 1, [80, 60]],
+])(
+  'a picture of the library, %s, keeps its size, and nothing that a camera has written into it',
+  async (type, turn, size) => {
+    choose(await picture(80, 60, type, turn));
+    const picked = await webCamera.pick(10_000);
+    expect(await seen(picked)).toEqual(['image/jpeg', ...size, 'upright']);
+    expect(await picked!.text()).not.toContain('Exif');
+  },
+);
 
 test('who closes the picker gets nothing, and what is no picture is refused', async () => {
   choose();

@@ -4,7 +4,7 @@
  */
 import { CameraFailure, type Camera } from '../../services.ts';
 import { photographLive } from './live-view.ts';
-import { asPhoto, toJpeg, withPicture } from './picture.ts';
+import { toJpeg, withPicture } from './picture.ts';
 
 export const webCamera: Camera = {
   async take(size) {
@@ -16,10 +16,8 @@ export const webCamera: Camera = {
     const chosen = await choose({});
     if (!chosen) return undefined;
     if (chosen.size > largest) throw new CameraFailure('too large');
-    return withPicture(chosen, async (picture) =>
-      // Its bytes are as good as they were, and tell the truth about what it is.
-      (await isJpeg(chosen)) ? asPhoto(chosen) : toJpeg(picture),
-    );
+    // A camera writes into its files where it was; nothing of that is in a picture drawn anew.
+    return withPicture(chosen, (picture) => toJpeg(picture));
   },
 };
 
@@ -36,9 +34,4 @@ async function choose(how: Partial<HTMLInputElement>): Promise<File | undefined>
   });
   field.remove();
   return field.files?.[0];
-}
-
-async function isJpeg(file: Blob): Promise<boolean> {
-  const start = new Uint8Array(await file.slice(0, 3).arrayBuffer());
-  return start[0] === 0xff && start[1] === 0xd8 && start[2] === 0xff;
 }

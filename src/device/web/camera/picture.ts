@@ -8,7 +8,7 @@ const GOOD = 90;
 type Drawable = HTMLImageElement | HTMLVideoElement;
 
 /** The name says when it came here; cameras give every photo the same one. */
-export function asPhoto(content: Blob): File {
+function asPhoto(content: Blob): File {
   return new File([content], `cdv_photo_${Date.now()}.jpg`, { type: 'image/jpeg' });
 }
 
