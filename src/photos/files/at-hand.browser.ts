@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { makeCall } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { registerData } from '../../sync/modules.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { keepAtHand } from './at-hand.ts';
 import { getFile, keptPaths } from './server-files.ts';
@@ -15,6 +17,12 @@ registerData({
 });
 
 const file = (link: string) => ({ link, isPhoto: true });
+
+function hurry(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  onTestFinished(() => void vi.useRealTimers());
+}
 
 test.each([
   ['what nobody names goes', [[file('/listed.jpg')]], ['/found.jpg', '/listed.jpg']],
@@ -31,11 +39,32 @@ test.each([
   await getFile('/found.jpg');
   await getFile('/unnamed.jpg');
 
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
-  vi.setTimerTickMode('nextTimerAsync');
-  onTestFinished(() => void vi.useRealTimers());
+  hurry();
   const stay = new AbortController();
   void keepAtHand(stay.signal);
   await vi.waitFor(async () => expect(await keptPaths()).toEqual(expected));
+  stay.abort();
+});
+
+test('Nothing is fetched for later before all that the user has done is sent', async () => {
+  parts = [[file('/listed.jpg')]];
+  const sent = Promise.withResolvers<object>();
+  let asked = 0;
+  await startClient({
+    server(_, url) {
+      if (!url.endsWith('.jpg')) return sent.promise;
+      asked += 1;
+      return new Blob(['photo'], { type: 'image/jpeg' });
+    },
+  });
+  await makeCall(changeReq({}, { module_name: 'pms' }));
+  hurry();
+  const begun = Date.now();
+  const stay = new AbortController();
+  void keepAtHand(stay.signal);
+  await vi.waitFor(() => expect(Date.now() - begun).toBeGreaterThan(20_000));
+  expect(asked).toBe(0);
+  sent.resolve({ success: true });
+  await vi.waitFor(async () => expect(await keptPaths()).toEqual(['/listed.jpg']));
   stay.abort();
 });

@@ -3,6 +3,7 @@
  * basement finds them there.
  */
 import { CONST } from '../../core/constants.ts';
+import { hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
@@ -67,7 +68,16 @@ async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Pr
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
   const paths = files.flatMap((file) => usualPaths(file, chkHighRes === 'true'));
-  await bring(paths, signal, await roomInOrder(paths));
+  const hasRoomFor = await roomInOrder(paths);
+  await bring(paths, signal, async (path) => {
+    await sentAll(signal);
+    return hasRoomFor(path);
+  });
+}
+
+/** Some browsers clear all that is kept when a disk is full: what can't be had again is out by then. */
+async function sentAll(signal: AbortSignal): Promise<void> {
+  while (await hasCallsInstant(true)) await pause(CONST.SECOND, signal);
 }
 
 async function removeUnnamed(
