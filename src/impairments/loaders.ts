@@ -1,8 +1,10 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
+import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
+import { restOf } from '../records/rest.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { readWhole } from '../sync/engine/meant.ts';
@@ -11,17 +13,28 @@ import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
 import { isWhole } from './types.ts';
+import { mergeExtension } from './whole.ts';
+
+const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
 
 const ALL: ListSource<WholeRow<ImpairmentRow>> = {
   ...wholeList(impairments, impairmentsList, { decode: decodeImpairment, decodeRow }),
   rowsIn: 'impairmentData',
   subject: 'Impairments.',
   doing: 'Loading Impairment',
-  request: () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' }),
+  request: getImpairments,
   seen: ({ timestamp }, missing) => upToDate('impairments', timestamp, missing),
 };
 
 export const loadImpairments = (run: Run) => loadList(run, ALL);
+
+/** The server gives none by itself. */
+export const rest: Rest = {
+  ...restOf(impairments, getImpairments, ({ impairmentData }) =>
+    list(impairmentData, decodeImpairment),
+  ),
+  merge: mergeExtension,
+};
 
 export async function loadImpairmentTypes(run: Run): Promise<void> {
   run.progress('Loading your Impairment Types');
@@ -56,7 +69,7 @@ export function renewImpairments(): Promise<void> {
   return renewList(impairmentsList.key, loadImpairments);
 }
 
-/** The server gives none by itself. Undefined when it is no longer among the user's. */
+/** Undefined when it is no longer among the user's. */
 export async function renewImpairment(id: string): Promise<Impairment | undefined> {
   await renewImpairments();
   return impairments.read(id);

@@ -1,11 +1,13 @@
 /** Makes impairments known to the rest of the client. */
+import { registerRest } from '../core/queue/sending/rest.ts';
 import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { watch } from '../records/watch.ts';
-import { loadImpairments, loadImpairmentTypes } from './loaders.ts';
+import { followSent } from '../sync/engine/fresh.ts';
+import { loadImpairments, loadImpairmentTypes, rest } from './loaders.ts';
 import { impairments, impairmentsList } from './repository.ts';
 
 export function registerImpairments(): void {
@@ -14,6 +16,8 @@ export function registerImpairments(): void {
     pageImpairmentCreate: () => import('./create/impairment-create-page.ts'),
     pageImpairmentEdit: () => import('./editor/impairment-edit-page.ts'),
   });
+  registerRest('impairment', async () => rest);
+  followSent(impairments.key, () => impairmentsList.key);
   registerModule({
     name: 'impairments',
     allowed: ({ showImpairments, vendorEmployee }) => showImpairments && !vendorEmployee,

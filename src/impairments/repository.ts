@@ -7,6 +7,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
+import { WHOLE } from './whole.ts';
 
 /** All that the user may see, whatever their status. */
 export const impairmentsList = storedList({
@@ -26,6 +27,7 @@ export const impairments = createRecordCache({
   isSiteSentOnce: true,
   placeholderAs: 'impId_externalKey',
   called: ({ impairedSystem }) => impairedSystem,
+  whole: WHOLE,
   reference: (impairment: Impairment) => ({
     name: 'impId',
     objectType: 'IMPAIRMENT',

@@ -21,6 +21,14 @@ const LONGEST_EXTENSION = 24 * 60 - 1;
 export const minutesBetween = (from: number, to: number) => Math.trunc((to - from) / MINUTE);
 export const later = (at: number, minutes: number) => at + minutes * MINUTE;
 
+export function inHours<Hours extends string, Minutes extends string>(
+  all: number,
+  hours: Hours,
+  minutes: Minutes,
+) {
+  return { [hours]: Math.floor(all / 60), [minutes]: all % 60 } as Record<Hours | Minutes, number>;
+}
+
 /** What a range of moments offers; it has no end where none is given. */
 interface Range {
   readonly from: number;

@@ -1,16 +1,15 @@
 /** Brings the user's time card to the device: all months that they can report time for. */
 import { CONST } from '../core/constants.ts';
-import { onQueue } from '../core/queue/news.ts';
 import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { formatDate, formatDtOnly } from '../core/text/dates.ts';
 import { list } from '../core/text/decode.ts';
-import { outdate, renewList } from '../sync/engine/fresh.ts';
+import { renewList } from '../sync/engine/fresh.ts';
 import { readWhole } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { keyOf, submitOthers, timeCard } from './repository.ts';
+import { submitOthers, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
 import { entryParameters, mergeDay } from './told.ts';
 import { monthRange } from './weeks.ts';
@@ -48,13 +47,6 @@ export const rest: Rest = {
     if (week) await submitOthers(decodeTimeCard(reply) ?? [], list(week, String), Number(tz));
   },
 };
-
-/** What the server has of a day may be more than was told of it here. */
-export function followSent(): void {
-  onQueue((news) => {
-    if (news.type === 'sent' && news.about?.startsWith(keyOf(''))) outdate(timeCard.key);
-  });
-}
 
 function getTimeCard(session: Session): RequestProps {
   const [first, last] = monthRange(session, new Date());

@@ -4,7 +4,9 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { followSent, loadTCards, renewTimeCard, rest } from './loaders.ts';
+import { followSent } from '../sync/engine/fresh.ts';
+import { loadTCards, renewTimeCard, rest } from './loaders.ts';
+import { keyOf, timeCard } from './repository.ts';
 
 export function registerTimeCards(): void {
   registerPages({
@@ -12,7 +14,7 @@ export function registerTimeCards(): void {
     pageAddOtherTime: () => import('./calendar/add-other-time-page.ts'),
   });
   registerRest('timeCardsList', async () => rest);
-  followSent();
+  followSent(keyOf, () => timeCard.key);
   registerModule({
     name: 'timecards',
     allowed: ({ showTimeCards }) => showTimeCards,

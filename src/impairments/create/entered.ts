@@ -8,10 +8,10 @@ import type { Fault } from '../../kit/controls/fault.ts';
 import type { Begun } from '../../kit/new-draft.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/ways.ts';
-import { inHours, linkTask } from '../editor/changes.ts';
+import { linkTask } from '../editor/changes.ts';
 import { decodeImpairment, momentText, type Impairment } from '../impairment.ts';
 import { faultInNotified, NOBODY } from '../key-contacts.ts';
-import { faultInPlanned, type Times } from '../times.ts';
+import { faultInPlanned, inHours, type Times } from '../times.ts';
 import { contactsFor, typesToCreate, type ImpairmentTypes } from '../types.ts';
 
 export const NO_TIMES: Required<Times> = {

@@ -5,6 +5,7 @@ import { pendingEntry } from '../../records/history.ts';
 import type * as records from '../../records/save.ts';
 import type { PickedTask } from '../../records/ways.ts';
 import { durationOf, momentText, type Impairment } from '../impairment.ts';
+import { inHours } from '../times.ts';
 
 type Write = records.Write<Impairment>;
 
@@ -37,14 +38,6 @@ export const extend = (minutes: number, restored: number): Write => ({
   }),
   pending: 'Impairment extended.',
 });
-
-export function inHours<Hours extends string, Minutes extends string>(
-  all: number,
-  hours: Hours,
-  minutes: Minutes,
-) {
-  return { [hours]: Math.floor(all / 60), [minutes]: all % 60 } as Record<Hours | Minutes, number>;
-}
 
 export const addComment = (comment: string): Write => ({
   parameters: { fsbmt: 'submitAddImpairmentComment', comment },

@@ -44,6 +44,16 @@ export function outdate(...keys: readonly string[]): void {
   }
 }
 
+/**
+ * Others may have changed a record that the server was told something of, and only its list brings it: that
+ * is due then. Records are known by the beginning of their key.
+ */
+export function followSent(recordKey: (id: string) => string, listKey: () => string): void {
+  onQueue((news) => {
+    if (news.type === 'sent' && news.about?.startsWith(recordKey(''))) outdate(listKey());
+  });
+}
+
 export interface When {
   /**
    * In ON-DEMAND mode too, and while changes wait: for what users look up and hardly ever change.

@@ -53,6 +53,7 @@ export async function attempt(
     const found = question && (question.known ?? (await ask(question.request, wait.signal)));
     if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
     const told = question && found ? await question.complete(found.reply) : write;
+    if (!told) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
     if (!holds({ owner })) throw new RequestFailure('login');
     const request = toRequest(told, stampsOf(number, write), content);
@@ -68,6 +69,12 @@ export async function attempt(
   }
 }
 
+const answered = (reply: string, verdict: Verdict = 'taken'): Answer => ({
+  verdict,
+  reply,
+  failure: new RequestFailure('refused', CONST.STATUS_OK),
+});
+
 async function ask(
   request: RequestProps,
   signal: AbortSignal,
@@ -75,8 +82,7 @@ async function ask(
 ): Promise<Answer> {
   try {
     const reply = await makeDirectRequest(request, signal);
-    const failure = new RequestFailure('refused', CONST.STATUS_OK);
-    return { verdict: judge(reply, longestNo), reply, failure };
+    return answered(reply, judge(reply, longestNo));
   } catch (error) {
     signal.throwIfAborted();
     if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;

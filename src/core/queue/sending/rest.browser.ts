@@ -4,7 +4,7 @@ import { getReadReq } from '../../requests/builders.ts';
 import { setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
 import { hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
-import { registerRest } from './rest.ts';
+import { registerRest, type Rest } from './rest.ts';
 import { changeReq } from '../../../testing/change.ts';
 
 const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
@@ -14,7 +14,7 @@ const TOLD = { ...KNOWN, make: 'Wells' };
 let sent: Asked | undefined;
 
 /** What the server is told by a change that waited, when it answers so to the question what there is. */
-async function sentAfter(answer: unknown): Promise<Asked | undefined> {
+async function sentAfter(answer: unknown, how: Partial<Rest> = {}): Promise<Asked | undefined> {
   sent = undefined;
   await startClient({
     server(asked) {
@@ -27,6 +27,7 @@ async function sentAfter(answer: unknown): Promise<Asked | undefined> {
   registerRest('machine', async () => ({
     request: (id) => getReadReq({ subTT: 'Machine', id }),
     tell: ({ machine }) => (machine ? texts(record(machine), 'name', 'make', 'model') : undefined),
+    ...how,
   }));
   const change = changeReq(TOLD, { module_name: 'pms', about: 'machine_7_71', before: KNOWN });
   await makeCall(change);
@@ -43,6 +44,11 @@ test.each<[string, unknown, object]>([
   ['a server that has none is told what the phone knows', {}, TOLD],
 ])('of a change that tells all of a record, %s', async (_, answer, told) => {
   expect(await sentAfter(answer)).toMatchObject(told);
+  expect(await hasCallsInstant()).toBe(false);
+});
+
+test('what others have told already goes out no more', async () => {
+  expect(await sentAfter({ machine: TOLD }, { merge: () => undefined })).toBeUndefined();
   expect(await hasCallsInstant()).toBe(false);
 });
 

@@ -14,8 +14,15 @@ export interface Rest {
   readonly request: (id: string, before: Parameters) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
   readonly tell: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
-  /** For values that can't be compared one by one, such as those that the server knows by their place: `changesOver`. */
-  readonly merge?: typeof changesOver;
+  /**
+   * For values that can't be compared one by one, such as those that the server knows by their place:
+   * `changesOver`. Undefined when nothing is left to tell.
+   */
+  readonly merge?: (
+    now: Parameters,
+    before: Parameters,
+    told: Parameters,
+  ) => Parameters | undefined;
   /** What follows from an answer for other records, before anything is told. */
   readonly also?: (reply: Fields, before: Parameters, told: Parameters) => Promise<void>;
 }
@@ -38,8 +45,8 @@ export interface Question {
   readonly request: RequestProps;
   /** It has been answered just now. */
   readonly known?: { readonly verdict: 'taken'; readonly reply: string };
-  /** The call as it is where the server has no such record. */
-  readonly complete: (reply: string) => Promise<QueuedWrite>;
+  /** The call as it is where the server has no such record; undefined when others have told all of it. */
+  readonly complete: (reply: string) => Promise<QueuedWrite | undefined>;
 }
 
 /** The last answer holds for all records that one tap asks the same about, such as the days of a week. */
@@ -69,7 +76,9 @@ export async function questionOf(write: QueuedWrite): Promise<Question | undefin
         await also?.(sent, before, parameters);
       }
       const now = tell(sent, id, parameters);
-      return now ? { ...write, parameters: merge(now, before, parameters) } : write;
+      if (!now) return write;
+      const left = merge(now, before, parameters);
+      return left && { ...write, parameters: left };
     },
   };
 }

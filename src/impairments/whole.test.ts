@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { mergeExtension } from './whole.ts';
+
+const endingAt = (time: string) => ({ end: `2024-03-04 ${time}` });
+const by = (impDurationHours: number, impDurationMins: number) => ({
+  fsbmt: 'extendImpairent',
+  impDurationHours,
+  impDurationMins,
+});
+
+test.each([
+  ['nobody else has extended it', '03:42:17', by(2, 0), by(2, 0)],
+  ['a colleague has extended it until the same moment', '05:42:17', by(2, 0), undefined],
+  ['a colleague has extended it further', '07:00:00', by(2, 0), undefined],
+  ['a colleague has extended it by less', '04:12:17', by(2, 0), by(1, 30)],
+  ['it was shortened', '03:00:00', by(2, 0), by(2, 0)],
+])('what is told of an extension when %s', (_, end, told, left) => {
+  expect(mergeExtension(endingAt(end), endingAt('03:42:00.0'), told)).toEqual(left);
+});
