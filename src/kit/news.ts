@@ -1,5 +1,6 @@
 /** Short news below the page: what was just done, what the user waits for, and what is still on its way. */
 import { html, nothing, render } from 'lit-html';
+import { keyed } from 'lit-html/directives/keyed.js';
 import { tap } from './controls/binding.ts';
 import { newsLine } from './frame.ts';
 import { icon } from './views/icons.ts';
@@ -9,18 +10,32 @@ const READ = 5000;
 /** What is done sooner needs no word. In milliseconds, too. */
 const NOTICED = 200;
 
-let said = '';
+interface Said {
+  readonly text: string;
+  readonly isSeen: boolean;
+}
+
+let said: Said | undefined;
 const awaited = new Set<{ readonly text: string }>();
 let state: Sending = { isOffline: false, waiting: 0 };
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Says that something was done, for a few seconds. What needs an answer is a dialog instead. */
 export function say(text: string): void {
-  said = text;
+  bring({ text, isSeen: true });
+}
+
+/** The same for those who listen alone: all others see it where they have tapped. */
+export function sayAloud(text: string): void {
+  bring({ text, isSeen: false });
+}
+
+function bring(news: Said): void {
+  said = news;
   draw();
   clearTimeout(timer);
   timer = setTimeout(() => {
-    said = '';
+    said = undefined;
     draw();
   }, READ);
 }
@@ -55,11 +70,14 @@ export function showSending(now: Sending): void {
 
 function draw(): void {
   render(
-    html`${said ? html`<p class="said">${icon('check')}${said}</p>` : nothing}
-    ${[...awaited].map(({ text }) => html`<p class="said"><span class="spinner"></span>${text}</p>`)}
+    html`${said ? keyed(said, saying(said)) : nothing}
+    ${[...awaited].map(
+      ({ text }) =>
+        html`<p class="said" aria-atomic="true"><span class="spinner"></span>${text}</p>`,
+    )}
     ${
       state.isOffline || state.waiting > 0
-        ? html`<p class="sending">
+        ? html`<p class="sending" aria-atomic="true">
             ${icon(state.isOffline ? 'offline' : 'upload')}${words()}
             ${
               state.openSwitch
@@ -73,6 +91,10 @@ function draw(): void {
   );
 }
 
+/** Drawn anew each time: the same words said twice are heard twice. */
+const saying = ({ text, isSeen }: Said) =>
+  html`<p class=${isSeen ? 'said' : 'unseen'} aria-atomic="true">${icon('check')}${text}</p>`;
+
 function words(): string {
   const { isOffline, waiting, openSwitch } = state;
   const mode = openSwitch ? 'Offline mode is on' : 'Offline';
@@ -82,3 +104,5 @@ function words(): string {
 }
 
 newsLine.setAttribute('role', 'status');
+// What is new is read out, and not all that stands beside it once more.
+newsLine.setAttribute('aria-atomic', 'false');

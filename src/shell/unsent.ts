@@ -4,7 +4,7 @@ import { modes, onMode } from '../core/modes.ts';
 import { onQueue } from '../core/queue/queue.ts';
 import { isOnline, onOnline } from '../core/requests/online.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { showSending } from '../kit/news.ts';
+import { say, showSending } from '../kit/news.ts';
 import { transition } from '../kit/pages.ts';
 import { countUnsent } from '../sync/counters.ts';
 
@@ -15,17 +15,27 @@ export function sayUnsent(count: number): string {
 /** Keeps it in sight until the signal ends. What is sent within a second is not worth a word. */
 export function showUnsent(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Who has seen their changes wait without a network hears when the last one is sent. */
+  let isAwaited = false;
   const draw = async () => {
     timer = undefined;
     const waiting = await countUnsent();
     if (signal.aborted) return;
     const openSwitch = modes.emulatedOffline ? () => transition('pageSettings') : undefined;
     showSending({ isOffline: !isOnline(), waiting, openSwitch });
+    if (!isOnline()) isAwaited = waiting > 0;
+    else if (isAwaited && waiting === 0) {
+      isAwaited = false;
+      say('All sent');
+    }
   };
   const drawSoon = () => {
     timer ??= setTimeout(() => void draw(), CONST.SECOND);
   };
-  onQueue(drawSoon, signal);
+  onQueue(({ type }) => {
+    if (type === 'refused' || type === 'deleted') isAwaited = false;
+    drawSoon();
+  }, signal);
   onOnline(drawSoon, signal);
   onMode(drawSoon, signal);
   signal.addEventListener('abort', () => {

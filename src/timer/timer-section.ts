@@ -9,7 +9,7 @@ import { agreesToLose } from '../core/strings/alerts.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
-import { say } from '../kit/news.ts';
+import { say, sayAloud } from '../kit/news.ts';
 import type { Editor, SectionParts, Scene } from '../records/editor/section.ts';
 import { commitTime } from '../records/labor/labor.ts';
 import { lastingId } from '../records/reference.ts';
@@ -45,6 +45,12 @@ interface Timed<T extends Editable, K> {
   /** Its hours go as they were recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
+
+const TURNED = {
+  running: 'Timer running',
+  paused: 'Timer paused',
+  stopped: 'Timer stopped',
+} as const;
 
 const shownTime = (clock: Clock | undefined, now: number) =>
   toHHMM(clock ? Math.floor(secondsOf(clock, now) / 60) : 0);
@@ -83,6 +89,16 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       }
     }
 
+    async function turnTo(
+      record: T,
+      status: keyof typeof TURNED,
+      write?: Write<T>,
+    ): Promise<boolean> {
+      const hasTurned = await move(record, status, write);
+      if (hasTurned) sayAloud(TURNED[status]);
+      return hasTurned;
+    }
+
     async function commitClock({ record, timer: { clock }, building }: Scene<T, K>): Promise<void> {
       const taken = chosen.value;
       const counted = timeOf(taken, clock!, building);
@@ -103,13 +119,13 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
 
     const press: Readonly<Record<Role, (scene: Scene<T, K>) => Promise<unknown>>> = {
       ManageWo: switchToRunning,
-      StartWork: ({ record }) => move(record, 'running', timed.begin(record)),
-      StartTimer: ({ record }) => move(record, 'running'),
-      ResumeTimer: ({ record }) => move(record, 'running'),
-      PauseTimer: ({ record }) => move(record, 'paused'),
+      StartWork: ({ record }) => turnTo(record, 'running', timed.begin(record)),
+      StartTimer: ({ record }) => turnTo(record, 'running'),
+      ResumeTimer: ({ record }) => turnTo(record, 'running'),
+      PauseTimer: ({ record }) => turnTo(record, 'paused'),
       async StopTimer({ record }) {
         showsTime = true;
-        if (!(await move(record, 'stopped'))) showsTime = false;
+        if (!(await turnTo(record, 'stopped'))) showsTime = false;
       },
       CommitTimer: commitClock,
       DiscardTimer: discardClock,

@@ -53,6 +53,19 @@ test('who leaves takes all questions along, also those that are still to come', 
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('an alert that comes while somebody types takes none of their keys for an answer', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  await userEvent.type(field, 'Valve');
+  const done = dialogs.alert('The server has refused a change.', 'Alert', 'OK');
+  await expect.element(page.getByRole('heading', { name: 'Alert' })).toHaveFocus();
+  await userEvent.keyboard(' {Enter}');
+  await expect.element(dialog).toBeVisible();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await done;
+  expect(document.activeElement).toBe(field);
+  field.remove();
+});
+
 test('an alert is done with its only button, which a key can press', async () => {
   const done = dialogs.alert('Saved.\nAll is well.', 'Alert', 'OK');
   await expect.element(page.getByRole('button', { name: 'OK' })).toHaveFocus();

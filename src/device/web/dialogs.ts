@@ -66,8 +66,11 @@ function build(
   const dialog = element('dialog', { className: 'dialog', role: 'alertdialog' });
   dialog.setAttribute('aria-labelledby', heading.id);
   dialog.setAttribute('aria-describedby', words.id);
-  // The focus starts on a question's title, so that no stray key answers it.
-  (buttons.length === 1 ? choices.firstElementChild! : heading).toggleAttribute('autofocus', true);
+  // The focus starts on the title of a question, and on that of an alert that comes while the user types:
+  // no stray key answers it.
+  const isTyping = document.activeElement?.matches('input, select, textarea');
+  const start = buttons.length > 1 || isTyping ? heading : choices.firstElementChild!;
+  start.toggleAttribute('autofocus', true);
   dialog.append(heading, words, choices);
   return dialog;
 }

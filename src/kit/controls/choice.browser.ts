@@ -44,7 +44,7 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   }));
   draw(tenants, { chosen: tenants[5] });
   const button = holder.querySelector('button')!;
-  expect(button.textContent.trim()).toBe('Café 5');
+  await expect.element(button).toHaveAccessibleName('ISSUE TYPE Café 5');
   button.click();
   const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
   input.value = 'cafe 8991 north';

@@ -45,7 +45,7 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
     };
     return html`<div class="field">
       ${caption({ ...all, label: shown })}
-      <button class="select" id=${id} aria-describedby="${id}Label" @click=${tap(searchFor)}>
+      <button class="select" id=${id} aria-labelledby="${id}Label ${id}" @click=${tap(searchFor)}>
         ${chosen && textOf(chosen)}
       </button>
     </div>`;

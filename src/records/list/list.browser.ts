@@ -1,5 +1,7 @@
 import { html } from 'lit-html';
 import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { row } from '../../kit/views/rows.ts';
 import { startClient } from '../../testing/client.ts';
 import { showList } from './list.ts';
 
@@ -26,4 +28,42 @@ test('of two choices in a row the last one holds, however long the first takes',
   arrive(['first']);
   await first;
   expect(holder.querySelector('#list')!.textContent.trim()).toBe('second');
+});
+
+test('who uses the keyboard goes on at the first new row, and wherever it moves to', async () => {
+  await startClient();
+  let order = ['Lamp', 'Leak', 'Lift', 'Lock'];
+  let redraw = () => {};
+  const holder = document.body.appendChild(document.createElement('div'));
+  const list = {
+    id: 'list',
+    noun: 'rows',
+    rows: { keys: [], read: async () => order },
+    renew: async () => {},
+    controls: (now: () => void) => void (redraw = now),
+    arrange: () => order,
+    canGrow: () => true,
+    step: 2,
+    idOf: (row: string) => row,
+    row: (title: string) => row({ title, open: () => {} }),
+  };
+  const arrange = (...rows: string[]) => {
+    order = rows;
+    redraw();
+  };
+  const signal = new AbortController().signal;
+  await showList(list, holder, () => {}, signal);
+  const focused = () => document.activeElement!.textContent.trim();
+  await userEvent.click(page.getByRole('button', { name: 'See More' }));
+  expect(focused()).toBe('Lift');
+  arrange('Lift', 'Lamp');
+  expect(focused()).toBe('Lift');
+  arrange('Lamp', 'Lift');
+  expect(focused()).toBe('Lift');
+  // Once it is gone, at what stands in its place.
+  arrange('Lamp', 'Lock');
+  expect(focused()).toBe('Lock');
+  arrange('Leak');
+  expect(focused()).toBe('Leak');
+  holder.remove();
 });

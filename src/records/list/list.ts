@@ -78,6 +78,8 @@ export async function showList<Row>(
     };
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
+    const focused = document.activeElement as HTMLElement;
+    const place = rowsShown().indexOf(focused);
     render(
       html`${list.controls?.(rearrange, choose)} ${all ? age() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
@@ -90,6 +92,17 @@ export async function showList<Row>(
       holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
+    // A row that has moved has lost the focus. Of one that is gone it goes to the row in its place.
+    if (place >= 0 && document.activeElement !== focused) {
+      goOnWith(focused.isConnected ? focused : (rowsShown()[place] ?? rowsShown().at(-1)));
+    }
+  }
+
+  const rowsShown = () => [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
+
+  /** For who uses the keyboard or listens. */
+  function goOnWith(row: HTMLElement | undefined): void {
+    (row ?? holder.closest('.page')?.querySelector('h1'))?.focus({ preventScroll: true });
   }
 
   /** By the rows that they stand above. */
@@ -141,8 +154,10 @@ export async function showList<Row>(
   }
 
   function grow(): void {
+    const next = most;
     most += step;
     draw();
+    goOnWith(rowsShown()[next]);
   }
 
   const reread = watching(list.rows, show, signal);

@@ -71,6 +71,8 @@ export async function pageLoadingShown({
   getDOM('loadingTopText').textContent = 'All Done!';
   render(done, getDOM('loadingProgress'));
   setDone(true);
+  // Who listens hears it with what is said of it: the load has ended.
+  getDOM('btnDoneLoading').focus();
 }
 
 function setDone(isDone: boolean): void {
@@ -96,7 +98,7 @@ const waiting = (leave: () => void): TemplateResult =>
     action: { label: 'Back to Log In', run: leave },
   });
 
-const done = html`<div class="message" role="status">
+const done = html`<div class="message">
   ${icon('check')}
   <p>We have pre-loaded your data, so you can access it everywhere.</p>
   <strong>Come on in, and get to work!</strong>

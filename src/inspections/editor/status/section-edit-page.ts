@@ -35,10 +35,13 @@ export function pageSectionEditLoaded({
   };
   let stay = new AbortController();
 
+  // Whoever has turned to another section hears which one it is.
+  const shown = () => host.title.focus({ preventScroll: true });
+
   function show(section: string): void {
     stay.abort();
     stay = new AbortController();
-    const screen = sectionScreen(section, { show, ended: () => answer('ended') });
+    const screen = sectionScreen(section, { shown, show, ended: () => answer('ended') });
     void editRecord(screen, host, id, AbortSignal.any([signal, stay.signal]));
     page.scrollTop = 0;
   }

@@ -1,6 +1,6 @@
 /** The screen of one section of a dynamic inspection, in the frame that records have. */
 import { html, nothing } from 'lit-html';
-import { createRef, ref } from 'lit-html/directives/ref.js';
+import { ref } from 'lit-html/directives/ref.js';
 import { sayFloor } from '../../../buildings/place.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -20,6 +20,8 @@ import type { Editor, Known, Scene } from '../section.ts';
 import './section-edit-page.css';
 
 interface Leading {
+  /** Once the section is on screen. */
+  readonly shown: () => void;
   /** To another section. */
   readonly show: (sectionId: string) => void;
   /** Once the inspection is over. */
@@ -70,10 +72,14 @@ export function sectionScreen(
   };
 }
 
-async function questionsOf(sectionId: string, { show, ended }: Leading, editor: Editor) {
+async function questionsOf(sectionId: string, { shown, show, ended }: Leading, editor: Editor) {
   const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
-  const pane = createRef();
+  let pane: Element | undefined;
   let scene: Scene;
+  function keepPane(element: Element | undefined): void {
+    pane = element;
+    if (pane) shown();
+  }
 
   const isGone = ({ record }: Scene) => record.sections.every((one) => one.sectionId !== sectionId);
 
@@ -82,7 +88,7 @@ async function questionsOf(sectionId: string, { show, ended }: Leading, editor: 
     return !section || isGone(scene) || answers.settle(scene.record, section);
   };
   // Pages that lie above this one go back by themselves.
-  holdBack(() => !pane.value?.isConnected || settle(), editor.signal);
+  holdBack(() => !pane?.isConnected || settle(), editor.signal);
 
   async function turn(step: number): Promise<void> {
     const { sections } = scene.record;
@@ -106,7 +112,7 @@ async function questionsOf(sectionId: string, { show, ended }: Leading, editor: 
       const [section] = now.asked;
       const typed = section && answers.typed.in(section.id);
       const asked = typed ? fields(now, section, typed) : nothing;
-      return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(pane)}>
+      return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(keepPane)}>
         ${section || isGone(now) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
         ${isGone(now) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;

@@ -4,6 +4,7 @@ import { keyed } from 'lit-html/directives/keyed.js';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { sayDayAndTime } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
+import { sayAloud } from '../../../kit/news.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { acknowledge, arrive, resolveHold } from '../changes.ts';
 import { offersOf } from '../offers.ts';
@@ -21,27 +22,33 @@ function scheduled(scene: Scene) {
   </p>`;
 }
 
+const ACKNOWLEDGE = { label: 'Acknowledge', change: acknowledge, done: 'Acknowledged' };
+const ARRIVE = { label: 'Arrive', change: arrive, done: 'Arrived' };
+const RESOLVE = { label: 'Resolve Hold', change: () => resolveHold(), done: 'Hold resolved' };
+
 const PANES = {
-  acknowledge: ['liAcknowledge', 'btnSubmitAcknowledge', 'Acknowledge', acknowledge],
-  resolveToAcknowledge: ['liAcknowledge', 'btnRemoveHold1', 'Resolve Hold', () => resolveHold()],
-  arrive: ['liArrive', 'btnSubmitArrive', 'Arrive', arrive],
-  resolveToArrive: ['liArrive', 'btnResolveHoldTop', 'Resolve Hold', () => resolveHold()],
-  resolveToWork: ['liResolveHold', 'btnResolveHold', 'Resolve Hold', () => resolveHold()],
+  acknowledge: ['liAcknowledge', 'btnSubmitAcknowledge', ACKNOWLEDGE],
+  resolveToAcknowledge: ['liAcknowledge', 'btnRemoveHold1', RESOLVE],
+  arrive: ['liArrive', 'btnSubmitArrive', ARRIVE],
+  resolveToArrive: ['liArrive', 'btnResolveHoldTop', RESOLVE],
+  resolveToWork: ['liResolveHold', 'btnResolveHold', RESOLVE],
 } as const;
 
 export function nextStep({ save }: Editor) {
   function next(scene: Scene) {
     const step = offersOf(scene).nextStep;
     if (!step || step === 'scheduled') return nothing;
-    const [pane, button, label, change] = PANES[step];
+    const [pane, button, { label, change, done }] = PANES[step];
+    async function take(): Promise<void> {
+      await save(change(scene.session));
+      sayAloud(done);
+    }
     // A button of its own for each step: a second tap must not take the one that comes up under it,
     // nor a key still held, so that only what surrounds it takes the focus.
     return keyed(
       step,
       html`<div id=${pane} tabindex="-1">
-        <button id=${button} class="main" @click=${tap(() => save(change(scene.session)))}>
-          ${label}
-        </button>
+        <button id=${button} class="main" @click=${tap(take)}>${label}</button>
       </div>`,
     );
   }
