@@ -66,6 +66,7 @@ export const GENERIC = {
   NEVER_ANSWERED: 'The server never answers.',
   TAKES_NONE:
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
+  GOES_WITH: 'It goes with what the server has refused:',
   WAITS_NO_MORE: 'It waits no more: the server has it, or it was deleted.',
   NEWER_TAKEN:
     'You have sent a newer change of this kind since. Sending this one would take it back.',

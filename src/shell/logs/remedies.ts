@@ -1,4 +1,7 @@
-/** What can be done about a change that came to nothing: it is sent once more, or deleted, with all that hangs on it. */
+/**
+ * What can be done about a change that the server doesn't have: one that was refused is sent once more, and any
+ * is deleted, with all that hangs on it.
+ */
 import { html, nothing } from 'lit-html';
 import {
   delTransact,
@@ -22,15 +25,14 @@ export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
 
 /** `others` hang on it; `done` comes after the user has decided, and says whether it was deleted. */
 export const remedies = (
-  call: RefusedCallInfo,
+  call: QueueCallInfo | RefusedCallInfo,
   others: readonly QueueCallInfo[],
   done: (isDeleted: boolean) => unknown,
 ) =>
   html`<span class="choices">
     ${
-      call.isLost
-        ? nothing
-        : html`<button
+      'isLost' in call && !call.isLost
+        ? html`<button
             @click=${tap(async () => {
               await askToSend(call);
               await done(false);
@@ -38,6 +40,7 @@ export const remedies = (
           >
             Send once more
           </button>`
+        : nothing
     }
     <button class="danger" @click=${tap(async () => done(await askToDelete(call, others)))}>
       Delete

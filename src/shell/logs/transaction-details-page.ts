@@ -25,6 +25,7 @@ import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, WAITING } from '../../kit/views/rows.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
+import { refusedRows } from '../../records/refused.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import './logs.css';
 import { followersOf, remedies, sayFollowers } from './remedies.ts';
@@ -86,13 +87,23 @@ export async function pageTransactionDetailsShown({
     const no = refused.find(isThis);
     const now = no ?? waiting.find(isThis);
     call = now ?? call;
-    const others = no ? followersOf(refused, no) : [];
+    const others = now ? followersOf([...refused, ...waiting], now) : [];
+    // By itself it can't be sent.
+    const leader = refused.find(({ reqId }) => reqId === no?.follows);
     const done = (isDeleted: boolean) => (isDeleted ? leave() : draw());
     render(
       html`<section class="card">
           <h2>${sayChange(call)}</h2>
-          ${no ? refusal(no) : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`}
-          ${entered(call)} ${sayFollowers(others)} ${no ? remedies(no, others, done) : nothing}
+          ${
+            leader
+              ? html`<p>${STRINGS.GOES_WITH}</p>
+                  ${refusedRows([leader])}`
+              : no
+                ? refusal(no)
+                : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`
+          }
+          ${entered(call)} ${sayFollowers(others)}
+          ${now && !leader ? remedies(now, others, done) : nothing}
         </section>
         ${technical(call, connection)}`,
       body,
