@@ -3,8 +3,10 @@ import type { Browser, Page } from '@playwright/test';
 import { expect, test, type TestSite } from './journey.ts';
 import { comeAtOnce } from './quick.ts';
 import { answer } from './screens/dialog.ts';
+import { Inbox } from './screens/inbox.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
 
 const TECH = 'tech@example.com';
 
@@ -51,4 +53,45 @@ test('a week is submitted with the hours of both', async ({ page, browser, site 
   await expect.poll(() => days().map(({ status }) => status)).toEqual(['submitted', 'submitted']);
   expect(days()[0]!.entries.map(({ hours }) => hours)).toEqual([8, 2, 0]);
   await tablet.context().close();
+});
+
+test('each changes the status of a work order, until the office closes it', async ({
+  page,
+  browser,
+  site,
+}) => {
+  const { organization } = site;
+  const order = organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, critical, status }) => arrivedAt && !critical && status === 'Open')!;
+  const tablet = await onBoth(page, browser, site);
+  const [here, there] = [new WorkOrderScreens(page), new WorkOrderScreens(tablet)];
+  for (const screens of [here, there]) {
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await screens.section('Update Status');
+  }
+  await page.context().setOffline(true);
+  await page.getByLabel('FLAG').selectOption('Parts Ordered');
+  await page.locator('#btnStatusSave').click();
+  await expect(here.summary).toContainText('Waiting to be sent');
+  await tablet.getByLabel('Critical').check();
+  await tablet.locator('#btnStatusSave').click();
+  await expect.poll(() => order.critical).toBe(true);
+  await tablet.context().close();
+
+  await page.context().setOffline(false);
+  await expect(here.summary).toContainText('Critical');
+  await expect(here.summary).not.toContainText('Waiting to be sent');
+  expect(order).toMatchObject({ flag: 2, critical: true });
+
+  const { taskCount } = new Inbox(page);
+  const tasks = Number(await taskCount.innerText());
+  await page.context().setOffline(true);
+  await expect(page.getByText('Offline. You can go on working')).toBeVisible();
+  organization.changeWorkOrder(order.id, (one) => (one.status = 'Closed'));
+  await page.context().setOffline(false);
+  await expect(here.summary).toContainText('Closed');
+  await expect(here.summary).not.toContainText('Critical');
+  await expect(taskCount).toHaveText(String(tasks - 1));
 });

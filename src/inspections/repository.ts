@@ -57,6 +57,7 @@ export const inspections = createRecordCache({
     ...filesOf([...headerQuestions, ...bodyQuestions]),
     ...documents,
   ],
+  isOpen,
   lists: [myInspections, allInspections],
   subTT: 'UpdateIns',
   useDoubleNames: true,

@@ -50,6 +50,7 @@ export const pmTasks = createRecordCache({
   key: (id) => `pm_${getPMO().id}_${id}`,
   decode: decodePMTask,
   documentsOf: ({ documents }: PMTask) => documents,
+  isOpen,
   lists: [myPMTasks],
   found: Object.values(foundPMTasks),
   subTT: 'UpdatePM',

@@ -68,6 +68,7 @@ export const workOrders = createRecordCache({
   decode: decodeWorkOrder,
   documentsOf: ({ documents, photoUrl, photoUrlFcode }: WorkOrder) =>
     photoUrl ? [...documents, { isPhoto: false, link: photoUrl, photoUrlFcode }] : documents,
+  isOpen,
   lists: [myWorkOrders, unassignedWorkOrders],
   found: Object.values(foundWorkOrders),
   subTT: 'UpdateWO',

@@ -11,6 +11,7 @@ import { commit, getKV, keysUnder, remove, type Step, type Steps } from '../../c
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
+import { removeMyTasksItem } from '../my-tasks.ts';
 import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
@@ -23,6 +24,8 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   readonly decode: (value: unknown) => T;
   /** The files that a record brings along. */
   readonly documentsOf: (record: T) => readonly unknown[];
+  /** For records that are tasks: one that others have ended is the user's no more. */
+  readonly isOpen?: (record: T) => boolean;
   readonly lists: readonly StoredList<T, R>[];
   /** What the user has looked up. */
   readonly found?: readonly FoundRows<T, R>[];
@@ -168,6 +171,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       [documentsKey(kind.key(id)), () => encodeDocuments(fresh)],
       ...lists.map((one) => one.follow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
+      ...(kind.isOpen?.(fresh) === false ? [removeMyTasksItem(fresh)] : []),
     ];
     return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : steps);
   }

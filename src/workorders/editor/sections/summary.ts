@@ -7,7 +7,7 @@ import { photoButton } from '../../../photos/files-section.ts';
 import { portrait } from '../../../photos/gallery/portrait.ts';
 import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
-import type { WorkOrder } from '../../work-order.ts';
+import { isOpen, type WorkOrder } from '../../work-order.ts';
 import { PHOTOS } from '../photos.ts';
 import type { Editor, Scene } from '../section.ts';
 
@@ -19,13 +19,16 @@ export function summary(editor: Editor) {
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
     const seen = { mustAcknowledge, now, isDated: true };
-    const badges = badgesOf({ ...order, targetThresholdArray }, seen);
+    // Somebody else may end it while it is open here.
+    const state = isOpen(order)
+      ? badgesOf({ ...order, targetThresholdArray }, seen)
+      : [{ label: order.status }];
     return html`<section id="liMainInfoTop" class="record-top">
       <div class="headline">
         <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
         ${photos(scene)}
       </div>
-      <div class="badges">${[...badges, ...unsentBadges(scene)].map(badge)}</div>
+      <div class="badges">${[...state, ...unsentBadges(scene)].map(badge)}</div>
       ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
       ${order.contact || order.phoneAddress ? contact(order) : nothing}
     </section>`;
