@@ -10,6 +10,8 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
+import { refusedRows } from '../../records/refused.ts';
+import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { wayTo, type MachineOfBuilding } from '../../records/ways.ts';
 import { FIRED } from './eq-upcoming-tasks-list-page.ts';
@@ -34,6 +36,8 @@ export async function pageFireTaskEditShown({
   const [content, actions] = [getDOM('fireTaskAccordian'), getDOM('fireTaskActions')];
   let task: PlannedTask | undefined;
   let isSending = false;
+  const planned = plannedFor(equipment);
+  const unsent = new Unsent();
 
   async function fireNow(): Promise<void> {
     if (!(await agrees(STRINGS.FIRE_TASK))) return;
@@ -54,25 +58,29 @@ export async function pageFireTaskEditShown({
     await openTasks(equipment);
   }
 
+  const next = ({ isFired }: PlannedTask) =>
+    isFired
+      ? html`<p id="progressFireTask" role="status">
+          ${isSending ? html`<span class="spinner"></span> Sending it. Please wait.` : badge(FIRED)}
+        </p>`
+      : html`<button id="btnFireTask" class="main" @click=${tap(fireNow)}>Fire Now</button>`;
+
   function draw(): void {
     if (!task || signal.aborted) return;
     render(task.taskName, title);
     render(contentOf(task), content);
-    render(
-      task.isFired
-        ? html`<p id="progressFireTask" role="status">
-            ${isSending ? html`<span class="spinner"></span> Sending it. Please wait.` : badge(FIRED)}
-          </p>`
-        : html`<button id="btnFireTask" class="main" @click=${tap(fireNow)}>Fire Now</button>`,
-      actions,
-    );
+    const refused = unsent
+      .refusedOf(planned.keys)
+      .filter(({ call }) => call.parameters['schedIssueId[]'] === taskId);
+    render(refused.length > 0 ? refusedRows(refused) : next(task), actions);
   }
 
   const show = (tasks: readonly PlannedTask[] | undefined) => {
     task = tasks?.find(({ id }) => id === taskId) ?? task;
     draw();
   };
-  await watch(plannedFor(equipment), show, signal);
+  unsent.follow(draw, signal);
+  await watch(planned, show, signal);
 }
 
 /** Done once no change waits any more, or the user has left. */

@@ -13,6 +13,8 @@ import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { OpenPage } from '../../kit/pages.ts';
+import { refusedRows } from '../../records/refused.ts';
+import { Unsent } from '../../records/unsent.ts';
 import { equipmentReference, refer } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 
@@ -26,6 +28,8 @@ export async function offerUnscheduled(
 ): Promise<void> {
   const typed = await draft(`unscheduled_${id}`, NOTHING, signal);
   const startsOpen = typed.isUnsaved;
+  const about = `unscheduled_${id}`;
+  const unsent = new Unsent();
   const { assignees = [] } = (await getBuilding(buildingId)) ?? {};
   const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
 
@@ -50,6 +54,7 @@ export async function offerUnscheduled(
     };
     const write = getPropsReq(parameters, {
       module_name: 'pms',
+      about,
       tells: another('task'),
       entered: formInWords(content),
     });
@@ -70,27 +75,29 @@ export async function offerUnscheduled(
 
   function draw(): void {
     render(
-      html`<details id="liEQAddTask2" ?open=${startsOpen}>
-        <summary><h2>Add Unscheduled Task</h2></summary>
-        <div class="fields">
-          ${text('name', 'NAME', 'txtNameEQ2', 100)}
-          ${choice({
-            id: 'ddAssignToEQ2',
-            label: 'ASSIGNEE',
-            rows: assignees,
-            chosen: chosen(),
-            choose(one) {
-              typed.change({ assignee: one.id });
-              draw();
-            },
-          })}
-          ${text('days', 'DAYS TO COMPLETE', 'txtDaysEQ2', 200)}
-          ${text('notes', 'NOTES', 'txtNotesEQ2', 200)}
-          <button id="btnAddTaskEQ2" @click=${tap(add)}>Add Unscheduled Task</button>
-        </div>
-      </details>`,
+      html`${refusedRows(unsent.refusedOf([about]))}
+        <details id="liEQAddTask2" ?open=${startsOpen}>
+          <summary><h2>Add Unscheduled Task</h2></summary>
+          <div class="fields">
+            ${text('name', 'NAME', 'txtNameEQ2', 100)}
+            ${choice({
+              id: 'ddAssignToEQ2',
+              label: 'ASSIGNEE',
+              rows: assignees,
+              chosen: chosen(),
+              choose(one) {
+                typed.change({ assignee: one.id });
+                draw();
+              },
+            })}
+            ${text('days', 'DAYS TO COMPLETE', 'txtDaysEQ2', 200)}
+            ${text('notes', 'NOTES', 'txtNotesEQ2', 200)}
+            <button id="btnAddTaskEQ2" @click=${tap(add)}>Add Unscheduled Task</button>
+          </div>
+        </details>`,
       content,
     );
   }
   draw();
+  unsent.follow(draw, signal);
 }

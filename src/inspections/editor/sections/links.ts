@@ -1,6 +1,6 @@
 /** The work orders and tasks that came of an inspection's answers. */
 import { html, nothing } from 'lit-html';
-import { row } from '../../../kit/views/rows.ts';
+import { REFUSED, row } from '../../../kit/views/rows.ts';
 import { isOpenable, open } from '../../../records/modules.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import type { Inspection } from '../../inspection.ts';
@@ -44,7 +44,7 @@ const LINKED: readonly Linked[] = [
   },
 ];
 
-export const links = ({ record, session }: Scene) =>
+export const links = ({ record, session, refused }: Scene) =>
   LINKED.map(({ section, list, title, pending, module, tasksOf }) => {
     const tasks = tasksOf(record);
     if (tasks.length === 0) return nothing;
@@ -61,6 +61,7 @@ export const links = ({ record, session }: Scene) =>
             title: categoryIssue || number,
             lines: categoryIssue ? [number, assignedTo] : [assignedTo],
             when: [status],
+            badges: refused.some(({ call }) => call.creates === id) ? [REFUSED] : [],
             open: leads ? () => open(module, id, { backHere: true }) : undefined,
           });
         })}
