@@ -1,5 +1,5 @@
 /** A day's work on work orders: with a network, without one, and with others who change the same ones. */
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
@@ -269,3 +269,20 @@ test('a vendor’s employee sees their own work only, building by building', asy
     false,
   );
 });
+
+test('on a tablet rows stand two abreast, and the work beside its details', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await page.goto('/');
+  const screens = await logIn(page, TECH);
+  await screens.openList('My Work Orders');
+  const [first, second] = [screens.rows.first(), screens.rows.nth(1)];
+  await expect.poll(() => areAbreast(first, second)).toBe(true);
+  await first.click();
+  await expect.poll(() => areAbreast(screens.summary, screens.details)).toBe(true);
+});
+
+/** The first at the left, as it comes first for those who use the keyboard, or listen. */
+async function areAbreast(...pair: readonly [Locator, Locator]): Promise<boolean> {
+  const [left, right] = await Promise.all(pair.map((one) => one.boundingBox()));
+  return left!.y === right!.y && left!.x + left!.width <= right!.x + 1;
+}

@@ -31,6 +31,7 @@ export const IMPAIRMENT: RecordScreen<Impairment, Known> = {
   title: ({ impairmentTypeName, siteName }) =>
     html`${impairmentTypeName}<small>${siteName}</small>`,
   assignee: ({ assignToId: id, assignToName: name }) => ({ id, name }),
-  sections: [() => details, restoring, extending, task, comments, () => history],
+  sections: [() => details, restoring, extending],
+  beside: [task, comments, () => history],
   reload: reloadImpairments,
 };

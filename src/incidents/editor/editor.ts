@@ -42,9 +42,8 @@ export const INCIDENT: RecordScreen<Incident, Known> = {
   },
   knownFrom: ({ buildingId }) => [getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ incidentType, buildingName }) => html`${incidentType}<small>${buildingName}</small>`,
-  sections: [
-    summary,
-    details,
+  sections: [summary, details],
+  beside: [
     entriesSection(PERSONS),
     entriesSection(ITEMS),
     entriesSection(AUTOS),

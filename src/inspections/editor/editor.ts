@@ -51,16 +51,7 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
   title: ({ inspectionTitle, buildingName }) =>
     html`${inspectionTitle}<small>${buildingName}</small>`,
   assignee: ({ assignedTo: id, assignedToName: name }) => ({ id, name }),
-  sections: [
-    summary,
-    workClock,
-    answers,
-    laborByHand,
-    materials,
-    message,
-    filesSection(PHOTOS),
-    () => links,
-    () => history,
-  ],
+  sections: [summary, workClock, answers],
+  beside: [laborByHand, materials, message, filesSection(PHOTOS), () => links, () => history],
   reload: reloadInspections,
 };

@@ -52,8 +52,10 @@ export interface RecordScreen<T extends Editable, Known> {
   readonly assignee?: (record: T) => Named;
   /** Whether other screens begin with the building of the record that was opened last. */
   readonly setsBuilding?: true;
-  /** From top to bottom. */
+  /** From top to bottom: the work. */
   readonly sections: readonly MakeSection<T, Known>[];
+  /** What else there is to know or to add: below the work, and beside it where there is room. */
+  readonly beside: readonly MakeSection<T, Known>[];
   /** Reads the records of the kind anew when the device lacks one. */
   readonly reload: Reload;
 }
@@ -65,7 +67,7 @@ export async function editRecord<T extends Editable, Known>(
   id: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const { name, noun, kind } = screen;
+  const { name, noun, kind, beside } = screen;
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;
   let making: Promise<readonly SectionParts<T, Known>[]> | undefined;
@@ -94,7 +96,7 @@ export async function editRecord<T extends Editable, Known>(
       leave: host.leave,
     };
     return Promise.all(
-      screen.sections.map(async (section) => {
+      [...screen.sections, ...beside].map(async (section) => {
         try {
           const made = await section(editor);
           return typeof made === 'function' ? { content: made } : made;
@@ -158,9 +160,12 @@ export async function editRecord<T extends Editable, Known>(
       ],
       host.actions,
     );
+    const contents = draw('content');
+    const below = contents.splice(screen.sections.length);
     render(
-      html`<fieldset id="${name}Accordian" class="sections" ?disabled=${isGone}>
-        ${draw('content')}
+      html`<fieldset id="${name}Accordian" class="columns" ?disabled=${isGone}>
+        <div class="sections">${contents}</div>
+        ${beside.length > 0 ? html`<div class="sections">${below}</div>` : nothing}
       </fieldset>`,
       host.content,
     );

@@ -65,6 +65,8 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     materials,
     formData,
     customQuestions,
+  ],
+  beside: [
     detailsSection,
     message,
     statusSection,
