@@ -1,5 +1,6 @@
-/** How a place within a building is written everywhere, in the order of the way there. */
+/** How a building's address, and a place within it, are written everywhere: in the order of the way there. */
 import { getPMO } from '../core/session/session.ts';
+import type { Building } from './building.ts';
 
 interface Within {
   readonly floor?: string;
@@ -10,6 +11,13 @@ interface Within {
 /** Such as Floor 3, Suite 300, Kitchen. */
 export function sayPlace({ floor = '', suite = '', location = '' }: Within): string {
   return [sayFloor(floor), numbered('Suite', suite), location].filter(Boolean).join(', ');
+}
+
+/** In lines; '' while the building isn't on the device. */
+export function sayAddress(building: Building | undefined): string {
+  if (!building) return '';
+  const { street, city, state, zip } = building.buildingAddress;
+  return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
 }
 
 export const sayFloor = (floor: string) => numbered(getPMO().referToFloorAs, floor);

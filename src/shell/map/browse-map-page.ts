@@ -1,6 +1,6 @@
 /** Where a record is, and where the user is: on a map, and always in words. */
-import { html, nothing, render } from 'lit-html';
-import { isOnline, onOnline } from '../../core/requests/online.ts';
+import { html, render } from 'lit-html';
+import { onOnline } from '../../core/requests/online.ts';
 import { config } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Coordinates } from '../../device/services.ts';
@@ -19,6 +19,8 @@ declare module '../../kit/pages.ts' {
     pageBrowseMap: {
       /** What stands beside the record's marker. */
       readonly header: string;
+      /** Of its building; '' where the device doesn't have it. */
+      readonly address: string;
       /** Undefined when the record has none: then only the user's own is shown. */
       readonly position: Coordinates | undefined;
     };
@@ -26,7 +28,7 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): void {
-  const { header, position } = args;
+  const { header, address, position } = args;
   const [canvas, words] = [getDOM('map_canvas'), getDOM('mapWords')];
   const tiles = config().mapTiles;
   const map = tiles ? mapView(canvas, tiles) : undefined;
@@ -42,17 +44,18 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
     isFitted ||= now !== undefined;
     render(
       html`<dl class="facts">
-          ${fact(header.replace('\n', ', '), position ? say(position) : STRINGS.NO_GEO_RECORD)}
-          ${fact('Current location', now ? say(now) : STRINGS.NO_GPS)}
-        </dl>
-        ${map && !isOnline() ? html`<p>The map itself comes with the network.</p>` : nothing}`,
+        ${fact('Address', address)}
+        ${fact(header.replace('\n', ', '), position ? say(position) : STRINGS.NO_GEO_RECORD)}
+        ${fact('Current location', now ? say(now) : STRINGS.NO_GPS)}
+      </dl>`,
       words,
     );
   }
   draw(lastPosition());
   followPosition(draw, signal);
-  onOnline(() => {
-    map?.reload();
+  onOnline((online) => {
+    // What has come of the map stays without a network.
+    if (online) map?.reload();
     draw(lastPosition());
   }, signal);
   const resized = new ResizeObserver(() => map?.draw());

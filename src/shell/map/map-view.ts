@@ -1,6 +1,7 @@
 /** A map that is moved with one finger and zoomed with two, the wheel or its buttons. */
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { isOnline } from '../../core/requests/online.ts';
 import type { Coordinates } from '../../device/services.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { NEAREST, project, TILE, unproject, zoomFor, type Point } from './projection.ts';
@@ -34,7 +35,11 @@ export function mapView(holder: HTMLElement, tiles: string) {
     const at = ({ x, y }: Point) =>
       `translate: ${Math.round(x - corner.x)}px ${Math.round(y - corner.y)}px`;
     render(
-      html`${repeat(
+      html`${
+          isOnline()
+            ? nothing
+            : html`<p class="no-map">${icon('offline')}The map needs a network.</p>`
+        }${repeat(
           tilesIn(corner, width, height, zoom),
           ({ address }) => `${attempt} ${address}`,
           ({ address, x, y }) =>

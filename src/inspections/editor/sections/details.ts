@@ -1,7 +1,7 @@
 /** The facts of an inspection, and the questions that are asked about it as a whole. */
 import { html } from 'lit-html';
 import { ref, type Ref } from 'lit-html/directives/ref.js';
-import type { Building } from '../../../buildings/building.ts';
+import { sayAddress } from '../../../buildings/place.ts';
 import { formatDtOnly, sayDay } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import type { Answering } from '../../answering/answering.ts';
@@ -22,7 +22,7 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
             ${fact('Due Date', formatDtOnly(inspection.dueDate))}
             ${fact('Date of Inspection', sayDay(inspection.dateOfInspection) || 'Not yet complete')}
             ${fact(`${noun} Name`, inspection.buildingName)}
-            ${fact(`${noun} Address`, addressOf(building))}
+            ${fact(`${noun} Address`, sayAddress(building))}
             ${fact(session.referToTenantAs, inspection.isTenantInspection ? inspection.referToAs : '')}
           </dl>
         </div>
@@ -30,10 +30,4 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
       </div>
     </details>`;
   };
-}
-
-function addressOf(building: Building | undefined): string {
-  if (!building) return '';
-  const { street, city, state, zip } = building.buildingAddress;
-  return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
 }

@@ -1,5 +1,6 @@
 /** What the office has of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
+import { sayAddress } from '../../../buildings/place.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -48,7 +49,7 @@ export async function detailsSection(editor: Editor) {
 
   function where({ record: order, building, session }: Scene) {
     const noun = session.referToBuildingAs.toUpperCase();
-    const address = building && addressOf(building.buildingAddress);
+    const address = sayAddress(building);
     const toggle = () => {
       showsAddress = !showsAddress;
       redraw();
@@ -122,13 +123,4 @@ function due(target: Target, order: WorkOrder, now: number) {
   return isOverdue(target, order, now)
     ? badge({ label: `${date}, overdue`, icon: 'alarm', tone: 'bad' })
     : date;
-}
-
-function addressOf({
-  street,
-  city,
-  state,
-  zip,
-}: Record<'street' | 'city' | 'state' | 'zip', string>) {
-  return [street, [city, state, zip].filter(Boolean).join(' ')].filter(Boolean).join('\n');
 }

@@ -1,6 +1,6 @@
 /** Where the work order is: stamped by the user, or taken from its first photo. */
 import { html } from 'lit-html';
-import { sayPlace } from '../../../buildings/place.ts';
+import { sayAddress, sayPlace } from '../../../buildings/place.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { exec } from '../../../device/bridge.ts';
@@ -25,10 +25,11 @@ export function geolocation({ save, signal, redraw }: Editor) {
     say('Position stamped');
   }
 
-  async function showMap(order: WorkOrder): Promise<void> {
+  async function showMap({ record: order, building }: Scene): Promise<void> {
     if (!(await agreeToPosition())) return;
     await transition('pageBrowseMap', {
       header: `${order.buildingName}\n${sayPlace(order)}`,
+      address: sayAddress(building),
       position: positionOf(order),
     });
   }
@@ -40,7 +41,8 @@ export function geolocation({ save, signal, redraw }: Editor) {
     else await nalert(STRINGS.NO_GEO_RECORD);
   }
 
-  return ({ record: order }: Scene) => {
+  return (scene: Scene) => {
+    const { record: order } = scene;
     const position = positionOf(order);
     const hasNoSignal = lacksPosition();
     const where = position
@@ -65,7 +67,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
           >
             Clear
           </button>
-          <button id="btnShowMap" @click=${tap(() => showMap(order))}>Show Map</button>
+          <button id="btnShowMap" @click=${tap(() => showMap(scene))}>Show Map</button>
           <button id="btnLaunchMaps" @click=${tap(() => navigate(order))}>Start Navigation</button>
         </div>
       </div>
