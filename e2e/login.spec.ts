@@ -1,5 +1,8 @@
 /** Into the client and out of it: online, offline, for several users of one phone, at several servers. */
+import { cp, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import { builtClient } from '../standin/web.ts';
 import { expect, test, TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
@@ -108,6 +111,44 @@ test('log-out leads back to the login page in every window, for good', async ({
   await expect.poll(loggedOut).toBe(true);
   await page.reload();
   await expect(login.button).toBeVisible();
+});
+
+test('what has watched one user is gone before the next one comes, in every window', async ({
+  page,
+  context,
+  site,
+}, testInfo) => {
+  const folder = testInfo.outputPath('settings');
+  await cp('dist', folder, { recursive: true });
+  const analytics = { script: 'https://agent.example/agent.js', digest: '', key: '' };
+  await writeFile(join(folder, 'config.json'), JSON.stringify({ analytics }));
+  site.client = builtClient(folder);
+  await context.route('https://agent.example/*', (route) =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      headers: { 'Access-Control-Allow-Origin': '*' },
+      body: 'globalThis.pendo = { initialize() {}, identify() {} }',
+    }),
+  );
+  await context.route('**/login*', async (route) => {
+    const response = await route.fetch();
+    const reply = (await response.json()) as object;
+    await route.fulfill({ response, json: { ...reply, sendAnalytics: true } });
+  });
+  const isWatched = (where: Page) => where.evaluate(() => 'pendo' in globalThis).catch(() => true);
+
+  await page.goto('/');
+  await new LoginScreen(page).logInFirst(TECH);
+  await answer(page, 'This version');
+  const second = await context.newPage();
+  await second.goto('/');
+  for (const where of [page, second]) await expect.poll(() => isWatched(where)).toBe(true);
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  for (const where of [page, second]) {
+    await expect.poll(() => isWatched(where)).toBe(false);
+    await expect(new LoginScreen(where).button).toBeVisible();
+  }
+  expect(site.organization.journal.map(({ name }) => name)).toContain('logout');
 });
 
 /** Acknowledges the first work order without a network, and logs out. */

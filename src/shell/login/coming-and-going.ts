@@ -35,6 +35,7 @@ import { keepSubscribed } from '../notifications/subscription.ts';
 import { greet } from '../notices/greet.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
+import { leaveScriptsBehind } from '../remote-script.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import { showUnsent } from '../unsent.ts';
@@ -54,7 +55,7 @@ windows.addEventListener('message', ({ data: owner }) => {
   if (owner === ownerOf(getPMO())) return;
   // What is left goes out from the other window, or waits for its author.
   stopServing();
-  if (!stay().aborted) void leave();
+  if (!stay().aborted) void leave().then(() => leaveScriptsBehind());
 });
 
 /** Brings in a user whose login the server has just accepted. */
@@ -143,8 +144,8 @@ function closeDialogs(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }
 
-/** Ends the stay on this device and, as soon as it can be told, on the server. */
-export async function logOut(): Promise<void> {
+/** Ends the stay on this device and, as soon as it can be told, on the server. Who didn't ask for it hears `why`. */
+export async function logOut(why = ''): Promise<void> {
   // Another window has been faster, and somebody else may be in already.
   if (stay().aborted) return;
   // Where there is no room for it, the next log-in pauses the clock.
@@ -159,7 +160,9 @@ export async function logOut(): Promise<void> {
   } finally {
     await leave();
   }
-  void forgetSession();
+  const forgotten = forgetSession();
+  if (why) await nalert(why);
+  void leaveScriptsBehind(forgotten);
 }
 
 /** Back to the login page. Without a log-out the credentials stay there for another try. */
@@ -201,8 +204,7 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     if (!(error instanceof LoginRefused)) throw error;
     // A server in trouble says no to anybody.
     if ((await isOutOfOrder()) || signal.aborted) return false;
-    await logOut();
-    void nalert(error.message);
+    await logOut(error.message);
     return false;
   }
 }
