@@ -7,6 +7,7 @@ import { ifRoom } from '../../core/store/room.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
+import { StorageFailure } from '../../device/services.ts';
 
 const COPIES = 'cache-';
 /** In bytes, for the copies of all users of the device. */
@@ -60,8 +61,13 @@ export async function hasRoom(): Promise<boolean> {
 /** A copy is kept if there is room. The first that meets the end of the disk is the last for a day. */
 export async function keepCopy(address: string, file: File): Promise<void> {
   if (!(await hasRoom())) return;
-  if (await ifRoom(exec('Files', 'write', [file, address]))) used! += file.size;
-  else await makeWay();
+  try {
+    await exec('Files', 'write', [file, address]);
+    used! += file.size;
+  } catch (error) {
+    if (!(error instanceof StorageFailure)) throw error;
+    if (error.reason === 'full') await ifRoom(makeWay());
+  }
 }
 
 /** Removes the first of these copies until there is so much more room; false when there were none. */
