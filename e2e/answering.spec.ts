@@ -192,8 +192,14 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   await page.getByRole('button', { name: garage }).click();
   await expect(page.getByLabel('Remarks')).toHaveValue('Wet');
   await pass();
-  await screens.tap('Complete');
-  await answer(page, 'Please answer all required questions');
+  // It looks closed, and says why.
+  const complete = page.getByRole('button', { name: 'Complete', exact: true });
+  await expect(complete).toBeDisabled();
+  await complete.click({ force: true });
+  await answer(page, `1 / ${dock}`);
+  await expect(screens.sectionTitle).toContainText(garage);
+  await screens.tap('PREV');
+  await answer(page, `Save your work in '1 / ${garage}'?`, 'Save');
   await expect(screens.sectionTitle).toContainText(dock);
   await expect(
     answers.question('Door and lock').getByRole('radio', { name: 'Pass' }),
@@ -202,7 +208,12 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   await screens.tap('Complete');
   await expect(screens.row(walk)).toHaveCount(0);
   await expect.poll(() => walk.status).toBe('Completed');
-  expect(taken(organization)).toEqual(['submitAnswers', 'submitAnswers', 'submitAnswersComplete']);
+  expect(taken(organization)).toEqual([
+    'submitAnswers',
+    'submitAnswers',
+    'submitAnswers',
+    'submitAnswersComplete',
+  ]);
   expect(asked(walk, 'Weather').answer.text).toBe('Fog');
   const chosen = walk.sections.flatMap(({ questions }) => questions.slice(0, 2));
   expect(

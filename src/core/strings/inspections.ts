@@ -11,6 +11,7 @@ export const INSPECTIONS = {
   // Answers, and what is missing of them.
   UPD_ANSW_PENDING: 'Updated answers pending',
   PASS_ALL_PENDING: 'Pass All pending',
+  OTHERS_OPEN: 'Please answer the required questions of these sections first:',
   NOTHING_TO_PASS: 'No question here is left to be answered with “Pass”.',
   OTHER_THAN_PASS: 'Some questions have other answers than “Pass”. Do you want to keep them?',
   INSP_COMPLETION_PENDING: 'Inspection completion pending',

@@ -373,9 +373,8 @@ test('A suite whose questions have not come can’t be completed over what was t
 test('Of a suite that the phone lacks, the inspection says whether it holds up the end', async () => {
   await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
   await press('btnInspSectionSaveCommentAndComplete');
-  expect(said).toEqual(['Please answer all required questions']);
-  await vi.waitFor(() => expect(find('sectionTypeTitle')!.textContent).toContain('220'));
-  expect(find('inspSectionQuestionsList')!.textContent).toContain('not loaded yet');
+  expect(said).toEqual([`${STRINGS.OTHERS_OPEN}\n2 / 220`]);
+  expect(find('sectionTypeTitle')!.textContent).toContain('210');
 
   await resetTo('pageMenu');
   await openSuite({}, [{ sectionId: 9, sectionComplete: 'true' }]);

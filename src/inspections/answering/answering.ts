@@ -110,8 +110,9 @@ export async function answering(editor: Editor) {
   }
 
   /**
-   * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. What
-   * has to be mended first is told, after `lead` has opened its section. True once it is ended.
+   * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. While
+   * others are open it says which, and leads nowhere: more is to be done in them than to mend one answer. Else
+   * what has to be mended first is told, after `lead` has opened its section. True once it is ended.
    */
   async function end(
     scene: Scene,
@@ -133,6 +134,11 @@ export async function answering(editor: Editor) {
       return false;
     }
     const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
+    const others = here ? openBeside(here, record, { sections, missing }, typed.of) : [];
+    if (others.length > 0) {
+      await nalert([STRINGS.OTHERS_OPEN, ...shortened(others)].join('\n'));
+      return false;
+    }
     const lacking = faultAmong(sections, typed.of) ?? faultOf(missing, typed.unsaved());
     if (lacking) {
       await typed.open(lacking.sectionId);
@@ -175,15 +181,40 @@ interface Lacking extends Fault {
   readonly sectionId: string;
 }
 
-function faultAmong(
-  sections: readonly AskedSection[],
-  typedIn: (sectionId: string) => Answers,
-): Lacking | undefined {
+type TypedIn = (sectionId: string) => Answers;
+
+function faultAmong(sections: readonly AskedSection[], typedIn: TypedIn): Lacking | undefined {
   return firstOf(sections, ({ id, asked }) => {
     const fault = wrongAmong(asked, typedIn(id)) ?? missingAmong(asked, typedIn(id));
     return fault && { ...fault, sectionId: id };
   });
 }
+
+/** The names of the other sections where something required is missing, in their order. */
+function openBeside(
+  here: string,
+  inspection: Inspection,
+  { sections, missing }: Awaited<ReturnType<typeof allSections>>,
+  typedIn: TypedIn,
+): readonly string[] {
+  const open = new Set([
+    ...sections.filter(({ id, asked }) => missingAmong(asked, typedIn(id))).map(({ id }) => id),
+    ...missing.filter((one) => !one.sectionComplete).map(({ sectionId }) => sectionId),
+  ]);
+  return inspection.sections
+    .filter(({ sectionId }) => sectionId !== here && open.has(sectionId))
+    .map(({ section: name, parentSection: parentName }) =>
+      nameOfSection({ name, parentName }, inspection),
+    );
+}
+
+/** As many as fit on a small screen. */
+const MOST_NAMES = 6;
+
+const shortened = (names: readonly string[]): readonly string[] =>
+  names.length > MOST_NAMES
+    ? [...names.slice(0, MOST_NAMES - 1), `and ${names.length - MOST_NAMES + 1} more`]
+    : names;
 
 /**
  * Of a section that the device lacks, the inspection itself says whether something is missing. What was typed

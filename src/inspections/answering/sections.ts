@@ -23,7 +23,7 @@ export interface AskedSection {
 export const WHOLE = 'whole';
 
 export function nameOfSection(
-  { name, parentName }: AskedSection,
+  { name, parentName }: Pick<AskedSection, 'name' | 'parentName'>,
   { isDynamicInspection }: Inspection,
 ): string {
   const names = isDynamicInspection ? [parentName, name] : [name];

@@ -136,8 +136,14 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
       const save = () => answers.save(record, [section!]);
       const done = [
         isEquipmentInspection ? button('btnInspSavePassAll', 'Pass All', passAll) : nothing,
+        html`<button
+          id="btnInspSectionSaveCommentAndComplete"
+          aria-disabled=${sections.some((one) => one.sectionId !== sectionId && !one.sectionComplete)}
+          @click=${tap(complete)}
+        >
+          Complete
+        </button>`,
         button(`saveInspSection_${sectionId}`, 'Save', save, 'main'),
-        button('btnInspSectionSaveCommentAndComplete', 'Complete', complete),
       ];
       return html`${section && isOpen(record) ? done : nothing}
         <div class="section-steps">
