@@ -24,6 +24,21 @@ test.each([
     '[{"details":"Added party: ****","by":"Bob"}]',
   ],
   ['what came to somebody’s help', 'FV_EMGSVC_PERSON=Ann&n=1', 'FV_EMGSVC_PERSON=****&n=1'],
+  [
+    'a signature on its way',
+    'usrcmt=Signed%20by%20Ann%20Lee&signatureNameFirst=Ann&n=1',
+    'usrcmt=Signed%20by%20****&signatureNameFirst=****&n=1',
+  ],
+  [
+    'a signature that the server has',
+    `{"notes":"Signed by Ann Lee","datapair":["image/png;base64","${'iVBOR+w0K\\/x'.repeat(40)}=="],"n":1}`,
+    '{"notes":"Signed by ****","datapair":["image/png;base64","****"],"n":1}',
+  ],
+  [
+    'a history that was cut off',
+    '[{"details":"Added party: Ann L',
+    '[{"details":"Added party: ****',
+  ],
   ['what was cut off', '{"QTOK":"abc\\', '{"QTOK":"****'],
   ['cookies', 'Set-Cookie: JSESSIONID=1; Path=/', 'Set-Cookie: ****'],
 ])('in %s', (_, text, masked) => {

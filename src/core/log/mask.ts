@@ -1,8 +1,8 @@
 /**
- * Takes passwords, session tokens and cookies out of texts that people will read or send on, and all that
- * is said of the persons in an incident.
+ * Takes passwords, session tokens and cookies out of texts that people will read or send on, all that is
+ * said of the persons in an incident, and signatures with the names of who has signed.
  */
-const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+|FV_EMGSVC_PERSON|emrgPerson`;
+const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+|FV_EMGSVC_PERSON|emrgPerson|signatureName\w+`;
 
 /** The beginning of `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
 const QUOTED = new RegExp(String.raw`(?:${SECRET})\\*"\s*:\s*(\\*)"`, 'gi');
@@ -12,15 +12,21 @@ const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`,
 const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
 /** `j_password=…` among the parameters of an address or a form. */
 const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
-/** The history tells who was added to an incident. */
-const NAMED = /\b(party: )[^]*?(?=\\*"\s*[,}\]])/g;
+/** The history tells who was added to an incident, and a signature whose it is: to the end of the text, or of what there is. */
+const NAMED = /\b(party: |signed by )[^]*?(?=\\*"\s*[,}\]]|$)/gi;
+/** The same among parameters. */
+const NAMED_PARAMETER = /\b(signed%20by%20)[^&;\s"'\\]*/gi;
+/** A picture as text, after its type. */
+const PICTURE = /(base64(?:\\*"\s*,\s*\\*"|,))(?:[a-z\d+=]|\\*\/)+/gi;
 
 export function mask(text: string): string {
   return maskQuoted(text)
     .replace(NUMBER, '$1$2****$2')
     .replace(HEADER, '$1****')
     .replace(PARAMETER, '$1****')
-    .replace(NAMED, '$1****');
+    .replace(NAMED, '$1****')
+    .replace(NAMED_PARAMETER, '$1****')
+    .replace(PICTURE, '$1****');
 }
 
 function maskQuoted(text: string): string {

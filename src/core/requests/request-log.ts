@@ -32,12 +32,12 @@ const running = new Set<LoggedRequest>();
 /** The answered function closes the record. */
 export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => void {
   if (!modes.chkDebugging && !modes.activateConsole) return () => {};
-  const started: LoggedRequest = {
+  const started = masked({
     transactionId: crypto.randomUUID(),
     url,
     ...(data !== undefined && { data }),
     startExecuting: Date.now(),
-  };
+  });
   debugConsoleLog(`MakeRequest: ${JSON.stringify(started)}`);
   if (modes.chkDebugging) running.add(started);
   return ({ response, ...outcome }) => {
@@ -50,7 +50,7 @@ export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => v
     const text = JSON.stringify(ended);
     debugConsoleLog(`OnLoad: ${text}`);
     if (running.delete(started) && modes.chkDebugging) {
-      append('requests', [`${mask(text)}\n`]).catch(logError);
+      append('requests', [`${text}\n`]).catch(logError);
     }
   };
 }
@@ -60,11 +60,27 @@ function shorten(reply: string): string {
   return mask(reply).slice(0, LONGEST_REPLY);
 }
 
+/** Each text by itself: in one that holds others, nobody could tell where a reply that was cut off ends. */
+function masked(request: LoggedRequest): LoggedRequest {
+  const fields = Object.entries(request) as [string, unknown][];
+  return Object.fromEntries(
+    fields.map(([name, value]) => [name, typeof value === 'string' ? mask(value) : value]),
+  ) as unknown as LoggedRequest;
+}
+
 /** The oldest first. */
 export async function readRequestLog(): Promise<LoggedRequest[]> {
-  const ended = (await readJournal('requests')).split('\n').filter(Boolean);
-  const texts = [...ended, ...Array.from(running, (started) => mask(JSON.stringify(started)))];
-  return texts.map((text) => JSON.parse(text) as LoggedRequest);
+  const ended = (await readJournal('requests')).split('\n').flatMap(decodeRow);
+  return [...ended, ...running];
+}
+
+/** Older versions have told more, and cut some so that nobody can read them. */
+function decodeRow(text: string): readonly LoggedRequest[] {
+  try {
+    return [masked(JSON.parse(text) as LoggedRequest)];
+  } catch {
+    return [];
+  }
 }
 
 export function clearRequestLog(): Promise<void> {
