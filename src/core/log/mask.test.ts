@@ -20,7 +20,7 @@ test.each([
   ],
   [
     'a history',
-    '[{"details":"Added party: Ann \\"Nan\\" Lee","by":"Bob"}]',
+    '[{"details":"Added party: Ann \\"Nan\\", Lee","by":"Bob"}]',
     '[{"details":"Added party: ****","by":"Bob"}]',
   ],
   ['what came to somebody’s help', 'FV_EMGSVC_PERSON=Ann&n=1', 'FV_EMGSVC_PERSON=****&n=1'],

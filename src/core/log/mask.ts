@@ -4,18 +4,18 @@
  */
 const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+|FV_EMGSVC_PERSON|emrgPerson|signatureName\w+`;
 
+/** The history tells who was added to an incident, and a signature whose it is. */
+const NAMED = String.raw`(\\*)"(?:[^"\\]|\\+[^"\\])*?\b(?:party: |signed by )`;
 /** The beginning of `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
-const QUOTED = new RegExp(String.raw`(?:${SECRET})\\*"\s*:\s*(\\*)"`, 'gi');
+const QUOTED = new RegExp(String.raw`(?:${SECRET})\\*"\s*:\s*(\\*)"|${NAMED}`, 'gi');
 /** The same with a number: its name has the same quotes around it as a text would have. */
 const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`, 'gi');
 /** `QTOK: …` on a line of its own. */
 const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
 /** `j_password=…` among the parameters of an address or a form. */
 const PARAMETER = new RegExp(String.raw`((?:${SECRET})=)[^&;\s"'\\]*`, 'gi');
-/** The history tells who was added to an incident, and a signature whose it is: to the end of the text, or of what there is. */
-const NAMED = /\b(party: |signed by )[^]*?(?=\\*"\s*[,}\]]|$)/gi;
-/** The same among parameters. */
-const NAMED_PARAMETER = /\b(signed%20by%20)[^&;\s"'\\]*/gi;
+/** Who has signed, among parameters. */
+const SIGNED = /\b(signed%20by%20)[^&;\s"'\\]*/gi;
 /** A picture as text, after its type. */
 const PICTURE = /(base64(?:\\*"\s*,\s*\\*"|,))(?:[a-z\d+=]|\\*\/)+/gi;
 
@@ -24,20 +24,19 @@ export function mask(text: string): string {
     .replace(NUMBER, '$1$2****$2')
     .replace(HEADER, '$1****')
     .replace(PARAMETER, '$1****')
-    .replace(NAMED, '$1****')
-    .replace(NAMED_PARAMETER, '$1****')
+    .replace(SIGNED, '$1****')
     .replace(PICTURE, '$1****');
 }
 
 function maskQuoted(text: string): string {
   let masked = '';
   let from = 0;
-  for (const { 0: beginning, 1: slashes = '', index } of text.matchAll(QUOTED)) {
+  for (const { 0: beginning, 1: ofValue, 2: ofText = '', index } of text.matchAll(QUOTED)) {
     // It may stand in a value that is masked already.
     if (index < from) continue;
     const start = index + beginning.length;
     masked += `${text.slice(from, start)}****`;
-    from = endOf(text, start, slashes.length);
+    from = endOf(text, start, (ofValue ?? ofText).length);
   }
   return masked + text.slice(from);
 }
