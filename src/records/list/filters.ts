@@ -14,6 +14,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import type { Watched } from '../watch.ts';
+import type { Hint } from './list.ts';
 
 export interface FilterRow extends Named {
   /** The heading that it stands under. */
@@ -76,17 +77,23 @@ export async function filtered<Name extends string, Row>(
   let wanted = offer.ids;
   let source = sourceOf(offer);
   let latest = 0;
+  /** How many rows there are without filters, where they leave none; undefined while nobody knows. */
+  let hidden: number | undefined;
 
   function sourceOf(of: Offer<Name>): Source<Row> {
     return list.source(of.chosen, isNarrowed(of));
   }
 
-  /** Answers whether the list is another one now. */
-  async function choose(field: Field<Name>, { id }: FilterRow): Promise<boolean> {
-    const turn = (latest += 1);
+  function choose(field: Field<Name>, { id }: FilterRow): Promise<boolean> {
     const below = offer.fields.slice(offer.fields.indexOf(field) + 1);
     const reset = below.filter(({ isApart }) => !isApart).map(({ name }) => [name, '0']);
-    wanted = { ...wanted, ...(Object.fromEntries(reset) as Ids<Name>), [field.name]: id };
+    return turnTo({ ...(Object.fromEntries(reset) as Ids<Name>), [field.name]: id });
+  }
+
+  /** Answers whether the list is another one now. */
+  async function turnTo(ids: Ids<Name>): Promise<boolean> {
+    const turn = (latest += 1);
+    wanted = { ...wanted, ...ids };
     const next = await offered(list.filters, wanted);
     const fault = sourceOf(next).needsNetwork ? await whyNotNow() : undefined;
     // Of several choices the last one counts.
@@ -110,12 +117,22 @@ export async function filtered<Name extends string, Row>(
       get keys() {
         return source.rows.keys;
       },
-      read: () => source.rows.read(),
+      async read() {
+        const rows = await source.rows.read();
+        hidden = undefined;
+        if (rows?.length === 0 && isNarrowed(offer)) {
+          const whole = await offered(list.filters, wide(offer));
+          hidden = (await sourceOf(whole).rows.read())?.length;
+        }
+        return rows;
+      },
     } satisfies Watched<unknown>,
     renew: (isAskedFor?: boolean) => source.renew(isAskedFor),
     needsNetwork: () => source.needsNetwork ?? false,
-    /** For a list that begins with what the user was last concerned with. */
-    hint: () => (isNarrowed(offer) ? 'There may be some with other filters' : ''),
+    hint: (_: number, redraw: () => void, renew: () => Promise<void>) =>
+      isNarrowed(offer)
+        ? unfiltered(hidden, async () => ((await turnTo(wide(offer))) ? renew() : redraw()))
+        : {},
     /** With what `controls` of a list are given. */
     fields: (redraw: () => void, renew: () => Promise<void>) =>
       offer.fields.map((field) =>
@@ -132,6 +149,18 @@ export async function filtered<Name extends string, Row>(
         }),
       ),
   };
+}
+
+/** For a list that filters leave empty: so many rows there are without them, and the way there. */
+export function unfiltered(count: number | undefined, run: () => unknown): Hint {
+  if (count === 0) return {};
+  const text = count ? `${count} without these filters` : 'There may be some with other filters';
+  return { text, action: { label: 'Remove Filters', run } };
+}
+
+/** The first row of each field. */
+function wide<Name extends string>({ fields }: Offer<Name>): Ids<Name> {
+  return Object.fromEntries(fields.map(({ name, rows }) => [name, rows[0]!.id])) as Ids<Name>;
 }
 
 function isNarrowed<Name extends string>({ fields }: Offer<Name>): boolean {

@@ -10,7 +10,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Badge } from '../../kit/views/rows.ts';
-import { empty } from '../../kit/views/states.ts';
+import { empty, type Message } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onWaiting, Unsent } from '../unsent.ts';
 import { watching, type Watched } from '../watch.ts';
@@ -23,6 +23,9 @@ export interface RowScene {
   /** Says of the record with this key what the server doesn't have: changes that wait, or were refused. */
   readonly unsentBadges: (keys: readonly string[]) => readonly Badge[];
 }
+
+/** What is said below the title of an empty list. */
+export type Hint = Omit<Message, 'title'>;
 
 interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
@@ -41,7 +44,8 @@ interface RecordList<Row> extends Fetched {
   readonly step?: number;
   /** Said of a list without rows, and what the user can do about it. */
   readonly none?: string;
-  readonly hint?: () => string;
+  /** `hidden` are those that `arrange` leaves out; the rest is as for `controls`. */
+  readonly hint?: (hidden: number, redraw: () => void, renew: () => Promise<void>) => Hint;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, index: number, scene: RowScene) => TemplateResult;
 }
@@ -50,7 +54,7 @@ const STEP = 50;
 
 /** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
 export async function showList<Row>(
-  { none = STRINGS.NONE_FOUND, hint = () => '', step = STEP, ...list }: RecordList<Row>,
+  { none = STRINGS.NONE_FOUND, hint = () => ({}), step = STEP, ...list }: RecordList<Row>,
   holder: HTMLElement,
   setLoading: (isLoading: boolean) => void,
   signal: AbortSignal,
@@ -137,7 +141,7 @@ export async function showList<Row>(
         return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
-    if (all) return empty({ title: none, text: hint() });
+    if (all) return empty({ title: none, ...hint(all.length, rearrange, choose) });
     return fetching.state;
   }
 

@@ -9,6 +9,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
+import { unfiltered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { isOpenable } from '../../records/modules.ts';
 import { loadMyTasks, myTasks, TASK_MODULES, type MyTask } from '../../records/my-tasks.ts';
@@ -77,6 +78,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
       controls: (redraw) =>
         mayChoose ? choices(types, filters, (changes) => choose(changes, redraw)) : nothing,
+      hint: (hidden, redraw) => unfiltered(hidden, () => choose(ALL, redraw)),
       arrange: (tasks) => newestFirst(tasks.filter(isWanted)),
       heading: dayOf,
       idOf: ({ serviceRequestId }) => serviceRequestId,

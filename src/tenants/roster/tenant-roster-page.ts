@@ -115,7 +115,7 @@ export async function pageTenantRosterLoaded({
       controls,
       arrange: (tenants) => arrange(tenants, currentLook()),
       none: STRINGS.NO_TENANT_FOUND,
-      hint: () => STRINGS.USE_CORRECT_SPELLING,
+      hint: () => ({ text: STRINGS.USE_CORRECT_SPELLING }),
       idOf: ({ id }) => id,
       row: (tenant, index) =>
         tenantRow(tenant, index, () =>

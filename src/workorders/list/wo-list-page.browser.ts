@@ -82,6 +82,18 @@ test('A vendor’s employee can look at one building alone', async () => {
   expect(titles()[1]).toBe('Issue 3');
 });
 
+test('Where a filter leaves nothing, a tap leads to what there is without it', async () => {
+  await start({ vendorEmployee: 'true' });
+  await store(1);
+  await transition('pageWOList', { list: 'mine' });
+  await shows('Issue 1');
+  choose('ddFilterBuilding', 'Old Mill');
+  await vi.waitFor(() => expect(message()).toContain('1 without these filters'));
+  document.querySelector<HTMLElement>('.message button')!.click();
+  await shows('Issue 1');
+  expect(document.querySelector<HTMLSelectElement>('#ddFilterBuilding')!.value).toBe('0');
+});
+
 test('No work, and a list that was never loaded, look different', async () => {
   await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('Not on this device yet'));

@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { getPMO } from '../../../core/session/session.ts';
 import { formatDt } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
+import { longText } from '../../../kit/views/long-text.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
@@ -16,7 +17,7 @@ export function details(scene: Scene) {
   return html`<section class="record-top" id="impTop">
     <div class="headline"><h2 id="impEditSystems">${impairedSystem || impairmentTypeName}</h2></div>
     <div class="badges" id="impEditStatus">${badges.map(badge)}</div>
-    <p class="lines" id="impEditDescription">${impairment.description}</p>
+    ${longText(impairment.description, 'impEditDescription')}
     <div class="record-facts">
       <dl class="facts" id="impEditTimeDuration">
         ${fact('Start on', formatDt(impairment.startDate))}

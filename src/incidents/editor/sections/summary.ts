@@ -2,6 +2,7 @@
 import { html } from 'lit-html';
 import { sayDayAndTime } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
+import { longText } from '../../../kit/views/long-text.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { knowPosition } from '../../../records/position/position.ts';
@@ -25,7 +26,7 @@ export function summary(editor: Editor) {
         ${photos(scene)}
       </div>
       <div class="badges">${[...badgesOf(incident), ...unsentBadges(scene)].map(badge)}</div>
-      <p class="lines" id="spanNarrativeInc">${incident.narrative || 'No narrative entered'}</p>
+      ${longText(incident.narrative || 'No narrative entered', 'spanNarrativeInc')}
       <div class="record-facts">
         <dl class="facts">
           ${fact(scene.session.referToBuildingAs, incident.buildingName, 'divBuildingInc')}

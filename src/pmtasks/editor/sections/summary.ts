@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { fact } from '../../../kit/views/facts.ts';
+import { longText } from '../../../kit/views/long-text.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { unsentBadges } from '../../../records/unsent.ts';
@@ -24,7 +25,7 @@ export function summary(editor: Editor) {
         ${photos(scene)}
       </div>
       <div class="badges">${badges.map(badge)}</div>
-      ${task.taskNote ? html`<p class="lines">${task.taskNote}</p>` : nothing}
+      ${task.taskNote ? longText(task.taskNote) : nothing}
       <dl>
         ${fact(STRINGS.LOCATION, task.equipmentLocation)}
         ${fact(STRINGS.DUE_DATE, formatDtOnly(task.dueDate))}

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { dialled } from '../../../core/text/phone.ts';
 import { icon } from '../../../kit/views/icons.ts';
+import { longText } from '../../../kit/views/long-text.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
 import { portrait } from '../../../photos/gallery/portrait.ts';
@@ -29,7 +30,7 @@ export function summary(editor: Editor) {
         ${photos(scene)}
       </div>
       <div class="badges">${[...state, ...unsentBadges(scene)].map(badge)}</div>
-      ${order.details ? html`<p class="lines">${order.details}</p>` : nothing}
+      ${order.details ? longText(order.details) : nothing}
       ${order.contact || order.phoneAddress ? contact(order) : nothing}
     </section>`;
   };
