@@ -5,6 +5,7 @@ import { comeAtOnce } from './quick.ts';
 import { answer } from './screens/dialog.ts';
 import { Inbox } from './screens/inbox.ts';
 import { LoginScreen } from './screens/login.ts';
+import { PMTaskScreens } from './screens/pm-tasks.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 
@@ -94,4 +95,37 @@ test('each changes the status of a work order, until the office closes it', asyn
   await expect(here.summary).toContainText('Closed');
   await expect(here.summary).not.toContainText('Critical');
   await expect(taskCount).toHaveText(String(tasks - 1));
+});
+
+test('both leave the basement together, and the steps of both are done', async ({
+  page,
+  browser,
+  site,
+}) => {
+  const { organization } = site;
+  const task = organization.pmTasksOf(TECH).find(({ steps }) => steps.length > 1)!;
+  const tablet = await onBoth(page, browser, site);
+  const phones = [page, tablet];
+  for (const [place, phone] of phones.entries()) {
+    const screens = new PMTaskScreens(phone);
+    await screens.openList('My PM Tasks');
+    await screens.open(task);
+    await phone.context().setOffline(true);
+    await screens.tick(...(place === 0 ? (['Done'] as const) : (['', 'Done'] as const)));
+    await screens.saveSteps();
+    await expect(screens.history).toContainText('Save steps pending');
+  }
+  const reads = () =>
+    organization.journal.filter(
+      ({ name, parameters }) => name === 'TaskList' && parameters.get('sr') === String(task.id),
+    ).length;
+  const before = reads();
+  // Each has read the task before the other tells of it.
+  const goOn = organization.fail('submitSaveSteps', 'late');
+  for (const phone of phones) await phone.context().setOffline(false);
+  await expect.poll(reads).toBe(before + 2);
+  goOn();
+  const done = () => task.steps.filter(({ state }) => state === 'done').length;
+  await expect.poll(done).toBe(2);
+  await tablet.context().close();
 });

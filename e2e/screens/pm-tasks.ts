@@ -37,9 +37,10 @@ export class PMTaskScreens {
     await this.#page.getByRole('button', { name: button, exact: true }).click();
   }
 
-  /** The answers to the steps, in their order. */
-  async tick(...answers: ('Done' | 'N/A')[]): Promise<void> {
+  /** The answers to the steps, in their order; '' for one that is left alone. */
+  async tick(...answers: ('Done' | 'N/A' | '')[]): Promise<void> {
     for (const [place, answer] of answers.entries()) {
+      if (!answer) continue;
       await this.#page
         .locator('#tblStepsPM fieldset')
         .nth(place)

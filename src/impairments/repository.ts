@@ -28,6 +28,7 @@ export const impairments = createRecordCache({
   placeholderAs: 'impId_externalKey',
   called: ({ impairedSystem }) => impairedSystem,
   whole: WHOLE,
+  isOnce: () => true,
   reference: (impairment: Impairment) => ({
     name: 'impId',
     objectType: 'IMPAIRMENT',

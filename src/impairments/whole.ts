@@ -6,7 +6,6 @@ import type { Whole } from '../records/save.ts';
 import type { Impairment } from './impairment.ts';
 import { inHours, minutesBetween } from './times.ts';
 
-/** The end goes nowhere, since the change itself doesn't tell it. */
 export const WHOLE: Whole<Impairment> = {
   extendImpairent: ({ estimatedDateRestored: end }) => ({ end }),
 };

@@ -34,7 +34,11 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
   await startRun('reload', loadIncidents, { signal, watcher });
 }
 
-export const rest = { ...restOfRequests(incidents, INCIDENTS), merge: mergeDetails };
+export const rest = {
+  ...restOfRequests(incidents, INCIDENTS),
+  merge: mergeDetails,
+  hints: ['type'],
+};
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(
   incidents,

@@ -37,13 +37,10 @@ const involved =
   };
 
 /** Its type is told by its number, and known by its name: it stays where the office has changed it. */
-export function mergeDetails(
-  { type: typeNow, ...now }: Parameters,
-  { type, ...before }: Parameters,
-  { id_issue: number, ...told }: Parameters,
-): Parameters {
-  const isSame = number !== undefined && type === typeNow;
-  return { ...(isSame && { id_issue: number }), ...changesOver(now, before, told) };
+export function mergeDetails(now: Parameters, before: Parameters, told: Parameters): Parameters {
+  const { id_issue: number, ...others } = told;
+  const isSame = number !== undefined && now['type'] === before['type'];
+  return { ...changesOver(now, before, others), ...(isSame && { id_issue: number }) };
 }
 
 export const WHOLE: Whole<Incident> = {

@@ -74,7 +74,7 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
-export const rest = { ...restOfRequests(pmTasks, TASK_LIST), merge: mergeSteps };
+export const rest = { ...restOfRequests(pmTasks, TASK_LIST), merge: mergeSteps, hints: ['texts'] };
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
   pmTasks,

@@ -46,7 +46,6 @@ const statusOf = ({ status }: PMTask) => ({ qorsrstatus: status });
 export const WHOLE: Whole<PMTask> = {
   submitComment: statusOf,
   submitHours: statusOf,
-  // The texts go nowhere, since the change itself doesn't tell them.
   submitSaveSteps: (task) => ({ ...stepParameters(task), texts: tickKeys(task.steps) }),
   submitSaveReadings: readingParameters,
 };

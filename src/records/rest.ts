@@ -6,9 +6,13 @@ import { list, type Fields } from '../core/text/decode.ts';
 import { goesBy, refer, serviceRequest } from './reference.ts';
 import type { Carried, Editable } from './save.ts';
 
+interface Asked<T extends Editable> extends Pick<Carried<T>, 'whole'> {
+  readonly isOpen?: (record: T) => boolean;
+}
+
 /** For a kind whose records are service requests; `parameters` are all but the record's name. */
 export const restOfRequests = <T extends Editable>(
-  kind: Pick<Carried<T>, 'whole'> & { readonly decode: (value: unknown) => T },
+  kind: Asked<T> & { readonly decode: (value: unknown) => T },
   parameters: Parameters,
 ): Rest =>
   restOf(
@@ -18,15 +22,20 @@ export const restOfRequests = <T extends Editable>(
   );
 
 export function restOf<T extends Editable>(
-  { whole = {} }: Pick<Carried<T>, 'whole'>,
+  { whole = {}, isOpen = () => true }: Asked<T>,
   request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rest {
+  const find = (reply: Fields, id: string) => recordsIn(reply).find((one) => goesBy(one, id));
   return {
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     tell(reply, id, told) {
-      const found = recordsIn(reply).find((one) => goesBy(one, id));
+      const found = find(reply, id);
       return found && whole[String(told['fsbmt'])]?.(found, told);
+    },
+    isOver(reply, id) {
+      const found = find(reply, id);
+      return found !== undefined && !isOpen(found);
     },
   };
 }

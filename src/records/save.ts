@@ -56,6 +56,8 @@ export interface Carried<T extends Editable> {
   called?(record: T): string;
   /** Its loaders say how the server is asked for it. */
   readonly whole?: Whole<T>;
+  /** Of these changes: whether one does something besides that must not happen twice. */
+  readonly isOnce?: (told: Parameters) => boolean;
 }
 
 /**
@@ -153,10 +155,11 @@ const LONGEST_NAME = 100;
 function callOf<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
-  { parameters, references = [], tells, countsOn, entered, adds, enclosed, yielding }: Write<T>,
+  write: Write<T>,
   at: Date,
   creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
 ): QueuedWrite {
+  const { parameters, references = [], tells, countsOn, entered, adds, enclosed, yielding } = write;
   const isNew = creation !== undefined;
   const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
   const { serviceRequestId: id, buildingId } = record;
@@ -174,6 +177,8 @@ function callOf<T extends Editable>(
   const whole = isNew ? undefined : kind.whole?.[parameters.fsbmt];
   const before = yielding ?? whole?.(record, told);
   if (before) checkRest(kind.key(id));
+  const mayRepeat = before && write.change && !yielding && !kind.isOnce?.(told);
+  const after = mayRepeat && whole?.(write.change(record, at), told);
   return toReq(
     told,
     {
@@ -187,6 +192,7 @@ function callOf<T extends Editable>(
       ...(adds && { adds }),
       ...(enclosed && { enclosed }),
       ...(before && { before }),
+      ...(after && { after }),
       ...(kind.called && { called: kind.called(record).slice(0, LONGEST_NAME) }),
     },
     kind.useDoubleNames,

@@ -143,6 +143,8 @@ function report(
       tells: 'hours',
       entered: sayHours(list),
       before,
+      // What is submitted can't be told again.
+      ...(!isSubmitted && { after: entryParameters(list) }),
     },
     true,
   );

@@ -20,7 +20,7 @@ import {
   prepareWOforList,
   type WorkOrder,
 } from './work-order.ts';
-import { WHOLE } from './whole.ts';
+import { isOnce, WHOLE } from './whole.ts';
 
 /** Whether it is still open, and the same person's. */
 const stays = (after: WorkOrder, before: WorkOrder) =>
@@ -80,4 +80,5 @@ export const workOrders = createRecordCache({
     questions: keepKeys(fresh.questions, before.questions),
   }),
   whole: WHOLE,
+  isOnce,
 });

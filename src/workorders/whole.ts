@@ -3,6 +3,7 @@ import { answersBeside } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
 import { costParameters } from '../records/costs/job-cost.ts';
+import type { Parameters } from '../core/requests/builders.ts';
 import type { Whole } from '../records/save.ts';
 import type { WorkOrder } from './work-order.ts';
 
@@ -20,3 +21,6 @@ export const WHOLE: Whole<WorkOrder> = {
   submitUpdateForm: ({ questions }, told) => answersBeside(told, questions),
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),
 };
+
+/** A comment would be there twice, and another type takes the answers to its questions along. */
+export const isOnce = (told: Parameters) => 'comment' in told || 'id_issue' in told;

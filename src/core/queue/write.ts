@@ -72,6 +72,10 @@ interface Options {
   readonly called?: string;
   /** Of a call that tells more than the user has changed: what it would have told before that. */
   readonly before?: Parameters;
+  /** What it would tell of the record from then on. */
+  readonly after?: Parameters;
+  /** Of one that the server has taken: what it told then, for the case that another phone has put back what was there `before`. */
+  readonly again?: Parameters;
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name'> {

@@ -23,6 +23,7 @@ import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
 import { followEnds } from '../../records/follow-ends.ts';
+import { tellAgain } from '../../records/tell-again.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/decision.ts';
@@ -76,6 +77,7 @@ const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>)
   showCounts,
   tellRefusals,
   followEnds,
+  tellAgain,
   keepOwnLists,
   refreshDaily,
   keepSubscribed,

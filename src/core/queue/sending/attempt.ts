@@ -7,6 +7,7 @@ import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
 import type { Kept } from '../table.ts';
 import { questionOf } from './rest.ts';
+import { remember } from './taken.ts';
 import { checkGate, untilInVain } from './gate.ts';
 import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
@@ -53,7 +54,7 @@ export async function attempt(
     const found = question && (question.known ?? (await ask(question.request, wait.signal)));
     if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
     const told = question && found ? await question.complete(found.reply) : write;
-    if (!told) return answered('');
+    if (!told || (told.again && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
     if (!holds({ owner })) throw new RequestFailure('login');
     const request = toRequest(told, stampsOf(number, write), content);
@@ -62,6 +63,7 @@ export async function attempt(
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
+    await remember(told);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'taken' };
   } finally {

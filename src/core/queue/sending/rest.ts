@@ -23,6 +23,10 @@ export interface Rest {
     before: Parameters,
     told: Parameters,
   ) => Parameters | undefined;
+  /** Names of what only helps to compare values: the server isn't told. */
+  readonly hints?: readonly string[];
+  /** Whether the record is over: nothing is told of it again. */
+  readonly isOver?: (reply: Fields, id: string) => boolean;
   /** What follows from an answer for other records, before anything is told. */
   readonly also?: (reply: Fields, before: Parameters, told: Parameters) => Promise<void>;
 }
@@ -54,11 +58,12 @@ let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
 
 /** Undefined for a call that tells nothing but what the user has changed. */
 export async function questionOf(write: QueuedWrite): Promise<Question | undefined> {
-  const { before, about = '', parameters } = write;
+  const { before, after, about = '', parameters } = write;
   const [kind = '', , id = ''] = about.split('_');
   const load = before && kinds.get(kind);
   if (!load) return undefined;
-  const { request: toRequest, tell, merge = changesOver, also } = await load();
+  const rest = await load();
+  const { request: toRequest, tell, merge = changesOver, also } = rest;
   const request = toRequest(id, before);
   const isKnown =
     last.tap === timeOf(write) &&
@@ -76,11 +81,38 @@ export async function questionOf(write: QueuedWrite): Promise<Question | undefin
         await also?.(sent, before, parameters);
       }
       const now = tell(sent, id, parameters);
+      if (write.again)
+        return now && !rest.isOver?.(sent, id) ? putRight(write, rest, now) : undefined;
       if (!now) return write;
       const left = merge(now, before, parameters);
-      return left && { ...write, parameters: left };
+      const then = after && merge(now, before, after);
+      return (
+        left && {
+          ...write,
+          parameters: withoutHints(left, rest),
+          before: now,
+          ...(then && { after: then }),
+        }
+      );
     },
   };
+}
+
+const withoutHints = (told: Parameters, { hints = [] }: Rest): Parameters =>
+  Object.fromEntries(Object.entries(told).filter(([name]) => !hints.includes(name)));
+
+/** Tells a call again where the record is `now` as it was before that; any other value stays. Undefined if there is none. */
+function putRight(
+  { before = {}, again = {}, ...write }: QueuedWrite,
+  rest: Rest,
+  now: Parameters,
+): QueuedWrite | undefined {
+  const { merge = changesOver, hints = [] } = rest;
+  const differs = (one: Parameters) => (name: string) => String(one[name]) !== String(now[name]);
+  if (hints.some(differs(before))) return undefined;
+  const left = merge(again, before, now) ?? now;
+  if (!Object.keys({ ...left, ...now }).some(differs(left))) return undefined;
+  return { ...write, parameters: { ...write.parameters, ...withoutHints(left, rest) } };
 }
 
 /** What is told of a record as it is `now`: what differs from `before` is the user's, also where they have taken it away. */

@@ -1,0 +1,76 @@
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { hasCalls } from '../core/queue/queue.ts';
+import { allTaken } from '../core/queue/sending/taken.ts';
+import { stay } from '../core/session/stay.ts';
+import { startClient, type Asked } from '../testing/client.ts';
+import { endWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
+import { registerWorkOrders } from '../workorders/register.ts';
+import { workOrders } from '../workorders/repository.ts';
+import { decodeWorkOrder, type WorkOrder } from '../workorders/work-order.ts';
+import { save, type Write } from './save.ts';
+import { tellAgain } from './tell-again.ts';
+
+beforeAll(registerWorkOrders);
+
+const BEFORE = { serviceRequestId: 17, buildingId: 40, flagSelected: 1, alert: false };
+const flag = (id: string, isCritical = false) => setFlag({ id, name: '' }, isCritical);
+const hold = putOnHold({ comment: 'Part', isInternal: false }, false);
+const END = { text: 'Done', isBillable: false, labor: '', entered: [] };
+
+interface Case {
+  readonly changes: readonly Write<WorkOrder>[];
+  /** What the office or another phone makes of it within the next seconds. */
+  readonly others: object;
+  /** Flag and Critical, as they are told again. */
+  readonly again?: readonly [string, string];
+}
+
+test.each<[string, Case]>([
+  ['was taken back', { changes: [flag('2')], others: {}, again: ['2', ''] }],
+  [
+    'was taken back by another change',
+    { changes: [flag('2')], others: { alert: true }, again: ['2', 'true'] },
+  ],
+  ['has another value since', { changes: [flag('2')], others: { flagSelected: 3 } }],
+  ['has come', { changes: [flag('2')], others: { flagSelected: 2, alert: true } }],
+  ['is over', { changes: [flag('2')], others: { status: 'Closed' } }],
+  [
+    'was changed twice here',
+    { changes: [flag('2'), flag('2', true)], others: {}, again: ['2', 'true'] },
+  ],
+  ['the user has changed back', { changes: [flag('2'), flag('1')], others: {} }],
+  ['the user has changed back in another way', { changes: [flag('1', true), hold], others: {} }],
+  ['the user has ended since', { changes: [flag('2'), endWork('closeTask', END)], others: {} }],
+])('what %s is told again only where it is lost', async (_, { changes, others, again }) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let order: object = BEFORE;
+  const told: Asked[] = [];
+  await startClient({
+    server(asked) {
+      if (!asked['fsbmt']) return { data: [order] };
+      told.push(asked);
+      const { flag = 1, prm_alert = '' } = asked;
+      order = { ...BEFORE, flagSelected: flag, alert: prm_alert };
+      return {};
+    },
+  });
+  let shown = decodeWorkOrder(BEFORE);
+  for (const change of changes) {
+    await save(workOrders, shown, change);
+    shown = (await workOrders.read('17'))!;
+  }
+  await vi.waitFor(async () => expect(await hasCalls()).toBe(false));
+  expect(told).toHaveLength(changes.length);
+
+  order = { ...BEFORE, ...others };
+  // The client may have ended meanwhile.
+  tellAgain(stay());
+  vi.advanceTimersByTime(10_000);
+  await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
+  await vi.waitFor(async () => expect(await hasCalls()).toBe(false));
+  const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
+  expect(more).toEqual(again ? [again] : []);
+  // Whatever becomes of it then.
+  expect(await allTaken()).toEqual([]);
+});

@@ -1,0 +1,60 @@
+/**
+ * Two phones that leave a basement together may take back what the other has changed. So some seconds after
+ * the last change of a kind that tells all of something its record is read once: where a value is again what
+ * it was before, the user's is told again, once. Whatever else has become of it stays.
+ */
+import { CONST } from '../core/constants.ts';
+import { makeCall, onQueue, unsentRecords } from '../core/queue/queue.ts';
+import { questionOf } from '../core/queue/sending/rest.ts';
+import { allTaken, forget, type Taken } from '../core/queue/sending/taken.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
+import { makeUpdateRequest } from '../core/reads/reads.ts';
+import { isRecent } from '../core/recent.ts';
+import { onOnline } from '../core/requests/online.ts';
+import { judge } from '../core/requests/verdict.ts';
+import { commit } from '../core/store/store.ts';
+import { quietly } from '../sync/engine/failure.ts';
+
+/** By then another phone has sent what it had asked for before. */
+const SOON = CONST.TEN_SECONDS;
+/** From then on somebody may have meant it. */
+const LATE = 10 * CONST.ONE_MINUTE;
+
+/** Until the signal ends; the client may have ended before it could look. */
+export function tellAgain(signal: AbortSignal): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function lookSoon(): void {
+    clearTimeout(timer);
+    if (!signal.aborted) timer = setTimeout(() => void quietly(lookAgain(signal)), SOON);
+  }
+  onQueue(({ type }) => {
+    if (type === 'sent') lookSoon();
+  }, signal);
+  onOnline((online) => {
+    if (online) lookSoon();
+  }, signal);
+  signal.addEventListener('abort', () => clearTimeout(timer));
+  lookSoon();
+}
+
+async function lookAgain(signal: AbortSignal): Promise<void> {
+  for (const taken of await allTaken()) await quietly(look(taken, signal));
+}
+
+async function look(taken: Taken, signal: AbortSignal): Promise<void> {
+  const { write, at } = taken;
+  // What the user has changed since goes out first, and is looked at then.
+  const isWaiting = async () => (await unsentRecords()).has(write.about!);
+  if (await isWaiting()) return;
+  const isLost = isRecent(at, LATE) && (await isTakenBack(write, signal));
+  if ((await isWaiting()) || signal.aborted) return;
+  // Another window may do the same: the second one to go out finds nothing to tell.
+  await (isLost ? makeCall(write, [forget(taken)]) : commit([forget(taken)]));
+}
+
+async function isTakenBack(write: QueuedWrite, signal: AbortSignal): Promise<boolean> {
+  const question = await questionOf(write);
+  if (!question) return false;
+  const reply = await makeUpdateRequest(question.request, signal);
+  return judge(reply) === 'taken' && (await question.complete(reply)) !== undefined;
+}
