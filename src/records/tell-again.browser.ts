@@ -1,7 +1,8 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { hasCalls } from '../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant } from '../core/queue/queue.ts';
 import { allTaken } from '../core/queue/sending/taken.ts';
 import { stay } from '../core/session/stay.ts';
+import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { endWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
@@ -47,6 +48,7 @@ test.each<[string, Case]>([
   let order: object = BEFORE;
   const told: Asked[] = [];
   await startClient({
+    session: { manualSyncEnabled: true },
     server(asked) {
       if (!asked['fsbmt']) return { data: [order] };
       told.push(asked);
@@ -55,12 +57,13 @@ test.each<[string, Case]>([
       return {};
     },
   });
+  synchronize();
   let shown = decodeWorkOrder(BEFORE);
   for (const change of changes) {
     await save(workOrders, shown, change);
     shown = (await workOrders.read('17'))!;
   }
-  await vi.waitFor(async () => expect(await hasCalls()).toBe(false));
+  await openNetwork(hasCalls);
   expect(told).toHaveLength(changes.length);
 
   order = { ...BEFORE, ...others };
@@ -68,7 +71,7 @@ test.each<[string, Case]>([
   tellAgain(stay());
   vi.advanceTimersByTime(10_000);
   await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
-  await vi.waitFor(async () => expect(await hasCalls()).toBe(false));
+  await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
   const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
   expect(more).toEqual(again ? [again] : []);
   // Whatever becomes of it then.

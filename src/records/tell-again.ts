@@ -4,7 +4,13 @@
  * it was before, the user's is told again, once. Whatever else has become of it stays.
  */
 import { CONST } from '../core/constants.ts';
-import { makeCall, onQueue, unsentRecords } from '../core/queue/queue.ts';
+import {
+  hasCalls,
+  hasCallsInstant,
+  makeCall,
+  onQueue,
+  unsentRecords,
+} from '../core/queue/queue.ts';
 import { questionOf } from '../core/queue/sending/rest.ts';
 import { allTaken, forget, type Taken } from '../core/queue/sending/taken.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
@@ -14,6 +20,7 @@ import { onOnline } from '../core/requests/online.ts';
 import { judge } from '../core/requests/verdict.ts';
 import { commit } from '../core/store/store.ts';
 import { quietly } from '../sync/engine/failure.ts';
+import { openNetwork } from '../sync/on-demand/mode.ts';
 
 /** By then another phone has sent what it had asked for before. */
 const SOON = CONST.TEN_SECONDS;
@@ -47,9 +54,12 @@ async function look(taken: Taken, signal: AbortSignal): Promise<void> {
   const isWaiting = async () => (await unsentRecords()).has(write.about!);
   if (await isWaiting()) return;
   const isLost = isRecent(at, LATE) && (await isTakenBack(write, signal));
+  const isAlone = !(await hasCallsInstant(true));
   if ((await isWaiting()) || signal.aborted) return;
   // Another window may do the same: the second one to go out finds nothing to tell.
   await (isLost ? makeCall(write, [forget(taken)]) : commit([forget(taken)]));
+  // The user has had it sent. What they keep back doesn't go along.
+  if (isLost && isAlone) await openNetwork(hasCalls);
 }
 
 async function isTakenBack(write: QueuedWrite, signal: AbortSignal): Promise<boolean> {

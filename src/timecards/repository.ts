@@ -143,8 +143,12 @@ function report(
       tells: 'hours',
       entered: sayHours(list),
       before,
-      // What is submitted can't be told again.
-      ...(!isSubmitted && { after: entryParameters(list) }),
+      // What is submitted can't be told again, and a line that nobody has filled in needn't be.
+      ...(!isSubmitted && {
+        after: entryParameters(
+          list.filter(({ id, hours, note }) => hours || note || `hours_${id}` in before),
+        ),
+      }),
     },
     true,
   );

@@ -22,6 +22,11 @@ test.each([
   expect(mergeDay(now, before, { ...others, ...told })).toEqual({ ...others, ...merged });
 });
 
+test('what another phone has put back is told again, beside what that has put in', () => {
+  const [told, before, there] = [day([8]), day([]), day([0], [2])];
+  expect(mergeDay(told, before, there)).toEqual(day([8], [2]));
+});
+
 test('a note goes by itself', () => {
   const before = { hours_1: [8], cmt_1: ['Boiler'] };
   const now = { hours_1: [7], cmt_1: ['Boiler'] };
