@@ -121,6 +121,8 @@ interface Patience {
   /** In milliseconds: when nothing has moved for so long, it fails with a `TimeoutError`. */
   readonly patience: number;
   readonly signal?: AbortSignal | undefined;
+  /** Told of each piece that moves on its way there or back. */
+  readonly moved?: (() => void) | undefined;
 }
 
 export interface Answer<Body> {

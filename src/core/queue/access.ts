@@ -15,6 +15,8 @@ export interface User {
   readonly login: string;
   /** Logs them in once more and renews the session; false when that was not possible. */
   readonly logIn: () => Promise<boolean>;
+  /** Somebody else waits to come in. */
+  readonly isLeaving?: boolean;
 }
 
 interface Access extends User {
@@ -60,18 +62,30 @@ export function currentUser(): { owner: string; login: string } {
   return access;
 }
 
+interface Pass {
+  /** Whose calls may go out. */
+  readonly owner: string;
+  /** Breaks them off. */
+  readonly signal: AbortSignal;
+  /** Somebody waits until they are out, and may not wait for long. */
+  readonly isHasty: boolean;
+}
+
 /**
- * The owner whose calls may go out, and the signal that breaks them off. Fails while the server lets nobody
+ * Fails while the server lets nobody
  * in; a session that was dead just now needs a log-in.
  */
-export async function authorize(isDead = false): Promise<{ owner: string; signal: AbortSignal }> {
+export async function authorize(isDead = false): Promise<Pass> {
   const asked = access;
   if (asked && holds(asked)) {
     // The log-in has a door of its own, which may be closed while the server works.
     if (!asked.isAccepted) {
       asked.isAccepted = (await asked.logIn()) || (!isDead && (await isStillKnown()));
     }
-    if (asked.isAccepted && holds(asked)) return { owner: asked.owner, signal: asked.ended.signal };
+    if (asked.isAccepted && holds(asked)) {
+      const { owner, ended, isLeaving = false } = asked;
+      return { owner, signal: ended.signal, isHasty: isLeaving || getPMO().syncMode !== 'AUTO' };
+    }
   }
   throw new RequestFailure('login');
 }

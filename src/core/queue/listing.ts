@@ -5,7 +5,7 @@ import { allRefused, markTold, missedBy, untold, type Refused } from './refused.
 import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
-import { all, type Kept } from './table.ts';
+import { all, inTurn, type Kept } from './table.ts';
 import { addressOf, madeBy, type QueuedWrite } from './write.ts';
 
 /** What the queue screens show of a call. */
@@ -42,11 +42,11 @@ export interface RefusedChange extends RefusedCallInfo {
   readonly call: QueuedWrite;
 }
 
-/** The user's waiting calls, the first to be sent first, with all that they have entered: mask what leaves the phone. */
+/** The user's waiting calls, the first to be sent first and photos that take long last, with all that they have entered: mask what leaves the phone. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await all(ownerOf(getPMO()));
   const follows = followingIn(waiting);
-  return waiting.map((call, index) => ({
+  return inTurn(waiting).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
     ...follows(call),
   }));

@@ -23,6 +23,8 @@ export type QueueNews =
     }
   /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }
+  /** A photo that takes long is on its way: whatever else could go is gone, or goes before it. */
+  | { readonly type: 'slow' }
   /** The server is there, but takes no changes now: all wait until it does. */
   | { readonly type: 'declined' }
   /** The first write could not be sent; it and all behind it wait. */

@@ -245,8 +245,13 @@ test('a photo that a weak network never carries stays, and the others go past it
     write({ comment: '1' }),
     write({ comment: '2' }),
   ]);
-  expect(await tryFor(30)).toBe(true);
-  expect(received.slice(-4)).toEqual(['photo', '1', '2', 'photo']);
+  expect(await hasCalls()).toBe(false);
+  expect(received).toEqual(['photo', '1', '2']);
+  received = [];
+  await makeCall(write({ comment: '3' }));
+  expect(await hasCalls()).toBe(false);
+  expect(received[0]).toBe('3');
+  expect(await tryFor(600)).toBe(true);
   expect(isHeldUp()).toBe(false);
   expect(await getCalls()).toHaveLength(1);
   toWrite = () => YES;
@@ -267,6 +272,21 @@ test.each(['before', 'after'])(
     await tryFor(90);
     expect(await getCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
     expect(await getRefusedCalls()).toMatchObject([{ call: { about: 'wo_1' } }]);
+  },
+);
+
+test.each([500, 404, NO])(
+  'a photo that is always answered with %j holds up nothing, and is set aside alone',
+  async (trouble) => {
+    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    toWrite = (comment) => (comment === 'photo' ? trouble : YES);
+    await makeCall([write({ comment: 'photo' }, { enclosed: { photo } }), write({ comment: '1' })]);
+    expect(await hasCalls()).toBe(false);
+    expect(received).toContain('1');
+    expect(await getRefusedCalls()).toEqual([]);
+    expect(await tryFor(30)).toBe(false);
+    expect(isHeldUp()).toBe(false);
+    expect(await getRefusedCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
   },
 );
 

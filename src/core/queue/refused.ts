@@ -48,7 +48,7 @@ export async function setAside(calls: readonly Kept[], end: End): Promise<void> 
       const row = await waiting.get(number);
       if (!row) continue;
       // Should it be sent once more, it gets as much patience as the first time.
-      const { noes: _, troubles: __, reads: ___, ...call } = row;
+      const { noes: _noes, troubles: _troubles, reads: _reads, isLate: _isLate, ...call } = row;
       const owns = write?.creates && write.about;
       const { owner } = row;
       await refused.put(

@@ -2,11 +2,13 @@
  * The stored queue: one sealed row a call, in the order of their numbers. Keeping, finding the first
  * and removing cost the same however many wait.
  *
- * A refused call leaves it. On a full disk it can't: it is passed over instead, as if it had left.
+ * A refused call leaves it. On a full disk it can't: it is passed over instead, as if it had left. A photo that
+ * takes long goes last from then on; all others keep their order.
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
+import { ifRoom } from '../store/room.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import { subjectOf } from './subject.ts';
 import { countsOn } from './told.ts';
@@ -20,6 +22,8 @@ export interface Kept {
   readonly subject: string;
   /** The numbers of those that it must not arrive without. */
   readonly after: readonly number[];
+  /** It takes long, and goes last. */
+  readonly isLate: boolean;
 }
 
 const passedOver = new Set<number>();
@@ -33,6 +37,26 @@ export function passOver(number: number): void {
 
 export function letBack(number: number): void {
   passedOver.delete(number);
+  lateForNow.delete(number);
+}
+
+/** What a full disk could not take is known to this run only. */
+const lateForNow = new Set<number>();
+const isLate = (number: number, call: Call) => call.isLate ?? lateForNow.has(number);
+
+/** Has a photo go last from now on, after a restart, too. */
+export async function putLast(number: number): Promise<void> {
+  const marking = transact(
+    ['calls'],
+    'readwrite',
+    async (transaction) => {
+      const calls = transaction.objectStore('calls');
+      const call = await calls.get(number);
+      if (call && !call.isLate) await calls.put({ ...call, isLate: true }, number);
+    },
+    'relaxed',
+  );
+  if (!(await ifRoom(marking))) lateForNow.add(number);
 }
 
 /** Keeps the writes and what they change on the device together or not at all. */
@@ -114,15 +138,25 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
-type Numbers = ReadonlySet<number>;
-const NONE: Numbers = new Set();
+export interface Line {
+  /** Whose calls. */
+  readonly owner: string;
+  /** Those that the others go past for now. */
+  readonly past: ReadonlyMap<number, unknown>;
+  /** There may be little time: all photos go last. */
+  readonly isHasty: boolean;
+}
 
-/** The first that is none of these. */
-export async function first(owner: string, past: Numbers = NONE): Promise<Kept | undefined> {
+/** The one whose turn it is. */
+export async function first(line: Line): Promise<Kept | undefined> {
   return unsealFound(
-    await transact(['calls'], 'readonly', (transaction) => find(transaction, owner, past)),
+    await transact(['calls'], 'readonly', (transaction) => find(transaction, line)),
   );
 }
+
+/** In the order in which they go out. */
+export const inTurn = (calls: readonly Kept[]) =>
+  calls.toSorted((one, other) => Number(one.isLate) - Number(other.isLate));
 
 export async function all(owner: string): Promise<Kept[]> {
   const calls = await everyCall(owner);
@@ -141,7 +175,7 @@ export async function everyCall(owner: string): Promise<Kept[]> {
 interface Removed {
   /** Whether it was still there. */
   readonly removed: boolean;
-  /** The first now that is none of those to be gone past. */
+  /** The one whose turn it is now. */
   readonly next: Kept | undefined;
   /** Whether others than photos are left. */
   readonly isOwing: boolean;
@@ -150,11 +184,8 @@ interface Removed {
 }
 
 /** Removes a call. Nothing is written, so that it works on a full disk. */
-export async function remove(
-  owner: string,
-  number: number,
-  past: Numbers = NONE,
-): Promise<Removed> {
+export async function remove(line: Line, number: number): Promise<Removed> {
+  const { owner } = line;
   letBack(number);
   const [removed, , next, owed, refused] = await transact(
     ['calls', 'refused'],
@@ -165,7 +196,7 @@ export async function remove(
       return Promise.all([
         calls.getKey(number),
         calls.delete(number),
-        find(transaction, owner, past),
+        find(transaction, line),
         calls.index('photo').getAllKeys([owner, 0], enough()),
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
@@ -181,30 +212,44 @@ export async function remove(
   };
 }
 
-type Found = { readonly primaryKey: number; readonly value: Call } | null;
+type Found = readonly [number: number, call: Call] | undefined;
 
+/** An end that waits for a photo, and the log-out, stay behind it; nothing else does. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  owner: string,
-  past: Numbers,
+  { owner, past, isHasty }: Line,
 ): Promise<Found> {
-  const isNext = (number: number, { after = [] }: Call) =>
-    isInLine(number) && !past.has(number) && !after.some((one) => past.has(one));
+  const ahead = new Set<number>();
+  let photo: Found;
+  let latePhoto: Found;
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
-  while (cursor && !isNext(cursor.primaryKey, cursor.value)) cursor = await cursor.continue();
-  return cursor;
+  for (; cursor; cursor = await cursor.continue()) {
+    const { primaryKey: number, value: call } = cursor;
+    if (!isInLine(number)) continue;
+    const isLast = isLate(number, call);
+    if (past.has(number) || isLast || (isHasty && call.photo === 1)) {
+      ahead.add(number);
+      if (past.has(number)) continue;
+      if (isLast) latePhoto ??= [number, call];
+      else photo ??= [number, call];
+    } else if (
+      call.bucket === 'logout' ? ahead.size === 0 : !call.after?.some((one) => ahead.has(one))
+    ) {
+      return [number, call];
+    }
+  }
+  return photo ?? latePhoto;
 }
 
 async function unsealFound(found: Found): Promise<Kept | undefined> {
-  return found ? unseal(found.primaryKey, found.value) : undefined;
+  return found && unseal(...found);
 }
 
-export async function unseal(
-  number: number,
-  { call, subject = '', after = [] }: Call,
-): Promise<Kept> {
+export async function unseal(number: number, row: Call): Promise<Kept> {
+  const { call, subject = '', after = [] } = row;
   const text = await exec('Vault', 'unseal', [call]);
-  return { number, write: text === undefined ? undefined : decodeWrite(text), subject, after };
+  const write = text === undefined ? undefined : decodeWrite(text);
+  return { number, write, subject, after, isLate: isLate(number, row) };
 }
 
 export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
@@ -217,12 +262,12 @@ export function isWaiting(owner: string, includePhotos: boolean): Promise<boolea
   });
 }
 
-/** Whether the server has answered one of those that wait, and not taken it. */
+/** Whether the server is there, and has not taken one of those that wait. */
 export async function isTriedInVain(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
-  return calls.some(({ noes, troubles, reads }) => noes ?? troubles ?? reads);
+  return calls.some(({ noes, troubles, reads, isLate }) => noes ?? troubles ?? reads ?? isLate);
 }
 
 /** Of each bucket; a log-out is no work. */

@@ -50,7 +50,7 @@ export async function getOldUsers(login: string): Promise<string[]> {
  * The next one waits ten seconds at most, whatever it is that takes so long.
  */
 export async function flushOldUser(): Promise<void> {
-  serve({ login: '', logIn: async () => false });
+  serve({ login: '', logIn: async () => false, isLeaving: true });
   const patience = setTimeout(stopServing, CONST.TEN_SECONDS);
   await drain();
   clearTimeout(patience);

@@ -14,6 +14,8 @@ export interface RequestProps {
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
+  /** Told whenever something of a form has moved. */
+  readonly moved?: () => void;
 }
 
 type Value = string | number | boolean;

@@ -17,11 +17,10 @@ export interface Exchange extends RequestProps {
 }
 
 export function exchange(props: Exchange, signal?: AbortSignal): Promise<string> {
-  const { url, form } = props;
+  const { url, form, moved } = props;
+  const patience = { patience: PATIENCE, signal, moved };
   const send = () =>
-    form
-      ? exec('Transfer', 'upload', [url, form, headersOf(props), { patience: PATIENCE, signal }])
-      : ask(props, signal);
+    form ? exec('Transfer', 'upload', [url, form, headersOf(props), patience]) : ask(props, signal);
   return take(props, send, signal);
 }
 

@@ -24,6 +24,8 @@ export interface Call {
   /** The numbers of those that must have arrived before. */
   readonly after?: readonly number[];
   readonly call: Sealed;
+  /** A photo that takes long, or has failed while all else went well: it goes last. */
+  readonly isLate?: true;
   /** The server's noes to it. */
   readonly noes?: Tries;
   /** How often the server was in trouble with it, or gave it no answer, while it was in order otherwise. */

@@ -3,14 +3,16 @@ import type { Transfer } from '../services.ts';
 import { Silence } from '../silence.ts';
 
 export const webTransfer: Transfer = {
-  async upload(url, form, headers, { patience, signal }) {
+  async upload(url, form, headers, { patience, signal, moved }) {
     const silence = new Silence(patience, signal);
     // `fetch` tells nothing of what it has sent.
     const request = new XMLHttpRequest();
     request.open('POST', url);
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    request.upload.addEventListener('progress', silence.broken);
-    request.addEventListener('progress', silence.broken);
+    for (const way of [request.upload, request]) {
+      way.addEventListener('progress', silence.broken);
+      if (moved) way.addEventListener('progress', moved);
+    }
     try {
       await new Promise((resolve, reject) => {
         request.addEventListener('load', resolve);

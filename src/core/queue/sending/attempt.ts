@@ -5,18 +5,18 @@ import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
-import type { Kept } from '../table.ts';
+import type { Kept, Line } from '../table.ts';
 import { questionOf } from './rest.ts';
 import { remember } from './taken.ts';
 import { checkGate, untilInVain } from './gate.ts';
-import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
+import { watchPhoto, type PhotoWatch } from './photo.ts';
+import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 /** For whom it is sent, and until when. */
-export interface Turn {
-  readonly owner: string;
+export interface Turn extends Line {
   readonly signal: AbortSignal;
-  /** Those that the others go past for now. */
-  readonly past: Set<number>;
+  /** With the reasons. */
+  readonly past: Map<number, RequestFailure>;
 }
 
 export interface Answer {
@@ -37,18 +37,16 @@ export function foundEmpty(): void {
 }
 
 /** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
-export async function attempt(
-  { owner, signal }: Turn,
-  { number, write }: Kept,
-  isAsKnown = false,
-): Promise<Answer> {
+export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promise<Answer> {
+  const { number, write } = call;
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
   }
   checkGate();
   const started = Date.now();
-  const wait = untilInVain(signal);
+  const wait = untilInVain(turn.signal);
+  const photo = photoOf(write) ? watchPhoto(turn, call) : undefined;
   try {
     const question = isAsKnown ? undefined : await questionOf(write);
     const found = question && (question.known ?? (await ask(question.request, wait.signal)));
@@ -56,9 +54,9 @@ export async function attempt(
     const told = question && found ? await question.complete(found.reply) : write;
     if (!told || (told.again && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
-    if (!holds({ owner })) throw new RequestFailure('login');
+    if (!holds(turn)) throw new RequestFailure('login');
     const request = toRequest(told, stampsOf(number, write), content);
-    const answer = meant(write, await ask(request, wait.signal, Infinity));
+    const answer = meant(write, await ask(request, wait.signal, { longestNo: Infinity, ...photo }));
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
@@ -68,6 +66,7 @@ export async function attempt(
     return { ...answer, verdict: 'taken' };
   } finally {
     wait.end();
+    photo?.end();
   }
 }
 
@@ -79,14 +78,17 @@ const answered = (reply: string, verdict: Verdict = 'taken'): Answer => ({
 
 async function ask(
   request: RequestProps,
-  signal: AbortSignal,
-  longestNo?: number,
+  over: AbortSignal,
+  { longestNo, moved, signal = over }: Partial<PhotoWatch> & { readonly longestNo?: number } = {},
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(request, signal);
+    const reply = await makeDirectRequest(
+      { ...request, ...(moved && { moved }) },
+      AbortSignal.any([over, signal]),
+    );
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
-    signal.throwIfAborted();
+    over.throwIfAborted();
     if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;
     return { verdict: judge(error), reply: '', failure: error };
   }

@@ -4,7 +4,7 @@
  */
 import { withFollowers } from '../followers.ts';
 import { refusedNames } from '../refused.ts';
-import { all, type Kept } from '../table.ts';
+import { all, inTurn, type Kept } from '../table.ts';
 import { onlyAdds } from '../told.ts';
 import { needsOf } from '../write.ts';
 import type { Turn } from './attempt.ts';
@@ -19,7 +19,7 @@ export async function nextBeside({ owner, past }: Turn, call: Kept): Promise<Kep
   const refused = await refusedNames(owner);
   const waiting = new Set(calls.map(({ number }) => number));
   const begun = new Set<string>();
-  const free = calls.filter((one) => {
+  const free = inTurn(calls).filter((one) => {
     // The log-out is the last of all.
     if (past.has(one.number) || one.write?.module_name === 'logout') return false;
     const isFirst = !begun.has(matterOf(one));

@@ -1,15 +1,17 @@
 /**
  * What becomes of the first call that waits. Whatever goes wrong, it stays first and goes out again
- * under the same number, until it is clear that the server means this call and no other.
+ * under the same number, until it is clear that the server means this call and no other. A photo holds
+ * up nobody meanwhile: it goes last, after a restart, too.
  *
  *     it goes out
  *     ├─ taken ─────────────────────────────▶ removed; the next one
+ *     ├─ a photo that gets no answer in time ─▶ it goes last from then on; the next one
  *     └─ another answer, or none
  *        ├─ the server answers nothing else as it should ─▶ all wait
  *        └─ it does: that counts against the call
- *           ├─ fewer than three times, or in less than half a minute ─▶ all wait
+ *           ├─ fewer than three times, or in less than half a minute ─▶ all wait, but for a photo
  *           ├─ the server was only asked what it has of the record ─▶ it goes out as the phone knows it
- *           ├─ it is a photo that never gets through ─▶ it stays; the next one
+ *           ├─ it is a photo that never gets through ─▶ it goes last from then on; the next one
  *           ├─ the server says no ──────────▶ set aside; the next one
  *           └─ it is in trouble, perhaps with all changes: another call goes out
  *              ├─ that is answered ─▶ the first goes out once more; in vain: set aside; the next one
@@ -26,7 +28,7 @@ import { withFollowers } from '../followers.ts';
 import { tellQueue, tellWrite } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
 import { allRefused, outdate, setAside, type End } from '../refused.ts';
-import { all, first, isWaiting, remove, type Kept } from '../table.ts';
+import { all, first, isWaiting, putLast, remove, type Kept } from '../table.ts';
 import { isEnd } from '../told.ts';
 import { madeBy, needsOf, photoOf } from '../write.ts';
 
@@ -48,8 +50,10 @@ function settle(turn: Turn, call: Kept, answer: Answer, isOnlyOne = false) {
   return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer, isOnlyOne);
 }
 
-async function takeOff({ owner, past }: Turn, call: Kept): Promise<Kept | undefined> {
-  const { removed, next, isOwing, hasRefused } = await remove(owner, call.number, past);
+async function takeOff(turn: Turn, call: Kept): Promise<Kept | undefined> {
+  const { owner } = turn;
+  const { removed, next, isOwing, hasRefused } = await remove(turn, call.number);
+  taken += 1;
   if (hasRefused) await outdate(owner, call);
   if (removed) tellWrite('sent', call.write);
   if (removed && !isOwing) tellQueue({ type: 'drained' });
@@ -64,6 +68,8 @@ async function weigh(
 ): Promise<Kept | undefined> {
   if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
   if (!isUnread) last = { number: call.number, reply };
+  const isPhoto = photoOf(call.write) !== undefined;
+  if (isPhoto && failure.reason === 'timeout') return goPast(turn, call, failure);
   const isMeant = await isInOrder();
   turn.signal.throwIfAborted();
   if (!isMeant) throw failure;
@@ -71,15 +77,19 @@ async function weigh(
   const isNo = verdict === 'no';
   const tries = await countTry(call.number, isUnread ? 'reads' : isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
-  if (!tries) return first(turn.owner, turn.past);
+  if (!tries) return first(turn);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
+  // It may only be too much for a weak network.
+  if (isPhoto && (verdict === 'no network' || !isEnough(tries))) return goPast(turn, call, failure);
   if (!isEnough(tries)) throw failure;
   if (isUnread) return settle(turn, call, await attempt(turn, call, true), isOnlyOne);
 
   const { status } = failure;
-  if (goPast(turn, call, verdict)) return first(turn.owner, turn.past);
-  if (isNo || isOnlyOne) return giveUp(turn, call, reply ? { reply } : { status });
+  const areOthersTaken = taken > (takenBefore.get(call.number) ?? taken);
+  if (isNo || isOnlyOne || areOthersTaken) {
+    return giveUp(turn, call, reply ? { reply } : { status });
+  }
   if (!(await isOtherAnswered(turn, call))) {
     // The network may have gone meanwhile.
     if (await isInOrder()) tellQueue({ type: 'declined' });
@@ -88,20 +98,31 @@ async function weigh(
   return settle(turn, call, await attempt(turn, call), true);
 }
 
-/** A photo may only be too much for a weak network: for now the others go past it. */
-function goPast({ past }: Turn, { number, write }: Kept, verdict: Answer['verdict']): boolean {
-  const isTooMuch = verdict === 'no network' && photoOf(write) !== undefined;
-  if (isTooMuch) past.add(number);
-  return isTooMuch;
+/** How many the server has taken in this run: now, and when it first had trouble with a photo. */
+let taken = 0;
+const takenBefore = new Map<number, number>();
+
+/** Has a photo go last, and not again in this round. Answers the one that is first then. */
+async function goPast(
+  turn: Turn,
+  { number }: Kept,
+  failure: RequestFailure,
+): Promise<Kept | undefined> {
+  if (!takenBefore.has(number)) takenBefore.set(number, taken);
+  turn.past.set(number, failure);
+  await putLast(number);
+  return first(turn);
 }
 
 /** Sends another before its turn. */
 async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   const other = await nextBeside(turn, call);
   if (!other) return false;
-  const { verdict, isUnread } = await attempt(turn, other);
+  const { verdict, isUnread, failure } = await attempt(turn, other);
+  const isTooMuch = verdict === 'no network' && photoOf(other.write) !== undefined;
   if (verdict === 'lost') await giveUp(turn, other, { isLost: true });
-  if (verdict === 'lost' || goPast(turn, other, verdict)) return isOtherAnswered(turn, call);
+  if (isTooMuch) await goPast(turn, other, failure);
+  if (verdict === 'lost' || isTooMuch) return isOtherAnswered(turn, call);
   if (verdict === 'taken') await takeOff(turn, other);
   return isAnswer(verdict) && !isUnread;
 }
@@ -117,10 +138,12 @@ async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<
 }
 
 /** Sets a call aside, with all that hangs on it. */
-async function giveUp({ owner, past }: Turn, call: Kept, end: End): Promise<Kept | undefined> {
+async function giveUp(turn: Turn, call: Kept, end: End): Promise<Kept | undefined> {
+  const { owner } = turn;
   const calls = withFollowers(await all(owner), call);
   await setAside(calls, end);
+  for (const { number } of calls) takenBefore.delete(number);
   for (const { write } of calls) tellWrite('refused', write);
   if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
-  return first(owner, past);
+  return first(turn);
 }

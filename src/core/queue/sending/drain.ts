@@ -1,6 +1,6 @@
 /**
- * Sends what waits, strictly in order: the first call goes out, and only once the server has taken it
- * does the next one follow. What stands in the way makes all wait, until somebody asks again.
+ * Sends what waits, in order: the first call goes out, and only once the server has taken it does the
+ * next one follow. What stands in the way makes all wait, until somebody asks again; only a photo doesn't.
  */
 import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
@@ -38,10 +38,12 @@ export function drain(): Promise<void> {
 }
 
 async function run(over: AbortSignal): Promise<void> {
+  // A photo has one chance in a run, however much comes meanwhile.
+  const past = new Map<number, RequestFailure>();
   try {
     while (asked && !over.aborted) {
       asked = false;
-      await sendAll();
+      await sendAll(past);
     }
   } finally {
     if (running?.over === over) running = undefined;
@@ -53,14 +55,14 @@ const ended = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => resolve(), { once: true });
   });
 
-async function sendAll(): Promise<void> {
+async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
   clearTimeout(nextTry);
   try {
     // Asked first, so that an empty queue waits for no login and no other window.
     if (await isWaiting(ownerOf(getPMO()), true)) {
-      const past = new Set<number>();
       while (await sendSome(past));
-      if (past.size > 0) throw new RequestFailure('offline');
+      const failure = [...past.values()].at(-1);
+      if (failure && (await isWaiting(ownerOf(getPMO()), true))) throw failure;
     }
     foundEmpty();
     lastTrouble = '';
@@ -76,13 +78,14 @@ async function sendAll(): Promise<void> {
 }
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
-async function sendSome(past: Set<number>): Promise<boolean> {
+async function sendSome(past: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
-  const { owner, signal: over } = await authorize();
+  const { owner, isHasty, signal: over } = await authorize();
   return exclusively(async (signal) => {
+    const turn = { owner, isHasty, signal, past };
     const end = Date.now() + TURN;
-    let next = await first(owner, past);
-    while (next && Date.now() < end) next = await deliver({ owner, signal, past }, next);
+    let next = await first(turn);
+    while (next && Date.now() < end) next = await deliver(turn, next);
     return next !== undefined;
   }, over);
 }

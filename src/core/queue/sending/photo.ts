@@ -1,0 +1,58 @@
+/**
+ * A photo on its way holds up nothing that could go instead. One that takes long goes last from then on, and
+ * once nothing of it moves any more it gives way to whatever else waits.
+ */
+import { CONST } from '../../constants.ts';
+import { RequestFailure } from '../../requests/failure.ts';
+import { onQueue, tellQueue } from '../news.ts';
+import { first, putLast, type Kept, type Line } from '../table.ts';
+
+const LONG = 20 * CONST.SECOND;
+
+export interface PhotoWatch {
+  /** Ends when the photo gives way. */
+  readonly signal: AbortSignal;
+  /** To be told of each piece that moves. */
+  readonly moved: () => void;
+  end(): void;
+}
+
+export function watchPhoto(line: Line, { number, isLate }: Kept): PhotoWatch {
+  const inVain = new AbortController();
+  const done = new AbortController();
+  // It had its chance: whoever comes now need not wait as long.
+  const patience = isLate ? CONST.FIVE_SECONDS : LONG;
+  const others: Line = { ...line, past: new Map([...line.past, [number, undefined]]) };
+  let isStill = false;
+  let timer: ReturnType<typeof setTimeout>;
+  const moved = () => {
+    isStill = false;
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      isStill = true;
+      void giveWay();
+    }, patience);
+  };
+  const giveWay = async () => {
+    const next = await first(others);
+    if (isStill && next && !next.isLate) inVain.abort(new RequestFailure('timeout'));
+  };
+  const takesLong = async () => {
+    if (!isLate) await putLast(number);
+    tellQueue({ type: 'slow' });
+  };
+  const late = setTimeout(() => void takesLong(), isLate ? 0 : LONG);
+  onQueue(({ type }) => {
+    if (type === 'kept' && isStill) void giveWay();
+  }, done.signal);
+  moved();
+  return {
+    signal: inVain.signal,
+    moved,
+    end() {
+      clearTimeout(timer);
+      clearTimeout(late);
+      done.abort();
+    },
+  };
+}
