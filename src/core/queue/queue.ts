@@ -54,12 +54,22 @@ function tellKept(isAgain = false): void {
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
-/** Lets the queue send what it holds; then whether writes of the user still wait. */
+/** Lets the queue send what it holds; then whether writes of the user still wait. Who doesn't ask for photos waits for none. */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
   await setAsideLeft(ownerOf(getPMO()));
-  if (!(await hasCallsInstant(includePhotos))) return false;
-  await drain();
-  return hasCallsInstant(includePhotos);
+  const over = new AbortController();
+  const drained = new Promise<void>((resolve) => {
+    onQueue(({ type }) => {
+      if (type === 'drained' && !includePhotos) resolve();
+    }, over.signal);
+  });
+  try {
+    if (!(await hasCallsInstant(includePhotos))) return false;
+    await Promise.race([drain(), drained]);
+    return await hasCallsInstant(includePhotos);
+  } finally {
+    over.abort();
+  }
 }
 
 /** Whether writes of the user wait; nothing is sent. */
@@ -115,10 +125,18 @@ function groupOf<C extends Kept>(calls: readonly C[], reqId: string): C[] {
 }
 
 let isDeclined = false;
+let isSlow = false;
 onQueue(({ type }) => {
   if (type === 'declined') isDeclined = true;
   if (type === 'sent' || type === 'drained') isDeclined = false;
+  if (type === 'slow') isSlow = true;
+  if (type === 'sent' || type === 'refused' || type === 'stopped') isSlow = false;
 });
+
+/** Whether a photo is on its way that takes long. */
+export function isPhotoSlow(): boolean {
+  return isSlow;
+}
 
 /** Whether the server takes no changes now. */
 export function isHeldUp(): boolean {

@@ -170,7 +170,7 @@ test('without a network the indicator says so, and a record simply opens', async
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
 });
 
-test('a change that the server doesn’t take keeps nobody from their data, nor others from going out', async () => {
+test('what waits behind a change that the server refuses is sent before the lists are read', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   vi.setTimerTickMode('nextTimerAsync');
   await changeHere();
@@ -180,8 +180,7 @@ test('a change that the server doesn’t take keeps nobody from their data, nor 
   const no = { success: false, message: ['It is locked.'] };
   answer = ({ utoken, comment }) => (utoken && !comment ? no : {});
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
-  expect(whenLoaded).toMatchObject({ workorders: 2 });
-  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(whenLoaded).toMatchObject({ workorders: 0 });
   expect(await getRefusedCalls()).toHaveLength(1);
   expect(said).toEqual([]);
 });

@@ -3,7 +3,14 @@
  * It knows no screen. The user sees how far it is and can leave it at any time.
  */
 import { nalert } from '../../core/strings/alerts.ts';
-import { getCalls, hasCalls, hasCallsInstant, isHeldUp, onQueue } from '../../core/queue/queue.ts';
+import {
+  getCalls,
+  hasCalls,
+  hasCallsInstant,
+  isHeldUp,
+  isPhotoSlow,
+  onQueue,
+} from '../../core/queue/queue.ts';
 import type { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
@@ -37,15 +44,17 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     missed: (failure) => (missed = failure),
   };
   const load = async (run: Run) => {
-    const isSent = await sendAll(run.signal, false);
+    // What is read before a change has arrived is no news: the server would offer the user their own.
+    const isSent = await sendAll(run.signal);
     for (const one of loads) {
       ({ text } = one);
       sayProgress(text);
       const wanted = loadersFor(run).filter(([name]) => one.loaders.includes(name));
       for (const [, loader] of wanted) await loader(run);
     }
-    // Until the next refresh the network is closed to what waits behind a refused change.
-    return isSent || sendAll(run.signal, true);
+    // Photos that take long go on behind the screen.
+    if (await hasCallsInstant(true)) void openNetwork(() => hasCalls(true));
+    return isSent;
   };
   try {
     const isSent = await showRefreshing((signal) =>
@@ -68,12 +77,14 @@ async function tellNotTaken(): Promise<void> {
 }
 
 /**
- * Lets the queue send until no change waits, and answers whether all were sent. One that the server
- * doesn't take keeps nobody from their data; only who is patient waits until the queue knows whether
- * the server means it.
+ * Lets the queue send until no change waits, and answers whether all were sent. Those behind one that the
+ * server doesn't take go out once the queue knows whether it means that. A photo that takes long, and a
+ * server that takes no changes, keep nobody from their data.
  */
-async function sendAll(signal: AbortSignal, isPatient: boolean): Promise<boolean> {
+async function sendAll(signal: AbortSignal): Promise<boolean> {
   const over = new AbortController();
+  const slow = Promise.withResolvers<void>();
+  if (isPhotoSlow()) slow.resolve();
   let most = 0;
   let trouble: Reason | undefined;
   const tell = async () => {
@@ -85,15 +96,18 @@ async function sendAll(signal: AbortSignal, isPatient: boolean): Promise<boolean
   };
   onQueue((news) => {
     if (news.type === 'stopped') trouble = news.reason;
+    if (news.type === 'slow') slow.resolve();
     void tell();
   }, over.signal);
   try {
     await tell();
     for (;;) {
-      // Photos go out as well, but one that can't holds nothing up. The queue tries a refused call again by itself.
-      if (trouble !== 'refused') await unlessEnded(hasCalls(true), signal);
+      // The queue tries a refused call again by itself.
+      if (trouble !== 'refused') {
+        await unlessEnded(Promise.race([hasCalls(true), slow.promise]), signal);
+      }
       if (!(await hasCallsInstant())) return true;
-      const mayGoOn = isPatient && trouble === 'refused' && !isHeldUp();
+      const mayGoOn = trouble === 'refused' && !isHeldUp();
       const isLost = trouble === 'offline' || trouble === 'timeout';
       if (trouble && !mayGoOn && !isLost) return false;
       if (!(await getIsOnline())) throw new RequestFailure('offline');

@@ -10,7 +10,7 @@ import { foundEmpty } from './attempt.ts';
 import { deliver } from './delivery.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from '../news.ts';
-import { whenEnough } from './patience.ts';
+import { whenDue } from './patience.ts';
 import { first, isWaiting } from '../table.ts';
 import { checkGate } from './gate.ts';
 
@@ -72,7 +72,7 @@ async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
     lastTrouble = reason === 'refused' ? message : '';
     tellQueue({ type: 'stopped', reason, status });
     // Others needn't wait any longer than it takes to know whether the server means it.
-    const wait = whenEnough() - Date.now();
+    const wait = whenDue() - Date.now();
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
 }

@@ -11,10 +11,10 @@ const ENOUGH = 3;
 const AT_LEAST = CONST.HALF_MINUTE;
 const AT_MOST = 60 * CONST.ONE_MINUTE;
 
-/** When there may have been enough tries of the last call that had one. */
+/** When the last call that had a try in vain is due again, so that there are enough as soon as there may be. */
 let due = 0;
 
-export function whenEnough(): number {
+export function whenDue(): number {
   return due;
 }
 
@@ -41,8 +41,13 @@ export async function countTry(
   });
   if (await ifRoom(keeping)) unkept.delete(name);
   else if (tries) unkept.set(name, tries);
-  due = tries ? tries.since + AT_LEAST : 0;
+  due = tries && !isEnough(tries) ? nextAfter(tries) : 0;
   return tries;
+}
+
+function nextAfter({ count, since }: Tries): number {
+  const share = Math.min(1, count / (ENOUGH - 1));
+  return Math.max(since + share * AT_LEAST, Date.now() + CONST.FIVE_SECONDS);
 }
 
 export function isEnough({ count, since }: Tries): boolean {
