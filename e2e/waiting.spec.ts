@@ -5,9 +5,14 @@ import { expect, test } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
+import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 
 const TECH = 'tech@example.com';
+const ON_DEMAND = 'ondemand@example.com';
+
+// The trace fetches what is no picture on its own, which the client's pages may not.
+test.use({ expectedErrors: /^Connecting to 'blob:/ });
 
 async function logIn(page: Page, user = TECH): Promise<void> {
   await page.goto('/');
@@ -15,10 +20,14 @@ async function logIn(page: Page, user = TECH): Promise<void> {
   await answer(page, 'This version');
 }
 
-/** Opens one that the technician has arrived at: it takes comments. */
-async function openOrder(page: Page, organization: Organization): Promise<WorkOrderScreens> {
+/** Opens one that the user has arrived at: it takes comments. */
+async function openOrder(
+  page: Page,
+  organization: Organization,
+  user = TECH,
+): Promise<WorkOrderScreens> {
   const screens = new WorkOrderScreens(page);
-  const orders = organization.workOrdersOf(TECH);
+  const orders = organization.workOrdersOf(user);
   await screens.openList('My Work Orders');
   await screens
     .row(orders.find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!)
@@ -83,4 +92,84 @@ test('a change that waited takes nothing back when the server can’t say at fir
     expect(incident.location).toBe('Lobby');
   }).toPass();
   expect(incident).toMatchObject({ caseNumber: 'C-17', policeFile: 'P-4' });
+});
+
+const menu = (page: Page) => page.getByRole('navigation').getByRole('button', { name: 'Menu' });
+const TEN = Array.from({ length: 10 }, (_, index) => `no. ${index + 1}`);
+
+/** A photo, and ten comments after it; the server never answers the photo. Tells when it is on its way. */
+async function takeStuckPhoto(page: Page, screens: WorkOrderScreens, organization: Organization) {
+  const uploads: URLSearchParams[] = [];
+  const free = organization.fail(
+    ({ parameters }) => parameters.get('fsbmt') === 'AddDocument' && uploads.push(parameters) > 0,
+    'held',
+  );
+  const photos = new PhotoScreens(page);
+  await photos.take('The valve');
+  await photos.save();
+  for (const text of TEN) {
+    await screens.comment(text);
+    await expect(screens.history).toContainText(text);
+  }
+  return { uploads, free };
+}
+
+test('a photo that is never answered holds up nothing: not now, not after a restart, nor after a log-out', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.clock.install();
+  await logIn(page);
+  let screens = await openOrder(page, organization);
+  const { uploads } = await takeStuckPhoto(page, screens, organization);
+  await expect.poll(() => uploads).toHaveLength(1);
+  await page.clock.runFor('00:20');
+  await expect.poll(() => comments(organization)).toEqual(TEN);
+
+  await page.goto('/');
+  screens = await openOrder(page, organization);
+  await screens.comment('after a restart');
+  await expect.poll(() => comments(organization)).toEqual([...TEN, 'after a restart']);
+
+  site.stop();
+  await screens.comment('left behind');
+  await expect(screens.history).toContainText('left behind');
+  await menu(page).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await answer(page, 'stays on this phone until your next login');
+  await site.start();
+  await new LoginScreen(page).logIn('manager@example.com');
+  await expect.poll(() => comments(organization).at(-1)).toBe('left behind');
+  await page.clock.runFor('00:10');
+  await answer(page, `Please go online or log in as ${TECH}`);
+  expect(organization.journal.filter(({ name }) => name === 'logout')).toEqual([]);
+});
+
+test('a refresh on demand sends all but a photo that is never answered, and brings the lists', async ({
+  page,
+  site: { organization },
+}) => {
+  await page.clock.install();
+  await logIn(page, ON_DEMAND);
+  const screens = await openOrder(page, organization, ON_DEMAND);
+  const { uploads, free } = await takeStuckPhoto(page, screens, organization);
+  expect(organization.journal.filter(({ fsbmt }) => fsbmt)).toEqual([]);
+  await menu(page).click();
+  const refresh = page.getByRole('button', { name: 'Refresh' });
+  await refresh.click();
+  await expect.poll(() => comments(organization)).toEqual(TEN);
+  await expect.poll(() => uploads).toHaveLength(1);
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+
+  await refresh.click();
+  await expect.poll(() => uploads).toHaveLength(2);
+  await page.clock.runFor('00:20');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  free();
+  await page.clock.runFor('01:00');
+  await refresh.click();
+  await expect
+    .poll(() => organization.journal.filter(({ fsbmt }) => fsbmt === 'AddDocument').at(-1)?.outcome)
+    .toBe('applied');
 });
