@@ -5,15 +5,15 @@
  *
  *     it goes out
  *     ├─ taken ─────────────────────────────▶ removed; the next one
- *     ├─ a photo that gets no answer in time ─▶ it goes last from then on; the next one
+ *     ├─ a photo gets no answer in time ────▶ it goes last from then on; the next one
  *     └─ another answer, or none
  *        ├─ the server answers nothing else as it should ─▶ all wait
+ *        ├─ it does, but a photo gets no answer ─▶ it goes last from then on; the next one
  *        └─ it does: that counts against the call
- *           ├─ fewer than three times, or in less than half a minute ─▶ all wait, but for a photo
+ *           ├─ fewer than three times, or in less than half a minute ─▶ all wait; a photo does so alone
  *           ├─ the server was only asked what it has of the record ─▶ it goes out as the phone knows it
- *           ├─ it is a photo that never gets through ─▶ it goes last from then on; the next one
  *           ├─ the server says no ──────────▶ set aside; the next one
- *           └─ it is in trouble, perhaps with all changes: another call goes out
+ *           └─ it is in trouble, perhaps with all changes: another call goes out, if none was taken since
  *              ├─ that is answered ─▶ the first goes out once more; in vain: set aside; the next one
  *              └─ it isn't, or there is no other: no changes are taken now ─▶ all wait
  *
@@ -73,6 +73,8 @@ async function weigh(
   const isMeant = await isInOrder();
   turn.signal.throwIfAborted();
   if (!isMeant) throw failure;
+  // It may only be too much for a weak network.
+  if (isPhoto && verdict === 'no network') return goPast(turn, call, failure);
 
   const isNo = verdict === 'no';
   const tries = await countTry(call.number, isUnread ? 'reads' : isNo ? 'noes' : 'troubles');
@@ -80,9 +82,10 @@ async function weigh(
   if (!tries) return first(turn);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
-  // It may only be too much for a weak network.
-  if (isPhoto && (verdict === 'no network' || !isEnough(tries))) return goPast(turn, call, failure);
-  if (!isEnough(tries)) throw failure;
+  if (!isEnough(tries)) {
+    if (isPhoto) return goPast(turn, call, failure);
+    throw failure;
+  }
   if (isUnread) return settle(turn, call, await attempt(turn, call, true), isOnlyOne);
 
   const { status } = failure;

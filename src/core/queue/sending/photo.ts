@@ -1,6 +1,6 @@
 /**
- * A photo on its way holds up nothing that could go instead. One that takes long goes last from then on, and
- * once nothing of it moves any more it gives way to whatever else waits.
+ * A photo that is never answered holds up nothing that could go instead. One that takes long goes last from
+ * then on, and once nothing of it moves any more it gives way to whatever else waits.
  */
 import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
