@@ -61,7 +61,7 @@ const enter = async () => {
 const button = (name: string) =>
   vi.waitFor(() => {
     const found = [...document.querySelectorAll('button')].find(
-      (one) => one.textContent === name && one.checkVisibility(),
+      (one) => one.textContent.trim() === name && one.checkVisibility(),
     );
     return found ?? expect.fail(`No button ${name}`);
   });
