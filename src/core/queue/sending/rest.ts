@@ -59,7 +59,7 @@ let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
 /** Undefined for a call that tells nothing but what the user has changed. */
 export async function questionOf(write: QueuedWrite): Promise<Question | undefined> {
   const { before, after, about = '', parameters } = write;
-  const [kind = '', , id = ''] = about.split('_');
+  const [kind = '', user = '', id = ''] = about.split('_');
   const load = before && kinds.get(kind);
   if (!load) return undefined;
   const rest = await load();
@@ -68,6 +68,7 @@ export async function questionOf(write: QueuedWrite): Promise<Question | undefin
   const isKnown =
     last.tap === timeOf(write) &&
     last.address === request.url &&
+    last.about.startsWith(`${kind}_${user}_`) &&
     // Of that one something has been told since.
     last.about !== about &&
     isRecent(last.at, CONST.HALF_MINUTE);
