@@ -234,6 +234,7 @@ test('equipment', async ({ page }) => {
   await page.locator('#liPMs').click();
   await tap(page, 'Equipment Search');
   await look(page, 'Equipment Search');
+  await equipment.choose('BUILDING', 'Harborview Tower');
   await equipment.choose('CATEGORY', 'Air Handling');
   await equipment.choose('STATUS', 'Operational');
   await tap(page, 'Search');

@@ -101,7 +101,7 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
   const change = (text: string) => enter([text]);
   const shared = captionOf(question);
   if (question.isReadOnly) {
-    return html`<dl class="facts">${fact(shared.label, sayAnswer(question) || '—')}</dl>`;
+    return html`<dl class="facts asked">${fact(shared.label, sayAnswer(question) || '—')}</dl>`;
   }
 
   switch (kind) {
@@ -148,7 +148,13 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
 }
 
 export function captionOf({ field, label, note, isRequired }: Question): Captioned {
-  return { id: field, label: marked(label), isRequired, note: note && marked(note) };
+  return {
+    id: field,
+    label: marked(label),
+    isQuestion: true,
+    isRequired,
+    note: note && marked(note),
+  };
 }
 
 function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) => void) {
@@ -178,7 +184,7 @@ function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) =
 
 export function answersInWords(questions: readonly Question[]): TemplateResult {
   const shown = questions.filter(({ kind }) => kind !== 'hidden');
-  return html`<dl class="facts answers">
+  return html`<dl class="facts asked answers">
     ${shown.map((question) =>
       question.kind === 'caption'
         ? html`<div><dt>${marked(question.label)}</dt></div>`

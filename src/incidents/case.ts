@@ -28,8 +28,8 @@ const FIELDS = [
   { name: 'caseNumber', id: 'txtCaseNumberInc', label: 'CASE NUMBER' },
   { name: 'supervisor', id: 'txtSupervisorInc', label: 'SUPERVISOR' },
   { name: 'reportingOfficer', id: 'txtReportingOfficerInc', label: 'REPORTING OFFICER' },
-  { name: 'reportedToPolice', id: 'chkReportedInc', label: 'REPORTED TO POLICE', kind: 'tick' },
   { name: 'policeFile', id: 'txtPoliceFileInc', label: 'POLICE FILE' },
+  { name: 'reportedToPolice', id: 'chkReportedInc', label: 'REPORTED TO POLICE', kind: 'tick' },
   {
     name: 'insuranceCarrierNotified',
     id: 'chkCarrierNotifiedInc',

@@ -30,7 +30,7 @@ export async function pageLocationRecordShown({
   leave,
   signal,
 }: Visit<'pageLocationRecord'>): Promise<void> {
-  const content = getDOM('locationRecord');
+  const [content, actions] = [getDOM('locationRecord'), getDOM('locationRecordActions')];
   const { canAssignQRcodesToSpaces, vendorEmployee, ...session } = getPMO();
   const building = await getBuilding(entry.buildingId);
   if (signal.aborted) return;
@@ -77,13 +77,6 @@ export async function pageLocationRecordShown({
         >
       </p>
       ${
-        mayCreateWorkOrders()
-          ? html`<button id="btnAddWorkOrderFromLocationRecord" class="main" @click=${tap(create)}>
-              Create work order for this location
-            </button>`
-          : nothing
-      }
-      ${
         openWorkOrders
           ? html`<button
               id="btnReviewWorkOrdersByLocationRecord"
@@ -102,5 +95,13 @@ export async function pageLocationRecordShown({
       }
     </div>`,
     content,
+  );
+  render(
+    mayCreateWorkOrders()
+      ? html`<button id="btnAddWorkOrderFromLocationRecord" class="main" @click=${tap(create)}>
+          Create work order for this location
+        </button>`
+      : nothing,
+    actions,
   );
 }

@@ -123,7 +123,7 @@ export function shownSection(section: Section) {
   return html`<details id="li_${section.id}">
     <summary><h2>${section.name}</h2></summary>
     <div class="fields">
-      <dl class="facts">
+      <dl class="facts asked">
         ${questionsOf(section).map((one) => fact(one.label, sayAnswer(one) || '–'))}
       </dl>
     </div>

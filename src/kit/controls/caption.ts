@@ -4,6 +4,8 @@ import { html, nothing } from 'lit-html';
 export interface Captioned {
   readonly id: string;
   readonly label: unknown;
+  /** Its label is a question of the organization's, drawn as it was written. */
+  readonly isQuestion?: boolean | undefined;
   /** The label is only for those who listen. */
   readonly isPlain?: boolean | undefined;
   readonly isRequired?: boolean | undefined;
@@ -11,9 +13,9 @@ export interface Captioned {
   readonly note?: unknown;
 }
 
-export const caption = ({ id, label, isPlain, isRequired, note }: Captioned) =>
+export const caption = ({ id, label, isQuestion, isPlain, isRequired, note }: Captioned) =>
   html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
-    <span class="name">${label}</span>${
+    <span class="name ${isQuestion ? 'asked' : ''}">${label}</span>${
       isRequired
         ? html` <span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
         : nothing

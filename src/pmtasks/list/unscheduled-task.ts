@@ -70,6 +70,7 @@ export async function offerUnscheduled(
       value: typed.value[field],
       change: (entered) => typed.change({ [field]: entered }),
       longest,
+      isRequired: field === 'name',
       keyboard: field === 'days' ? 'numeric' : undefined,
     });
 
@@ -83,6 +84,7 @@ export async function offerUnscheduled(
             ${choice({
               id: 'ddAssignToEQ2',
               label: 'ASSIGNEE',
+              isRequired: true,
               rows: assignees,
               chosen: chosen(),
               choose(one) {

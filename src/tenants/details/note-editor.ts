@@ -20,20 +20,21 @@ interface Ids {
   readonly save: string;
 }
 
+/** The fields, and the button that saves what they hold. */
 export function noteEditor(
   { tenant, buildingId, typed }: NoteEditor,
   ids: Ids,
   label: string,
   redraw: () => void,
   saved: () => unknown = () => {},
-): TemplateResult {
+): Readonly<Record<'fields' | 'save', TemplateResult>> {
   const note = typed.value;
   const form = `${ids.field}Form`;
   const enter = (fields: Partial<TypedNote>) => {
     typed.change(fields);
     redraw();
   };
-  async function save(): Promise<void> {
+  async function saveTyped(): Promise<void> {
     const taken = typed.value;
     const entered = formInWords(form);
     const isSaved = await typed.save(taken, (removal) =>
@@ -44,7 +45,7 @@ export function noteEditor(
     say('Note saved');
     await saved();
   }
-  return html`<div class="fields" id=${form}>
+  const fields = html`<div class="fields" id=${form}>
     ${textField({
       id: ids.field,
       label: 'Note',
@@ -61,8 +62,14 @@ export function noteEditor(
       isTicked: note.isMeeting,
       change: (isMeeting) => enter({ isMeeting }),
     })}
-    <button class="main" id=${ids.save} ?disabled=${!isNote(note)} @click=${tap(save)}>
-      ${label}
-    </button>
   </div>`;
+  const save = html`<button
+    class="main"
+    id=${ids.save}
+    ?disabled=${!isNote(note)}
+    @click=${tap(saveTyped)}
+  >
+    ${label}
+  </button>`;
+  return { fields, save };
 }

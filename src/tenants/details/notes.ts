@@ -6,15 +6,16 @@ import { empty } from '../../kit/views/states.ts';
 import { showChange } from '../../records/refused.ts';
 import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
+import type { noteEditor } from './note-editor.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
 import { shortList } from './short-list.ts';
 
-export function notes(scene: Scene, editor: TemplateResult): TemplateResult {
+export function notes(scene: Scene, editor: ReturnType<typeof noteEditor>): TemplateResult {
   const { tenant, building, known, unknown, unsent } = scene;
   const isUnsent = unsent.waiting.has(tenantKey('tenantNotes', tenant.id, building.id));
   return html`<h2>NOTES</h2>
-    ${editor}
+    <div class="fields">${editor.fields}${editor.save}</div>
     ${known.notes.length > 0 ? nothing : (unknown ?? empty({ title: STRINGS.NO_NOTES_FOUND }))}
     ${shortList(
       {

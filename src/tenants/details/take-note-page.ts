@@ -16,10 +16,12 @@ declare module '../../kit/pages.ts' {
 const IDS = { field: 'txtQuickSaveNote', meeting: 'chkMeetingNote1', save: 'btnQuickTdSaveNote' };
 
 export function pageTakeNoteLoaded({ args, leave }: OpenPage<'pageTakeNote'>): void {
-  const holder = getDOM('takeQuickNote');
+  const [content, actions] = [getDOM('takeQuickNote'), getDOM('quickNoteActions')];
   getDOM('quickNoteTenant').textContent = args.tenant.name;
   function draw(): void {
-    render(noteEditor(args, IDS, 'Save new note', draw, leave), holder);
+    const { fields, save } = noteEditor(args, IDS, 'Save new note', draw, leave);
+    render(fields, content);
+    render(save, actions);
   }
   draw();
 }

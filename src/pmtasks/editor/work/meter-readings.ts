@@ -46,6 +46,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
       ${textField({
         id: escapeValue(id).replaceAll('%', '_'),
         label: `${index + 1}. ${text}`,
+        isQuestion: true,
         value,
         change: (entry) => enter(id, { value: entry }),
         left: redraw,
