@@ -58,7 +58,7 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await expect(page.locator('#tblPhotosEQ > li')).toHaveCount(1);
   await equipment.tap('Open Tasks');
   await page.getByText('Add Unscheduled Task').first().click();
-  await page.getByLabel('NAME', { exact: true }).fill('First run');
+  await page.getByRole('textbox', { name: 'NAME' }).fill('First run');
   await equipment.choose('ASSIGNEE', 'Marcus Hale');
   await equipment.tap('Add Unscheduled Task');
   await expect(equipment.name).toHaveText('Fire Pump FP-9');
