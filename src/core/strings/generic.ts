@@ -10,6 +10,7 @@ export const GENERIC = {
   CANCEL_OK_BUTTONS: ['Cancel', 'OK'],
   CANCEL_YES_BUTTONS: ['Cancel', 'Yes'],
   CANCEL_SAVE_BUTTONS: ['Cancel', 'Save'],
+  CANCEL_WRITE_BUTTONS: ['Cancel', 'Write Name'],
   CANCEL_DELETE_BUTTONS: ['Cancel', 'Delete'],
   CANCEL_SEND_BUTTONS: ['Cancel', 'Send'],
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],

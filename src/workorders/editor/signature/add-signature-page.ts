@@ -1,7 +1,7 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
 import type { Entered } from '../../../core/queue/write.ts';
-import { agreesToLose, nalert } from '../../../core/strings/alerts.ts';
+import { agrees, agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { formInWords } from '../../../kit/controls/entered.ts';
@@ -66,7 +66,14 @@ export function pageAddSignatureLoaded({
   holdElsewhere(mayLeave, signal);
   bindEvent('btnSaveSignature', 'click', async () => {
     const [firstName, lastName] = [first.value, last.value];
-    if (pad.isEmpty()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
+    if (pad.isEmpty()) {
+      const name = `${firstName.trim()} ${lastName.trim()}`;
+      if (!firstName.trim() || !lastName.trim()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
+      // Not everybody can draw.
+      const question = `${STRINGS.SIGNATURE_IS_REQUIRED}\nWrite “${name}” there instead?`;
+      if (!(await agrees(question, STRINGS.CANCEL_WRITE_BUTTONS))) return undefined;
+      pad.write(name);
+    }
     if (!firstName.trim()) return tell({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
     if (!lastName.trim()) return tell({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;

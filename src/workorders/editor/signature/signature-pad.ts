@@ -1,4 +1,4 @@
-/** A canvas that somebody signs with a finger. The strokes are kept as lines, so that turning the phone loses none. */
+/** A canvas that somebody signs with a finger, or with their typed name. The strokes are kept as lines, so that turning the phone loses none. */
 
 interface Stroke {
   /** The size of the canvas that it was drawn on: on another one it is shown as large as fits. */
@@ -10,12 +10,14 @@ interface Stroke {
 
 interface SignaturePad {
   readonly isEmpty: () => boolean;
+  /** For who can't draw. */
+  readonly write: (name: string) => void;
   readonly clear: () => void;
   /** The picture in Base64. */
   readonly png: () => string;
 }
 
-/** `changed` is told after each stroke. */
+/** `changed` is told as each stroke begins and ends. */
 export function signaturePad(
   canvas: HTMLCanvasElement,
   changed: () => void,
@@ -23,6 +25,7 @@ export function signaturePad(
 ): SignaturePad {
   const pen = canvas.getContext('2d')!;
   let strokes: Stroke[] = [];
+  let written = '';
   /** By the pointer that draws them: a hand that rests on the screen must not bend the line of the finger. */
   const growing = new Map<number, Stroke>();
 
@@ -42,6 +45,19 @@ export function signaturePad(
       }
       pen.stroke();
     }
+    if (written) writeName();
+  }
+
+  /** As large as fits. */
+  function writeName(): void {
+    const { width, height } = canvas;
+    const font = (size: number) => `italic ${size}px cursive`;
+    pen.font = font(100);
+    pen.font = font(Math.min(height / 4, (90 * width) / pen.measureText(written).width));
+    pen.fillStyle = 'black';
+    pen.textAlign = 'center';
+    pen.textBaseline = 'middle';
+    pen.fillText(written, width / 2, height / 2);
   }
 
   function take({ pointerId, offsetX, offsetY }: PointerEvent): void {
@@ -62,6 +78,7 @@ export function signaturePad(
       strokes.push(stroke);
       growing.set(event.pointerId, stroke);
       take(event);
+      changed();
     },
     onpointermove: take,
     onpointerup: lift,
@@ -77,9 +94,15 @@ export function signaturePad(
   signal.addEventListener('abort', () => resized.disconnect());
 
   return {
-    isEmpty: () => strokes.length === 0,
+    isEmpty: () => strokes.length === 0 && !written,
+    write(name) {
+      written = name;
+      draw();
+      changed();
+    },
     clear() {
       strokes = [];
+      written = '';
       draw();
       changed();
     },

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { StorageFailure } from '../../../device/services.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
@@ -39,9 +40,9 @@ function stroke(): void {
 }
 
 /** How many dots of the canvas are dark. */
-function ink(): number {
-  const { width, height } = canvas();
-  const { data } = canvas().getContext('2d')!.getImageData(0, 0, width, height);
+function ink(of = canvas()): number {
+  const { width, height } = of;
+  const { data } = of.getContext('2d')!.getImageData(0, 0, width, height);
   return data.filter((value, index) => index % 4 === 0 && value < 128).length;
 }
 
@@ -69,6 +70,30 @@ test('What is missing is said, one after the other, and nothing entered is lost'
   save();
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(keep.mock.lastCall).toMatchObject([{ firstName: 'Ann', lastName: 'Lee ' }]);
+});
+
+test('Who can’t draw signs with the typed name, and neither line nor “Sign here” is in the picture', async () => {
+  const press = vi.fn(() => 1);
+  ({ said } = await startClient({ press }));
+  const keep = vi.fn<(signature: Signature) => Promise<void>>(async () => {});
+  await open(keep);
+  expect(ink()).toBe(0);
+  await expect.element(page.getByText('Sign here')).toBeVisible();
+  find<HTMLInputElement>('#txtSigFirstName').value = 'Ann';
+  find<HTMLInputElement>('#txtSigLastName').value = 'Lee ';
+  find('#btnSaveSignature').click();
+  await vi.waitFor(() => expect(said.at(-1)).toContain('Write “Ann Lee” there instead?'));
+  await vi.waitFor(() => expect(find('#btnSaveSignature').ariaBusy).toBeNull());
+  expect(ink()).toBe(0);
+
+  press.mockReturnValue(2);
+  const drawn = canvas();
+  find('#btnSaveSignature').click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  const [{ png, ...names }] = keep.mock.lastCall!;
+  expect(names).toMatchObject({ firstName: 'Ann', lastName: 'Lee ' });
+  expect(drawn.toDataURL()).toContain(png);
+  expect(ink(drawn)).toBeGreaterThan(0);
 });
 
 test('A signature survives Back and turning the phone, until it is cleared', async () => {
