@@ -113,6 +113,26 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
   expect((await names())?.toSorted()).toEqual(['Big Pump', 'New']);
 });
 
+test.each([null, undefined, 5])(
+  'With %j in the place of its machines a category stays as it was',
+  async (odd) => {
+    const fans = {
+      categoryId: 8,
+      equipment: [{ id: 81, name: 'Fan', location: { buildingId: 5 } }],
+    };
+    const pumps = { ...group(PUMP).equipmentData[0]!, equipment: [PUMP] as unknown };
+    reply = { equipmentData: [pumps, fans] };
+    await downloadEquipment('5');
+    pumps.equipment = odd;
+    fans.equipment = [];
+    await downloadEquipment('5');
+    fans.equipment = [{ id: 82, name: 'Big Fan', location: { buildingId: 5 } }];
+    await downloadEquipment('5');
+    expect(await names()).toEqual(['Pump', 'Big Fan']);
+    expect(await pump()).toMatchObject({ name: 'Pump' });
+  },
+);
+
 test('A machine that has moved is found where it is now, and stays when its old building is read anew', async () => {
   await downloadEquipment('5');
   reply = group();

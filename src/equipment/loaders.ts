@@ -4,7 +4,7 @@ import { sessionLives } from '../core/queue/access.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
-import { list, record, type Fields } from '../core/text/decode.ts';
+import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { renewing } from '../records/cache/single-record.ts';
 import { restOf } from '../records/rest.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
@@ -29,7 +29,8 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
     'Equipment.',
     (fields) => {
       const groups = rowsIn(fields, 'equipmentData');
-      return groups === false ? undefined : { rows: groups && machinesOf(groups) };
+      if (groups === false) return undefined;
+      return { rows: groups && machinesOf(groups), untold: untoldIn(groups ?? []) };
     },
   );
   const { rows, keep, keepList } = equipmentIn(buildingId);
@@ -44,9 +45,14 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
     await run.store(...part.map((one): Group => keep(one)));
     run.progress('Loading equipment', found.length, records.length);
   }
+  const isUntold = ({ serviceRequestId, categoryId }: EquipmentRow) =>
+    !isPlaceholder(serviceRequestId) && value.untold.has(categoryId);
+  const untold = ((await rows.read()) ?? []).filter(isUntold);
+  // Of one that has another category now the last row counts.
+  const all = [...untold, ...found];
   const fresh = {
-    rows: found.map(({ serviceRequestId: id }) => ({ id, code: '' })),
-    reply: JSON.stringify({ data: found }),
+    rows: all.map((row) => ({ id: row.serviceRequestId, code: '' })),
+    reply: JSON.stringify({ data: all }),
     code: '',
     timestamp: '',
   };
@@ -58,6 +64,12 @@ function machinesOf(groups: readonly unknown[]): Fields[] {
   return list(groups, record).flatMap(({ categoryId, categoryName, equipment }) =>
     list(equipment, (one) => ({ categoryId, categoryName, ...record(one) })),
   );
+}
+
+/** The categories of which the server has sent no list: what the device has of them stays. */
+function untoldIn(groups: readonly unknown[]): ReadonlySet<string> {
+  const untold = list(groups, record).filter(({ equipment }) => !isList(equipment));
+  return new Set(untold.map(({ categoryId }) => id(categoryId)));
 }
 
 /** For a building whose equipment isn't on the device, or is to be read anew at any rate. */
