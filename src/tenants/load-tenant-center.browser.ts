@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getKV, getKVs } from '../core/store/store.ts';
+import { exec } from '../device/bridge.ts';
+import { followUploads } from '../photos/pending-photos.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { loadTenants } from './load-tenant-center.ts';
+import { savePhoto } from './photos.ts';
 import { readRoster, rosterKeys, tenancy, tenantKey, tenantKeys } from './repository.ts';
+import { decodeTenant } from './tenant.ts';
 
 test('a tenant’s people and papers come with the tenant, and go once the server lists them no more', async () => {
   let tenants = [7, 8];
@@ -65,4 +69,30 @@ test('what the server can’t give of a building leaves the rest of it on the de
   expect(await readRoster('11')).toEqual([{ id: '7', name: 'Acme Corp' }]);
   const { contacts, notes } = await tenancy('7', '11').read();
   expect([contacts[0]!.nameFirst, notes[0]!.details]).toEqual(['Acme Corp', 'Acme']);
+});
+
+test('a photo that was sent from here stays until the server lists the files of its tenant', async () => {
+  followUploads();
+  let documents: unknown = null;
+  await startClient({
+    server({ subTT, fsbmt, countsOnly, showDocs }) {
+      if (fsbmt) return {};
+      if (subTT === 'GetBuildingUpdates') return { hashcode: 1, data: [{ buildingId: 11 }] };
+      const isListed = !countsOnly && showDocs !== '0';
+      const tenant = { id: 7, ...(isListed && { cois: [], leases: [], documents }) };
+      return { contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } };
+    },
+  });
+  const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
+  await savePhoto(decodeTenant({ id: 7, partyId: 907 }), '11', { address, comment: 'Stain' }, []);
+  const seen = async () =>
+    (await tenancy('7', '11').read()).documents.map(({ notes, isWaiting }) => [notes, isWaiting]);
+  await vi.waitFor(async () => expect(await seen()).toEqual([['Stain', undefined]]));
+
+  const load = () => startRun('record', loadTenants);
+  await load();
+  expect(await seen()).toEqual([['Stain', undefined]]);
+  documents = [{ notes: 'Stain, as the server has it' }];
+  await load();
+  expect(await seen()).toEqual([['Stain, as the server has it', undefined]]);
 });

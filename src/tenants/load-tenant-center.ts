@@ -6,7 +6,7 @@
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { remove, type Steps } from '../core/store/store.ts';
-import { id, isList, list } from '../core/text/decode.ts';
+import { id, isList, list, type Fields } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { writeTogether } from '../sync/engine/write-together.ts';
@@ -31,10 +31,17 @@ export async function loadTenants(run: Run): Promise<void> {
     if (tenants.length === 0) return;
     const readAt = Date.now();
     // What can't be had stays as it was.
+    let withFiles: readonly Fields[] = [];
     for (const part of PARTS) {
-      writer.write(eachUnlessWritten(await readPart(run, part, buildingId)));
+      const sent = await readPart(run, part, buildingId);
+      writer.write(
+        eachUnlessWritten(sent.flatMap((tenant) => partSteps(part, tenant, buildingId))),
+      );
+      if (part.lists.includes('documents')) {
+        withFiles = sent.filter((tenant) => isList(tenant['documents']));
+      }
     }
-    const photos = tenants.map((tenant) => filed(id(tenant['id']), buildingId));
+    const photos = withFiles.map((tenant) => filed(id(tenant['id']), buildingId));
     const listed = await letGoOfListed(photos, readAt);
     writer.write(() => listed);
   }
@@ -43,8 +50,8 @@ export async function loadTenants(run: Run): Promise<void> {
     .finally(() => writer.done());
 }
 
-/** Of each tenant. Nothing is kept where there is nothing: most have no open work order, and many no notes. */
-async function readPart(run: Run, part: Part, buildingId: string): Promise<Steps> {
+/** Of each tenant, as the server has sent it. */
+async function readPart(run: Run, part: Part, buildingId: string): Promise<readonly Fields[]> {
   const left = SHOWN.filter((name) => !part.shows.includes(name));
   const { value: tenants } = await run.read(
     ask({
@@ -54,13 +61,16 @@ async function readPart(run: Run, part: Part, buildingId: string): Promise<Steps
     `Tenants for Building ${buildingId}`,
     (fields) => rostersIn(fields)?.[0]?.tenants,
   );
-  return tenants.flatMap((tenant) => {
-    const isNone = part.lists.every(
-      (name) => isList(tenant[name]) && list(tenant[name], () => true).length === 0,
-    );
-    // The list of people tells that a tenant was read, even when there are none.
-    return isNone && part.part !== 'tenantContacts'
-      ? remove([tenantKey(part.part, id(tenant['id']), buildingId)])
-      : keepPart(part, tenant, buildingId);
-  });
+  return tenants;
+}
+
+/** Nothing is kept where there is nothing: most have no open work order, and many no notes. */
+function partSteps(part: Part, tenant: Fields, buildingId: string): Steps {
+  const isNone = part.lists.every(
+    (name) => isList(tenant[name]) && list(tenant[name], () => true).length === 0,
+  );
+  // The list of people tells that a tenant was read, even when there are none.
+  return isNone && part.part !== 'tenantContacts'
+    ? remove([tenantKey(part.part, id(tenant['id']), buildingId)])
+    : keepPart(part, tenant, buildingId);
 }
