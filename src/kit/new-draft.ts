@@ -1,6 +1,7 @@
 /**
- * The draft of something new. Where it opens with words from before, a line above its fields says since
- * when they are there, and the user can begin anew: nobody types the next one over the last.
+ * The draft of something new. Where it opens with words from before, or the user comes back to it after
+ * hours, a line above its fields says since when they are there, and they can begin anew: nobody types the
+ * next one over the last.
  *
  *     const typed = await newDraft({ draftKey: 'newMaterial', untouched: NOTHING, content }, signal);
  */
@@ -10,7 +11,9 @@ import { tap } from './controls/binding.ts';
 import { draft, type Draft } from './drafts.ts';
 import { attempt } from './failures.ts';
 import './new-draft.css';
-import { openAnew } from './pages.ts';
+import { onTransition, openAnew } from './pages.ts';
+import { isAsked } from './rest.ts';
+import { onReturn } from './return.ts';
 
 export interface Entering<E extends object> {
   /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
@@ -38,12 +41,18 @@ export async function newDraft<E extends object>(
 ): Promise<Draft<E & Begun>> {
   const nothing = { ...untouched, at: Date.now() };
   const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun], isOver);
-  if (typed.isUnsaved && !signal.aborted) sayBegun(content, new Date(typed.value.at));
-  const isStale = () => !typed.isUnsaved && Date.now() - typed.value.at > AN_HOUR;
+  const sayWhen = () => sayBegun(content, new Date(typed.value.at));
+  if (typed.isUnsaved && !signal.aborted) sayWhen();
+  const isOld = () => content.isConnected && Date.now() - typed.value.at > AN_HOUR;
   // Who comes back after hours to a form that they had left empty begins now.
-  const comeBack = () =>
-    !document.hidden && content.isConnected && isStale() && void attempt(openAnew);
-  document.addEventListener('visibilitychange', comeBack, { signal });
+  const comeBack = () => {
+    if (!isOld()) return;
+    if (typed.isUnsaved || isAsked()) sayWhen();
+    else void attempt(openAnew);
+  };
+  onReturn(comeBack, signal);
+  // The page that lay above it may bring something along.
+  onTransition(() => isOld() && sayWhen(), signal);
   return typed;
 }
 

@@ -6,6 +6,7 @@ import {
   goBackOne,
   registerPages,
   resetTo,
+  transition,
   type OpenPage,
 } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
@@ -92,7 +93,7 @@ test('What was left by a tab says since when it is there, and gives way to a new
   expect(await answer).toBe('Betty');
 });
 
-test('Who comes back hours later to a form that they had left empty begins then', async () => {
+test('Who comes back hours later to an empty form begins then, and reads since when words are there', async () => {
   void ask('pageNewNote');
   const first = await isOpen();
   const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
@@ -104,9 +105,27 @@ test('Who comes back hours later to a form that they had left empty begins then'
 
   const next = await isOpen();
   next.change({ text: 'Al' });
+  comeBack();
+  expect(line()).toBeUndefined();
   vi.setSystemTime(new Date(2027, 0, 2, 9));
   comeBack();
   expect((await isOpen()).value.text).toBe('Al');
+  expect(line()).toBe('Begun 12/31, 9:00 AM Start Anew');
+});
+
+test('A form that lay below another page for hours says since when', async () => {
+  void ask('pageNewNote');
+  await isOpen();
+  const turnAway = async (hours: number) => {
+    await transition('pageMenu');
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    await goBackOne();
+    return line();
+  };
+  expect([await turnAway(0.5), await turnAway(60)]).toEqual([
+    undefined,
+    'Begun 12/30, 4:10 PM Start Anew',
+  ]);
 });
 
 test('Back gives up what was typed once the user has agreed', async () => {
