@@ -189,6 +189,36 @@ test('clients in two folders of a host leave each other’s files alone', async 
   await expect(second).toHaveTitle(/Newer Vantro$/);
 });
 
+test('a new version whose files are cleared away while they come is fetched again', async ({
+  page,
+  site,
+}, testInfo) => {
+  await page.clock.install();
+  await openClient(page);
+  const folder = testInfo.outputPath('newer');
+  await buildNewer(folder);
+  const client = builtClient(folder);
+  let isCleared = false;
+  site.client = async (request, response) => {
+    if (request.url === '/' && !isCleared) {
+      isCleared = true;
+      await page.evaluate(async () => {
+        const names = await caches.keys();
+        await caches.delete(names.findLast((name) => name.includes('version-'))!);
+      });
+    }
+    await client(request, response);
+  };
+  await expect.poll(() => isNewerWaiting(page)).toBe(true);
+  await becomesNewer(page);
+  // It has files of its own accord, too, but not for long.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Network.clearBrowserCache');
+  site.stop();
+  await openClient(page);
+  await expect(page).toHaveTitle(/Newer Vantro$/);
+});
+
 test.describe('from a server that lacks something', () => {
   test.use({ expectedErrors: /has no whole|Failed to load module script/ });
 
@@ -249,10 +279,14 @@ test.describe('from a server that lacks something', () => {
     await cp('dist', folder, { recursive: true });
     await rm(join(folder, 'manifest.webmanifest'));
     await appendFile(join(folder, 'index.html'), '<p hidden>Served by a host</p>');
-    site.client = builtClient(folder);
-    const heard = complaint(page, 'manifest.webmanifest');
+    const client = builtClient(folder);
+    site.client = async (request, response) => {
+      if (request.url === '/icon-512.png') response.destroy();
+      else await client(request, response);
+    };
+    const heard = [complaint(page, 'manifest.webmanifest'), complaint(page, 'icon-512.png')];
     await openClient(page);
-    await heard;
+    await Promise.all(heard);
     expect(await page.evaluate(async () => (await fetch('config.json')).status)).toBe(404);
     site.stop();
     await openClient(page);

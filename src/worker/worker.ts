@@ -64,17 +64,18 @@ self.addEventListener('fetch', (event) => {
 async function keepFiles(): Promise<void> {
   const files = await caches.open(FILES);
   const lacking: string[] = [];
-  const keepFile = async (address: string) => {
-    // An earlier try may have come so far.
-    if (await isWhole(await files.match(address), address)) return;
-    const file = await findWhole(address);
+  const keep = async (address: string, file: Response | undefined) => {
     if (file) await files.put(address, file);
     else lacking.push(address);
   };
-  const keepPage = async () => {
-    if (!(await renewPage())) lacking.push(PAGE);
+  const keepFile = async (address: string) => {
+    // An earlier try may have come so far.
+    if (await isWhole(await files.match(address), address)) return;
+    await keep(address, await findWhole(address));
   };
-  await Promise.all([keepPage(), ...[...digests.keys()].map(keepFile)]);
+  await Promise.all([...digests.keys()].map(keepFile));
+  // Comes last: without a network it fails, and then it isn't the server that lacks something.
+  await keep(PAGE, await findPage());
   if (lacking.length > 0) await report(`The server has no whole ${lacking.join(', ')}`);
   const canStart = lacking.every(isOrnament);
   // The version before this one may just have cleared away what an earlier try had left.
@@ -90,15 +91,17 @@ async function findWhole(address: string): Promise<Response | undefined> {
     () => fetch(address, { cache: 'reload' }),
   ];
   for (const find of sources) {
-    const file = await find();
+    // The connection may break off for one file alone.
+    const file = await find().catch(() => undefined);
     if (await isWhole(file?.clone(), address)) return file;
   }
   return undefined;
 }
 
 async function isWhole(file: Response | undefined, address: string): Promise<boolean> {
-  if (!file) return false;
-  const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer());
+  const content = await file?.arrayBuffer().catch(() => undefined);
+  if (!content) return false;
+  const digest = await crypto.subtle.digest('SHA-256', content);
   return btoa(String.fromCharCode(...new Uint8Array(digest))) === digests.get(address);
 }
 
@@ -109,26 +112,32 @@ async function keptFile(address: string): Promise<Response> {
 
 /**
  * The page brings its security policy along, which an operator changes without a new version. At the
- * next start the new one is in force. Answers whether the server has this version's page.
+ * next start the new one is in force.
  */
-async function renewPage(): Promise<boolean> {
+async function renewPage(): Promise<void> {
+  const page = await findPage();
+  const files = await caches.open(FILES);
+  if (page) await files.put(PAGE, page);
+}
+
+/** As the server has it now, if it is this version's. */
+async function findPage(): Promise<Response | undefined> {
   const page = await fetch(PAGE, { cache: 'no-cache' });
   const text = await page.text();
   // Some hosts add to it. What names other files is another version, or the log-in page of a public network.
-  if (!PRECACHE.named.every((path) => text.includes(path))) return false;
-  const files = await caches.open(FILES);
+  if (!PRECACHE.named.every((path) => text.includes(path))) return undefined;
   // Made anew, since no page starts from an answer that was redirected.
-  await files.put(PAGE, new Response(text, page));
-  return true;
+  return new Response(text, page);
 }
 
 /** Once a page runs on this version, and none needs the files of another. */
 async function dropOtherVersions(): Promise<void> {
-  const names = await caches.keys();
-  const { installing, waiting } = self.registration;
-  if (installing || waiting || (await openPages()).length !== 1) return;
-  for (const name of names) {
+  if ((await openPages()).length !== 1) return;
+  for (const name of await caches.keys()) {
     const isOther = name.startsWith(VERSIONS) ? name !== FILES : await isOurEarlier(name);
+    // One can come at any moment, and goes on with what an earlier try has left.
+    const { installing, waiting } = self.registration;
+    if (installing || waiting) return;
     if (isOther) await caches.delete(name);
   }
 }
