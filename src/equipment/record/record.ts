@@ -46,6 +46,8 @@ export function recordScreen({
   return {
     name: 'eqRecord',
     noun: 'equipment record',
+    // Whoever has scanned one machine looks for the next in the same building.
+    setsBuilding: true,
     kind: {
       ...allEquipment,
       // What came with a task is asked for whatever waits.
