@@ -8,7 +8,8 @@ import { endWork } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { myWorkOrders, workOrders } from '../workorders/repository.ts';
 import { followEnds } from './follow-ends.ts';
-import { addMyTasksItem, myTasks, removeMyTasksItem } from './my-tasks.ts';
+import { myTasks } from './my-tasks.ts';
+import { addMyTasksItem, removeMyTasksItem } from './stored-tasks.ts';
 import { save } from './save.ts';
 
 const ORDER = { serviceRequestId: 17, buildingId: 40 };

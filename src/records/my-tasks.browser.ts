@@ -6,13 +6,8 @@ import { startRun } from '../sync/engine/run.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { registerModule } from './modules.ts';
-import {
-  addMyTasksItem,
-  loadMyTasks,
-  myTasks,
-  removeMyTasksItem,
-  type MyTask,
-} from './my-tasks.ts';
+import { loadMyTasks, myTasks } from './my-tasks.ts';
+import { addMyTasksItem, removeMyTasksItem, type MyTask } from './stored-tasks.ts';
 
 const task = (
   serviceRequestId: string,

@@ -7,7 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { say } from '../../kit/news.ts';
-import { removeMyTasksItem } from '../../records/my-tasks.ts';
+import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { mayMiss } from '../../records/summary/missed.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';

@@ -2,7 +2,7 @@
 import { another } from '../../core/queue/told.ts';
 import { formatDateQor, dateToQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { addMyTasksItem } from '../../records/my-tasks.ts';
+import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { decodeInspection, isOnlyQueued, type Inspection } from '../inspection.ts';
 import type { Template } from '../templates.ts';

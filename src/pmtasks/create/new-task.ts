@@ -5,7 +5,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
-import { addMyTasksItem } from '../../records/my-tasks.ts';
+import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { serviceRequest } from '../../records/reference.ts';
 import type { TaskSeed } from '../../records/ways.ts';

@@ -11,7 +11,7 @@ import { commit, getKV, keysUnder, remove, type Step, type Steps } from '../../c
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
-import { removeMyTasksItem } from '../my-tasks.ts';
+import { removeMyTasksItem } from '../stored-tasks.ts';
 import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';

@@ -5,7 +5,7 @@ import type { Answers } from '../../forms/question.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Upload } from '../../photos/upload.ts';
-import { addMyTasksItem } from '../../records/my-tasks.ts';
+import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { Reference } from '../../records/reference.ts';

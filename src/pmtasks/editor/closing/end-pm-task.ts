@@ -12,7 +12,7 @@ import { say } from '../../../kit/news.ts';
 import { asBuildingBills } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
-import { removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { mayMiss } from '../../../records/summary/missed.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';

@@ -1,5 +1,5 @@
 /** Hands a PM task on. My Tasks and whatever list it was found in follow at once. */
-import { addMyTasksItem, removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { addMyTasksItem, removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
 import type { PMTask } from '../../pm-task.ts';
 import { reassign } from '../changes.ts';

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
-import { addMyTasksItem, removeMyTasksItem } from '../../../records/my-tasks.ts';
+import { addMyTasksItem, removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { SILENTLY, type Assignment } from '../../../records/reassign/assignment.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
 import { isOpen } from '../../work-order.ts';

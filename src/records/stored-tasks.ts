@@ -1,0 +1,79 @@
+/**
+ * The user's tasks as they are stored. Who gives them one or takes it away says so in the transaction of
+ * that write:
+ *
+ *     await save(workOrders, order, closeTask, [removeMyTasksItem(order)]);
+ */
+import { getPMO } from '../core/session/session.ts';
+import type { Step } from '../core/store/store.ts';
+import { Stored } from '../core/store/stored.ts';
+import { id, list, record, text } from '../core/text/decode.ts';
+import type { ModuleName } from '../sync/modules.ts';
+import { goesBy, type Identified } from './reference.ts';
+
+/** The server's names for the kinds of tasks. */
+type TaskType = 'Work Order' | 'PM' | 'Inspection';
+
+export const TASK_MODULES: Readonly<Record<TaskType, ModuleName>> = {
+  'Work Order': 'workorders',
+  PM: 'pms',
+  Inspection: 'inspections',
+};
+
+export interface MyTask {
+  /** A placeholder until the server has the record. */
+  readonly serviceRequestId: string;
+  readonly objectType: TaskType;
+  readonly buildingName: string;
+  readonly buildingId: string;
+  readonly dateCreated: string;
+  readonly taskDescription: string;
+}
+
+interface Tasks {
+  readonly data: readonly MyTask[];
+}
+
+export const storedTasks = new Stored<Tasks | undefined>(
+  () => `myTasks${getPMO().id}`,
+  decodeTasks,
+  undefined,
+);
+
+type Named = Omit<Identified, 'fcode'>;
+
+/** The step that gives the user the task of a record, once however often it is given. */
+export function addMyTasksItem({ externalMapping, ...task }: MyTask & Named): Step {
+  return storedTasks.step((tasks) => ({
+    data: [...without(tasks, { ...task, externalMapping }), task],
+  }));
+}
+
+/** The step that takes it away. */
+export function removeMyTasksItem(of: Named): Step {
+  return storedTasks.step((tasks) => {
+    const left = without(tasks, of);
+    return left.length === tasks?.data.length ? tasks : tasks && { data: left };
+  });
+}
+
+/** Whether or not the list knows the number that the record got since. */
+const without = (tasks: Tasks | undefined, of: Named) =>
+  tasks?.data.filter((one) => !goesBy(of, one.serviceRequestId)) ?? [];
+
+export function decodeTasks(json: unknown): Tasks | undefined {
+  const { data } = record(json);
+  if (!Array.isArray(data)) return undefined;
+  const tasks = list(data, (row): MyTask => {
+    const fields = record(row);
+    return {
+      serviceRequestId: id(fields['serviceRequestId']),
+      objectType: text(fields['objectType']) as TaskType,
+      buildingName: text(fields['buildingName']),
+      buildingId: id(fields['buildingId']),
+      dateCreated: text(fields['dateCreated']),
+      taskDescription: text(fields['taskDescription']),
+    };
+  });
+  return { data: tasks.filter(({ objectType }) => Object.hasOwn(TASK_MODULES, objectType)) };
+}
