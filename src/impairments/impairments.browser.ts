@@ -94,6 +94,28 @@ test('a building without types of impairments says so once the types are known',
   await says('Sprinklers');
 });
 
+test('a form that was left open overnight shows who has to be called once more', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 16) });
+  onTestFinished(() => void vi.useRealTimers());
+  also = {
+    impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
+    notificationProfileData: [
+      { id: 8, groupId: 1, contacts: [{ contactTypeId: 1, isCreated: true }] },
+    ],
+    bldgData: [{ id: 40, groupId: 1, keyContacts: [{ id: 9, name: 'Ann', contactTypeId: 1 }] }],
+  };
+  await startRun('record', loadImpairmentTypes);
+  await transition('pageImpairmentCreate');
+  await vi.waitFor(() => expect(find('ddNewImpType')).not.toBeNull());
+  enter('ddNewImpBuilding', '1');
+  enter('ddNewImpType', '1');
+  find('chk_9_create')!.click();
+  expect(find('chk_9_create')!.checked).toBe(true);
+  vi.setSystemTime(new Date(2026, 11, 31, 8));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(find('chk_9_create')!.checked).toBe(false);
+});
+
 test('a duration that follows from start and end keeps nobody in its field', async () => {
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('txtNewImpStart')).not.toBeNull());

@@ -5,6 +5,7 @@ import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
+import { onMinute } from '../../kit/minutes.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { watch } from '../../records/watch.ts';
@@ -99,5 +100,7 @@ export async function pageImpairmentCreateLoaded({
   await watch(source, know, signal);
   bindEvent(create, 'click', () => impairment.create(make, 'Impairment created'));
   onOnline(draw, signal);
+  // Who was notified long ago has to be called once more.
+  onMinute(draw, signal);
   await bringTypes(signal);
 }
