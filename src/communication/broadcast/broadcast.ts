@@ -2,6 +2,7 @@
 import type { Template } from '../../buildings/broadcasting.ts';
 import { config } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { canBeChosen } from '../../core/text/decode.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import type { Offer } from './offer.ts';
 
@@ -57,6 +58,7 @@ export function formOf(entered: Broadcast, buildings: readonly Building[], offer
   const { groups = [], templates = [], hasTelephone = false, missing = 0 } = offer ?? {};
   const offered = [ALL, ...buildings];
   const building = offered.find(({ buildingId }) => buildingId === entered.building);
+  const group = groups.find(({ id }) => id === entered.group);
   const byPhone = hasTelephone && entered.byPhone;
   const prompts = hasTelephone ? entered.prompts : [];
   const mustTrack = byPhone || withWords(prompts).length > 0;
@@ -67,7 +69,9 @@ export function formOf(entered: Broadcast, buildings: readonly Building[], offer
     isRead: offer !== undefined,
     missing: building ? missing : 0,
     groups,
-    group: groups.find(({ id }) => id === entered.group),
+    group,
+    /** One was chosen that isn't among them any more. */
+    isGroupGone: offer !== undefined && !group && canBeChosen({ id: entered.group }),
     templates,
     template: templates.find(({ name }) => name === entered.template),
     /** Also while that isn't offered. */

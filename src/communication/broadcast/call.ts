@@ -6,13 +6,14 @@ import { MOST_PROMPTS, withWords, type Form } from './broadcast.ts';
 
 /** What to mend first, in the order of the form. */
 export function faultIn(form: Form): Fault | undefined {
-  const { building, group, addresses, subject, message } = form;
+  const { building, group, isGroupGone, addresses, subject, message } = form;
   const { byEmail, bySMS, byFax, byPhone, isAnnounced } = form;
   const isDelivered = byEmail || bySMS || byFax || byPhone || isAnnounced;
   const write = subject || message ? 'btnEditMessage' : 'btnCreateMessage';
   return firstFault([
     [!building, STRINGS.SELECT_BUILDING, 'ddSendBrBuilding'],
     [!group && addresses.length === 0, STRINGS.SELECT_GROUP, 'ddSendBrGroup'],
+    [isGroupGone, STRINGS.GROUP_GONE, 'ddSendBrGroup'],
     [!isDelivered, STRINGS.SELECT_DELIVERY_OPT, 'chkDeliveryEmail'],
     [!subject.trim(), STRINGS.PROVIDE_SUBJ, write],
     [!message.trim(), STRINGS.PROVIDE_MSG, write],

@@ -131,3 +131,19 @@ test('What a building has no longer is no longer sent', async () => {
   await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('select a Group')]));
   expect(await getCalls()).toEqual([]);
 });
+
+test('Nobody takes the few who were added for the group that was chosen and is gone', async () => {
+  await resetTo('pageMenu');
+  const written = { building: '40', group: '2', addresses: ['ann@x.example'] };
+  const words = { subject: 'Fire', message: 'Leave the building' };
+  await setKV(storeKeyOf('broadcast'), JSON.stringify({ ...written, ...words }));
+  await transition('pageSendBroadcastMes');
+  await field('ddSendBrGroup');
+  await press('btnSendBroadCastMessage');
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('no longer there')]));
+  expect(await getCalls()).toEqual([]);
+  await press('btnSendBroadCastMessage');
+  await vi.waitFor(async () =>
+    expect((await getCalls())[0]?.call!.parameters).toMatchObject({ group: 0 }),
+  );
+});

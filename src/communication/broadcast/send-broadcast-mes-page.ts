@@ -97,6 +97,8 @@ export async function pageSendBroadcastMesLoaded({
     await offers.read().finally(() => (content.inert = false));
     const now = form();
     const fault = faultIn(now);
+    // The next tap means what is shown by then.
+    if (now.isGroupGone) type({ group: '' });
     if (fault) return fault;
     if (!(await settle())) return undefined;
     return { parameters: parametersOf(now), photo: now.photo, called: now.subject };

@@ -18,6 +18,8 @@ export const TENANT_COMMUNICATION = {
   NO_PHOTOS1: 'Sorry, photos are not supported when requesting a response receipt.',
   REPLACES_WORDS: 'This template takes the place of what you have written.',
   SELECT_GROUP: 'Please select a Group and/or specify email addresses',
+  GROUP_GONE:
+    'The group that you had chosen is no longer there. Without another one, only your email addresses get this message.',
   SELECT_DELIVERY_OPT: 'At least one delivery option must be selected',
   SPECIFY_EMAIL: 'Please enter an email address.',
   EMAIL_IN_FORMAT: 'Email addresses must be entered in the format: name@example.com',
