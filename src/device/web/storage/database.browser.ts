@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { StorageFailure } from '../../services.ts';
 import { Database } from './database.ts';
 import { useSmallDisk } from '../small-disk.ts';
@@ -111,4 +111,16 @@ test('where no database can be made, whoever needs it is told, and nobody else',
   await useSmallDisk(1);
   const writing = put(new Database(name, { calls: { numbered: 7 } }), 'calls', 'text');
   await expect(writing).rejects.toBeInstanceOf(StorageFailure);
+});
+
+test('a disk too full to open the database is a failure, not an endless wait for room', async () => {
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  onTestFinished(() => open.mockRestore());
+  const database = new Database(name, { values: {} });
+  // What could make way lies there, too.
+  database.onFull(async () => !!(await get(database, 'values', 'copy')));
+  await expect(get(database, 'values', 'key')).rejects.toHaveProperty('reason', 'full');
+  await expect(put(database, 'values', 'kept', 'key')).rejects.toHaveProperty('reason', 'full');
 });

@@ -68,7 +68,8 @@ export class Database implements DataStorage {
         return await this.transactOnce(tables, mode, work, durability);
       } catch (error) {
         const isFull = error instanceof StorageFailure && error.reason === 'full';
-        if (!isFull || !(await this.#makeRoom())) throw error;
+        // A read fails so where nothing opens any more, and what could make way can't be read either.
+        if (!isFull || mode === 'readonly' || !(await this.#makeRoom())) throw error;
       }
     }
   }
