@@ -167,7 +167,7 @@ test('a refresh on demand sends all but a photo that is never answered, and brin
   await page.clock.runFor('00:20');
   await expect(page.getByRole('dialog')).toBeHidden();
   free();
-  await page.clock.runFor('01:00');
+  await page.clock.runFor('05:00');
   await refresh.click();
   await expect
     .poll(() => organization.journal.filter(({ fsbmt }) => fsbmt === 'AddDocument').at(-1)?.outcome)

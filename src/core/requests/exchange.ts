@@ -17,10 +17,11 @@ export interface Exchange extends RequestProps {
 }
 
 export function exchange(props: Exchange, signal?: AbortSignal): Promise<string> {
-  const { url, form, moved } = props;
-  const patience = { patience: PATIENCE, signal, moved };
+  const { url, form, patience = PATIENCE, moved } = props;
   const send = () =>
-    form ? exec('Transfer', 'upload', [url, form, headersOf(props), patience]) : ask(props, signal);
+    form
+      ? exec('Transfer', 'upload', [url, form, headersOf(props), { patience, signal, moved }])
+      : ask(props, signal);
   return take(props, send, signal);
 }
 

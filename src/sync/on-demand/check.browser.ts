@@ -150,6 +150,21 @@ test('a photo goes out by itself, and holds no refresh up when it can’t', asyn
   expect(await uploads()).toMatchObject({ workorders: 1 });
 });
 
+test('a photo that takes long keeps nobody from their data, and goes on behind the screen', async () => {
+  const address = await exec('Files', 'write', [new File(['...'], 'a.jpg')]);
+  const arrived = Promise.withResolvers<object>();
+  answer = ({ utoken }) => (utoken ? arrived.promise : {});
+  await makeCall(changeReq({}, { enclosed: { photo: address } }));
+  for (const _ of ['now', 'once more']) {
+    expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
+    expect(modes.stopSync).toBe(true);
+  }
+  expect(loaded).toEqual(['work orders', 'work orders']);
+  arrived.resolve({});
+  await vi.waitFor(async () => expect(await uploads()).toMatchObject({ workorders: 0 }));
+  await vi.waitFor(() => expect(modes.sendsOn).toBe(false));
+});
+
 test('a refresh that fails says so and loads nothing more', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
   expect(await checkForServerUpdates('all', indicator)).toBe('failed');

@@ -5,6 +5,7 @@
  */
 import { keepAsking } from '../../core/keep-asking.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -31,6 +32,7 @@ export function synchronize(): void {
   onSession(follow, here);
   here.addEventListener('abort', () => {
     // What they have kept back isn't sent behind them.
+    setMode('sendsOn', false);
     atWork.clear();
     openOrClose();
   });
@@ -53,6 +55,17 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
     atWork.delete(mine);
     openOrClose();
   }
+}
+
+let sending: Promise<unknown> | undefined;
+
+/** Has the queue go on with what takes long. The network is closed to all else meanwhile. */
+export function sendOn(): void {
+  setMode('sendsOn', true);
+  sending ??= hasCalls(true).finally(() => {
+    sending = undefined;
+    setMode('sendsOn', false);
+  });
 }
 
 function openOrClose(): void {

@@ -22,7 +22,7 @@ import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
 import { pause, unlessEnded } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { sayProgress, showRefreshing } from './banner.ts';
-import { openNetwork } from './mode.ts';
+import { openNetwork, sendOn } from './mode.ts';
 
 export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
 
@@ -53,7 +53,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
       for (const [, loader] of wanted) await loader(run);
     }
     // Photos that take long go on behind the screen.
-    if (await hasCallsInstant(true)) void openNetwork(() => hasCalls(true));
+    if (await hasCallsInstant(true)) sendOn();
     return isSent;
   };
   try {

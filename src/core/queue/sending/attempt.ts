@@ -9,7 +9,7 @@ import type { Kept, Line } from '../table.ts';
 import { questionOf } from './rest.ts';
 import { remember } from './taken.ts';
 import { checkGate, untilInVain } from './gate.ts';
-import { watchPhoto, type PhotoWatch } from './photo.ts';
+import { watchPhoto } from './photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 /** For whom it is sent, and until when. */
@@ -55,8 +55,8 @@ export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promis
     if (!told || (told.again && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
     if (!holds(turn)) throw new RequestFailure('login');
-    const request = toRequest(told, stampsOf(number, write), content);
-    const answer = meant(write, await ask(request, wait.signal, { longestNo: Infinity, ...photo }));
+    const request = { ...toRequest(told, stampsOf(number, write), content), ...photo?.props };
+    const answer = meant(write, await ask(request, wait.signal, Infinity, photo?.signal));
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
@@ -79,13 +79,11 @@ const answered = (reply: string, verdict: Verdict = 'taken'): Answer => ({
 async function ask(
   request: RequestProps,
   over: AbortSignal,
-  { longestNo, moved, signal = over }: Partial<PhotoWatch> & { readonly longestNo?: number } = {},
+  longestNo?: number,
+  inVain = over,
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(
-      { ...request, ...(moved && { moved }) },
-      AbortSignal.any([over, signal]),
-    );
+    const reply = await makeDirectRequest(request, AbortSignal.any([over, inVain]));
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
     over.throwIfAborted();

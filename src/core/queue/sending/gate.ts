@@ -11,7 +11,8 @@ export function checkGate(): void {
 
 function whyClosed(): Reason | undefined {
   if (modes.emulatedOffline) return 'offline';
-  return modes.stopSync && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
+  const isClosed = modes.stopSync && !modes.sendsOn;
+  return isClosed && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
 }
 
 export interface Wait {

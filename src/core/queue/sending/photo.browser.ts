@@ -66,7 +66,7 @@ test('a photo that moves goes on, however long it takes', async () => {
   const watch = watchPhoto(line(), (await first(line()))!);
   for (let seconds = 0; seconds < 240; seconds += 15) {
     vi.advanceTimersByTime(15_000);
-    watch.moved();
+    watch.props.moved();
   }
   expect(watch.signal.aborted).toBe(false);
   vi.advanceTimersByTime(20_000);

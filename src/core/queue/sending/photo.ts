@@ -3,17 +3,20 @@
  * then on, and once nothing of it moves any more it gives way to whatever else waits.
  */
 import { CONST } from '../../constants.ts';
+import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { onQueue, tellQueue } from '../news.ts';
 import { first, putLast, type Kept, type Line } from '../table.ts';
 
 const LONG = 20 * CONST.SECOND;
+/** Browsers call sent what still waits in the phone: on a weak network nothing seems to move for minutes. */
+const PATIENCE = CONST.FIVE_MINUTES;
 
-export interface PhotoWatch {
+interface PhotoWatch {
   /** Ends when the photo gives way. */
   readonly signal: AbortSignal;
-  /** To be told of each piece that moves. */
-  readonly moved: () => void;
+  /** For its request. */
+  readonly props: Required<Pick<RequestProps, 'patience' | 'moved'>>;
   end(): void;
 }
 
@@ -48,7 +51,7 @@ export function watchPhoto(line: Line, { number, isLate }: Kept): PhotoWatch {
   moved();
   return {
     signal: inVain.signal,
-    moved,
+    props: { patience: PATIENCE, moved },
     end() {
       clearTimeout(timer);
       clearTimeout(late);
