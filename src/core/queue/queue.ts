@@ -106,8 +106,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
  */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
-  const calls = (await Promise.all([all(owner), allRefused(owner)])).flat();
-  const group = groupOf(calls.toSorted(byNumber), reqId);
+  const group = await lostWith(owner, reqId);
   await deleteCalls(group.map(({ number }) => number));
   for (const { write } of group) {
     const photo = photoOf(write);
@@ -115,6 +114,17 @@ export async function delTransact(reqId: string): Promise<void> {
     tellWrite('deleted', write);
   }
   if (group.length > 0 && !(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
+}
+
+/** How many others would be deleted with it. */
+export async function countLostWith(reqId: string): Promise<number> {
+  const group = await lostWith(ownerOf(getPMO()), reqId);
+  return group.filter(({ number }) => String(number) !== reqId).length;
+}
+
+async function lostWith(owner: string, reqId: string): Promise<readonly Kept[]> {
+  const calls = (await Promise.all([all(owner), allRefused(owner)])).flat();
+  return groupOf(calls.toSorted(byNumber), reqId);
 }
 
 const byNumber = (one: Kept, other: Kept) => one.number - other.number;

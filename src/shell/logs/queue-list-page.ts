@@ -77,7 +77,7 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
             <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
             ${sayFollowers(others)}
           </span>
-          ${view(call)} ${remedies(call, others, draw)}
+          ${view(call)} ${remedies(call, draw)}
         </li>`;
       })}
     </ul>`;
@@ -103,7 +103,7 @@ function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResul
               class="plain"
               aria-label="Delete"
               @click=${tap(async () => {
-                await askToDelete(call, followersOf(calls, call));
+                await askToDelete(call);
                 await draw();
               })}
             >

@@ -4,6 +4,7 @@
  */
 import { html, nothing } from 'lit-html';
 import {
+  countLostWith,
   delTransact,
   sendAgain,
   type QueueCallInfo,
@@ -23,10 +24,9 @@ export const followersOf = <C extends QueueCallInfo>(
 export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
 
-/** `others` hang on it; `done` comes after the user has decided, and says whether it was deleted. */
+/** `done` comes after the user has decided, and says whether it was deleted. */
 export const remedies = (
   call: QueueCallInfo | RefusedCallInfo,
-  others: readonly QueueCallInfo[],
   done: (isDeleted: boolean) => unknown,
 ) =>
   html`<span class="choices">
@@ -42,9 +42,7 @@ export const remedies = (
           </button>`
         : nothing
     }
-    <button class="danger" @click=${tap(async () => done(await askToDelete(call, others)))}>
-      Delete
-    </button>
+    <button class="danger" @click=${tap(async () => done(await askToDelete(call)))}>Delete</button>
   </span>`;
 
 async function askToSend({ reqId, isOutdated, isPartlyOutdated }: RefusedCallInfo): Promise<void> {
@@ -55,12 +53,11 @@ async function askToSend({ reqId, isOutdated, isPartlyOutdated }: RefusedCallInf
 }
 
 /** Whether they wanted that. */
-export async function askToDelete(
-  { reqId }: QueueCallInfo,
-  others: readonly QueueCallInfo[],
-): Promise<boolean> {
+export async function askToDelete({ reqId }: QueueCallInfo): Promise<boolean> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
-  const words = others.length > 0 ? `${question}\n${sayOthers(others.length)}` : question;
+  // An end is shown with the last that it waits for, and lost with any.
+  const others = await countLostWith(reqId);
+  const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
   const isMeant = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
   if (isMeant) await delTransact(reqId);
   return isMeant;

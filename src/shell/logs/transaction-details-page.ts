@@ -102,8 +102,7 @@ export async function pageTransactionDetailsShown({
                 ? refusal(no)
                 : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`
           }
-          ${entered(call)} ${sayFollowers(others)}
-          ${now && !leader ? remedies(now, others, done) : nothing}
+          ${entered(call)} ${sayFollowers(others)} ${now && !leader ? remedies(now, done) : nothing}
         </section>
         ${technical(call, connection)}`,
       body,
