@@ -9,6 +9,7 @@ import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { TABLES, transact } from '../store/database.ts';
 import {
+  countLostWith,
   delTransact,
   getCalls,
   getMissedCalls,
@@ -318,16 +319,22 @@ test('what hangs on a refused record is set aside, sent again and deleted with i
   await markCallsTold([leader!, ...followers]);
 
   // What the user adds later joins them without a word.
-  await makeCall(onNewOrder('later'));
+  await makeCall(onNewOrder('later', { tells: another('labor') }));
   expect(await hasCalls()).toBe(false);
   expect(await getRefusedCalls()).toHaveLength(4);
   expect(await getUntoldCalls()).toEqual([]);
+  // An end joins them, too: it misses nothing, but the order isn't over.
+  const over = onNewOrder('over', { tells: END, countsOn: ['photo', 'labor'] });
+  expect(await getMissedCalls([over])).toEqual([]);
+  await makeCall(over);
+  expect(await hasCalls()).toBe(false);
+  expect(await getUntoldCalls()).toMatchObject([{ serverResponse: JSON.stringify(NO) }]);
 
   toWrite = () => YES;
   received = [];
   await sendAgain(leader!.reqId);
   expect(await hasCalls(true)).toBe(false);
-  expect(received).toEqual(['new order', 'photo', 'hours', 'later']);
+  expect(received).toEqual(['new order', 'photo', 'hours', 'later', 'over']);
   expect(await getRefusedCalls()).toEqual([]);
 
   toWrite = (comment) => (comment === 'new order' ? NO : YES);
@@ -439,6 +446,26 @@ test('an end that waits for several is sent again with the last, unless that was
   expect(await getRefusedCalls()).toMatchObject([{ reqId: third!.reqId, isOutdated: true }]);
 });
 
+test('an end waits for no save that was made anew since, should the server refuse the old one', async () => {
+  toWrite = (comment) => (comment === 'wrong' ? NO : YES);
+  const answer = (comment: string) => write({ comment }, { about: 'wo_1', tells: 'answer 1' });
+  await makeCall([answer('wrong'), answer('right'), end('end')]);
+  expect(await tryFor(30)).toBe(false);
+  expect(received.slice(-2)).toEqual(['right', 'end']);
+  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: true }]);
+});
+
+test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
+  setMode('emulatedOffline', true);
+  onTestFinished(() => setMode('emulatedOffline', false));
+  const photo = write({}, { about: 'wo_1', tells: another('photo') });
+  await makeCall([photo, photo, end('end')]);
+  const calls = await getCalls();
+  expect(await Promise.all(calls.map(({ reqId }) => countLostWith(reqId)))).toEqual([1, 1, 0]);
+  await delTransact(calls[0]!.reqId);
+  expect(await getCalls()).toMatchObject([{ reqId: calls[1]!.reqId }]);
+});
+
 test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   const upload = { about: 'wo_1', tells: another('photo'), enclosed: { photo } };
@@ -484,6 +511,48 @@ test.each<[string, Told, Told, boolean]>([
   expect(await missed(now, end('end'))).toBe(isMissed);
   await makeCall(now);
   expect(await missed(end('end'))).toBe(isMissed);
+});
+
+/** As the last release has kept a change, which said nothing of what it tells. */
+const older = (parameters: Parameters) => {
+  const { tells: _, ...kept } = write(parameters, { about: 'wo_1' });
+  return kept as QueuedWrite;
+};
+
+test.each<[string, Parameters, Told]>([
+  ['answers', { fsbmt: 'submitAnswers', q_1: 'yes' }, 'answer q_1'],
+  ['steps', { fsbmt: 'submitSaveSteps' }, 'steps'],
+  ['labor', { fsbmt: 'submitAddLabor' }, another('labor')],
+])('an end waits for %s that an older version has kept, too', async (_, parameters, part) => {
+  toWrite = (comment) => (comment === 'old' ? NO : YES);
+  const last = write(
+    { comment: 'end' },
+    { about: 'wo_1', tells: END, countsOn: ['answer', 'steps', 'labor'] },
+  );
+  setMode('emulatedOffline', true);
+  await makeCall(older({ ...parameters, comment: 'old' }));
+  await makeCall(last);
+  setMode('emulatedOffline', false);
+  expect(await tryFor(30)).toBe(false);
+  expect(received).not.toContain('end');
+  expect(await getMissedCalls([last])).toHaveLength(1);
+
+  await makeCall(write({ comment: 'new' }, { about: 'wo_1', tells: part }));
+  expect(await hasCalls()).toBe(false);
+  const [first] = await getRefusedCalls();
+  expect(first!.isOutdated).toBe(part !== another('labor'));
+});
+
+test('what an older version took for outdated may be so: it isn’t sent without a question', async () => {
+  toWrite = () => NO;
+  await makeCall(older({ comment: 'old' }));
+  await tryFor(30);
+  const [{ reqId } = { reqId: '' }] = await getRefusedCalls();
+  await transact(['refused'], 'readwrite', async (transaction) => {
+    const refused = transaction.objectStore('refused');
+    await refused.put({ ...(await refused.get(Number(reqId)))!, isOutdated: true }, Number(reqId));
+  });
+  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false, isPartlyOutdated: true }]);
 });
 
 test('a no to a change is a no however long it is', async () => {

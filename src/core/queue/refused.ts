@@ -7,8 +7,8 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
 import { all, everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { countsOn, END, isEnd, partsOf, toldAnew } from './told.ts';
-import { madeBy, type QueuedWrite } from './write.ts';
+import { countsOn, END, isEnd, leftOf, partsOf, toldAnew } from './told.ts';
+import { madeBy, needsOf, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
 export interface End {
@@ -127,22 +127,21 @@ export async function refusedNames(owner: string): Promise<ReadonlySet<string>> 
 
 /**
  * What was refused of all that the end among these writes was checked for. What they tell anew, or others
- * that wait, is missed by nobody.
+ * that wait, is missed by nobody; nor is what hangs on a refused record, since its end does, too.
  */
 export async function missedBy(
   owner: string,
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
   const refused = await allRefused(owner);
-  if (refused.length === 0) return [];
+  const made = new Set(refused.flatMap(({ write }) => madeBy(write) ?? []));
+  if (refused.length === 0 || writes.some((end) => needsOf(end).some((one) => made.has(one)))) {
+    return [];
+  }
   const waiting = (await all(owner)).flatMap(({ write }) => write ?? []);
   const isMissed = ({ write, toldAnew: parts }: Refused) => {
     if (!write || isEnd(write)) return false;
-    const known = new Set([
-      ...parts,
-      ...[...waiting, ...writes].flatMap((newer) => toldAnew(newer, write)),
-    ]);
-    const left = { ...write, tells: partsOf(write).filter((part) => !known.has(part)) };
+    const left = leftOf(write, [...waiting, ...writes], parts);
     return writes.some((end) => countsOn(end, left));
   };
   return refused.filter(isMissed);
@@ -185,12 +184,13 @@ export async function outdate(owner: string, { number, write }: Kept): Promise<v
   }
 }
 
-function outdatedBy(parts: readonly string[], { write }: Kept) {
+function outdatedBy(parts: readonly string[], { write }: Kept, isPerhaps = false) {
   const isAll =
     parts.includes(END) || (write ? partsOf(write).every((part) => parts.includes(part)) : false);
+  const isOutdated = parts.length > 0 && isAll;
   return {
-    isOutdated: parts.length > 0 && isAll,
-    isPartlyOutdated: parts.length > 0 && !isAll,
+    isOutdated,
+    isPartlyOutdated: !isOutdated && (parts.length > 0 || isPerhaps),
     toldAnew: parts,
   };
 }
@@ -208,10 +208,10 @@ function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>)
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const { call, reply, owner: _, toldAnew: parts = [], ...end } = row;
+  const { call, reply, owner: _, toldAnew: parts = [], isOutdated, ...end } = row;
   const [kept, words = ''] = await Promise.all([
     unseal(number, call),
     exec('Vault', 'unseal', [reply]),
   ]);
-  return { ...end, ...kept, ...outdatedBy(parts, kept), reply: words };
+  return { ...end, ...kept, ...outdatedBy(parts, kept, isOutdated), reply: words };
 }

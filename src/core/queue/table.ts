@@ -10,9 +10,10 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
+import { decodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
-import { countsOn } from './told.ts';
-import { BUCKETS, decodeWrite, photoOf, type Bucket, type QueuedWrite } from './write.ts';
+import { countsOn, leftOf } from './told.ts';
+import { BUCKETS, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export interface Kept {
   readonly number: number;
@@ -113,9 +114,16 @@ function marked({ about, namedIn }: QueuedWrite): Pick<Call, 'about'> {
 
 type Hanging = Pick<Kept, 'number' | 'write' | 'after'>;
 
-/** What it has to wait for, of all that was kept before it, and what that waits for itself. */
+/**
+ * What it has to wait for, of all that was kept before it, and what that waits for itself. What was told anew
+ * since is not missed should it be refused.
+ */
 function countedOn(write: QueuedWrite, before: readonly Hanging[]): readonly Hanging[] {
-  const awaited = before.filter((one) => countsOn(write, one.write));
+  const counted = before.filter((one) => countsOn(write, one.write));
+  const awaited = counted.filter((one, place) => {
+    const newer = counted.slice(place + 1).flatMap((later) => later.write ?? []);
+    return countsOn(write, leftOf(one.write!, newer));
+  });
   const numbers = new Set(awaited.flatMap(({ number, after }) => [number, ...after]));
   return before.filter(({ number }) => numbers.has(number));
 }

@@ -10,8 +10,7 @@ export const another = (kind: string) => ANOTHER + kind;
 /** That a record is over: of all that an end tells, this counts. */
 export const END = 'end';
 
-/** Older versions have kept changes that say nothing of this. */
-export const partsOf = ({ tells = [] }: Partial<QueuedWrite>): readonly string[] => [tells].flat();
+export const partsOf = ({ tells }: QueuedWrite): readonly string[] => [tells].flat();
 
 export const isEnd = (write: QueuedWrite | undefined) =>
   write !== undefined && partsOf(write).includes(END);
@@ -42,6 +41,16 @@ export function toldAnew(newer: QueuedWrite, older: QueuedWrite): readonly strin
   if (!isSameRecord(newer, older)) return [];
   const parts = new Set(partsOf(newer));
   return partsOf(older).filter((part) => !isAnother(part) && parts.has(part));
+}
+
+/** The same change without what is `known` of it, or told anew by these newer ones. */
+export function leftOf(
+  older: QueuedWrite,
+  newer: readonly QueuedWrite[],
+  known: readonly string[] = [],
+): QueuedWrite {
+  const parts = new Set([...known, ...newer.flatMap((write) => toldAnew(write, older))]);
+  return { ...older, tells: partsOf(older).filter((part) => !parts.has(part)) };
 }
 
 /** Whether one must not arrive without the other: an end was checked for what that brings, or it follows an end. */

@@ -200,19 +200,3 @@ async function readPhoto(address: string): Promise<File | undefined> {
   const name = address.slice(address.lastIndexOf('/') + 1);
   return new File([photo], name.includes('.jpg') ? name : `${name}.jpg`, { type: 'image/jpeg' });
 }
-
-/** Older versions have kept the address, with a number that counts no more. */
-export function decodeWrite(json: string): QueuedWrite {
-  const kept = record(JSON.parse(json));
-  const url = text(kept['url']);
-  if (!url) return kept as unknown as QueuedWrite;
-  const [address = '', query = ''] = url.split(/\?(.*)/s);
-  const pairs = query.split('&').map((pair) => pair.split('=').map(unescape));
-  const { utoken: _, ...parameters } = Object.fromEntries(pairs) as Record<string, string>;
-  return {
-    servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB',
-    parameters,
-    module_name: kept['module_name'] as QueuedWrite['module_name'],
-    tells: [],
-  };
-}

@@ -73,6 +73,8 @@ export interface Tables extends DBSchema {
       readonly isTold: boolean;
       /** The parts of it that newer ones have told the server since. */
       readonly toldAnew?: readonly string[];
+      /** As older versions had it: a newer one of its kind was taken, which may have told other parts. */
+      readonly isOutdated?: boolean;
       /** The key of the record that it creates, which nobody but this device has. */
       readonly owns?: string;
     };

@@ -41,8 +41,13 @@ export function getLastReply(number: number): string {
 
 /** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
 export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined> {
-  // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
-  if (await hangsOnRefused(turn, call)) return giveUp(turn, call, { isTold: !isEnd(call.write) });
+  const refused = await refusedBefore(turn, call);
+  if (refused) {
+    const { reply = '', status } = refused;
+    // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
+    const isTold = !isEnd(call.write);
+    return giveUp(turn, call, { reply, ...(status !== undefined && { status }), isTold });
+  }
   return settle(turn, call, await attempt(turn, call));
 }
 
@@ -130,11 +135,12 @@ async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
   return isAnswer(verdict) && !isUnread;
 }
 
-async function hangsOnRefused({ owner }: Turn, { write, after }: Kept): Promise<boolean> {
+/** What it hangs on, if the server has refused that. */
+async function refusedBefore({ owner }: Turn, { write, after }: Kept): Promise<End | undefined> {
   const needed = needsOf(write);
-  if (needed.length + after.length === 0) return false;
+  if (needed.length + after.length === 0) return undefined;
   const refused = await allRefused(owner);
-  return refused.some(
+  return refused.find(
     ({ number, isOutdated, write: one }) =>
       (after.includes(number) && !isOutdated) || needed.includes(madeBy(one) ?? ''),
   );
