@@ -3,11 +3,13 @@
  * the record. A dynamic one has sections, suites as a rule, and the questions of each are kept beside
  * it. The fields named here are clean; all others that the server sent stay as they came.
  */
+import { dateToQor } from '../core/text/dates.ts';
 import { flag, id, list, over, record, texts, whole } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
 import { decodeIdentity, isPlaceholder } from '../records/reference.ts';
+import type { RecordAsTask } from '../records/stored-tasks.ts';
 import { decodeLinked, decodeQuestion, type Choice } from './question.ts';
 
 export type InspectionRow = ReturnType<typeof decodeRow>;
@@ -31,6 +33,14 @@ export function decodeRow(value: unknown) {
     mobileFailureAlert: flag(fields['mobileFailureAlert']),
   } as const;
 }
+
+/** As My Tasks lists one that was created just now. */
+export const toTask = (inspection: Inspection): RecordAsTask => ({
+  ...inspection,
+  objectType: 'Inspection',
+  dateCreated: dateToQor(new Date()),
+  taskDescription: inspection.inspectionTitle,
+});
 
 export function decodeInspection(value: unknown) {
   const fields = record(value);

@@ -3,9 +3,11 @@
  * here are clean; all others that the server sent stay on the record as they came.
  */
 import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
+import { dateToQor } from '../core/text/dates.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
+import type { RecordAsTask } from '../records/stored-tasks.ts';
 
 export type PMTaskRow = ReturnType<typeof decodeRow>;
 export type PMTask = ReturnType<typeof decodePMTask>;
@@ -29,6 +31,14 @@ export function decodeRow(value: unknown) {
     isCritical: flag(fields['isCritical']),
   } as const;
 }
+
+/** As My Tasks lists it. One that was created here has neither a start nor details yet. */
+export const toTask = (task: PMTask): RecordAsTask => ({
+  ...task,
+  objectType: 'PM',
+  dateCreated: task.startDate || dateToQor(new Date()),
+  taskDescription: task.details || task.taskName,
+});
 
 export function decodePMTask(value: unknown) {
   const fields = record(value);

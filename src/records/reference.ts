@@ -80,7 +80,7 @@ export function goesBy(record: Omit<Identified, 'fcode'>, id: string): boolean {
   return [record.serviceRequestId, record.externalMapping].includes(id);
 }
 
-/** Those of answers have three letters in their middle, all others begin alike. */
+/** Those of answers have `AAA` at both ends, all others begin alike. */
 export function isPlaceholder(id: string): boolean {
   return id.startsWith('VANTRO') || id.includes('AAA');
 }

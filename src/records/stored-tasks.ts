@@ -42,11 +42,12 @@ export const storedTasks = new Stored<Tasks | undefined>(
 
 type Named = Omit<Identified, 'fcode'>;
 
+/** What `toTask` of its kind makes of a record. */
+export type RecordAsTask = MyTask & Named;
+
 /** The step that gives the user the task of a record, once however often it is given. */
-export function addMyTasksItem({ externalMapping, ...task }: MyTask & Named): Step {
-  return storedTasks.step((tasks) => ({
-    data: [...without(tasks, { ...task, externalMapping }), task],
-  }));
+export function addMyTasksItem(task: RecordAsTask): Step {
+  return storedTasks.step((tasks) => ({ data: [...without(tasks, task), decodeTask(task)] }));
 }
 
 /** The step that takes it away. */
@@ -64,16 +65,18 @@ const without = (tasks: Tasks | undefined, of: Named) =>
 export function decodeTasks(json: unknown): Tasks | undefined {
   const { data } = record(json);
   if (!Array.isArray(data)) return undefined;
-  const tasks = list(data, (row): MyTask => {
-    const fields = record(row);
-    return {
-      serviceRequestId: id(fields['serviceRequestId']),
-      objectType: text(fields['objectType']) as TaskType,
-      buildingName: text(fields['buildingName']),
-      buildingId: id(fields['buildingId']),
-      dateCreated: text(fields['dateCreated']),
-      taskDescription: text(fields['taskDescription']),
-    };
-  });
+  const tasks = list(data, decodeTask);
   return { data: tasks.filter(({ objectType }) => Object.hasOwn(TASK_MODULES, objectType)) };
+}
+
+function decodeTask(row: unknown): MyTask {
+  const fields = record(row);
+  return {
+    serviceRequestId: id(fields['serviceRequestId']),
+    objectType: text(fields['objectType']) as TaskType,
+    buildingName: text(fields['buildingName']),
+    buildingId: id(fields['buildingId']),
+    dateCreated: text(fields['dateCreated']),
+    taskDescription: text(fields['taskDescription']),
+  };
 }

@@ -19,6 +19,7 @@ import { decodeJobCost } from '../records/costs/job-cost.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
+import type { RecordAsTask } from '../records/stored-tasks.ts';
 
 export type WorkOrderRow = ReturnType<typeof decodeRow>;
 export type Target = ReturnType<typeof target>;
@@ -49,6 +50,13 @@ export function decodeRow(value: unknown) {
 export function prepareWOforList(order: WorkOrder): WorkOrderRow {
   return { ...decodeRow(order), fcode: '0' };
 }
+
+/** As My Tasks lists it. */
+export const toTask = (order: WorkOrder): RecordAsTask => ({
+  ...order,
+  objectType: 'Work Order',
+  taskDescription: order.details,
+});
 
 export function decodeWorkOrder(value: unknown) {
   const fields = record(value);

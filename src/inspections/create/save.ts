@@ -1,10 +1,10 @@
 /** A new inspection: what the server is told, and what is there to work on until it has answered. */
 import { another } from '../../core/queue/told.ts';
-import { formatDateQor, dateToQor } from '../../core/text/dates.ts';
+import { formatDateQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
-import { decodeInspection, isOnlyQueued, type Inspection } from '../inspection.ts';
+import { decodeInspection, isOnlyQueued, toTask, type Inspection } from '../inspection.ts';
 import type { Template } from '../templates.ts';
 import type { Form } from './form.ts';
 import { copyOf, goByKeys } from './template-copy.ts';
@@ -16,7 +16,6 @@ export function newInspectionOf(
 ): New<Inspection> {
   const copy = copyOf(template);
   const { lprty, username, pmoName } = getPMO();
-  const now = new Date();
   const { headerQuestions, bodyQuestions, ...flags } = copy;
   const inspection = decodeInspection({
     ...flags,
@@ -29,7 +28,7 @@ export function newInspectionOf(
     assignedTo: assignee.id,
     assignedToName: assignee.id === lprty ? username : assignee.name,
     status: 'Pending',
-    dueDate: formatDateQor(now),
+    dueDate: formatDateQor(new Date()),
     isDynamicInspection: row!.isDynamic,
     referToAs: tenant?.name ?? pmoName,
     ...(tenant && {
@@ -61,20 +60,6 @@ export function newInspectionOf(
       tells: another('record'),
       enclosed: { template: JSON.stringify(copy) },
     },
-    alongside: () => (isHere ? [addMyTasksItem(taskOf(inspection, now))] : []),
-  };
-}
-
-function taskOf(inspection: Inspection, at: Date) {
-  const { serviceRequestId, externalMapping, buildingName, buildingId, inspectionTitle } =
-    inspection;
-  return {
-    serviceRequestId,
-    externalMapping,
-    objectType: 'Inspection' as const,
-    buildingName,
-    buildingId,
-    dateCreated: dateToQor(at),
-    taskDescription: inspectionTitle,
+    alongside: () => (isHere ? [addMyTasksItem(toTask(inspection))] : []),
   };
 }

@@ -2,14 +2,13 @@
 import type { Assignee } from '../../buildings/building.ts';
 import { another } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { dateToQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
 import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { serviceRequest } from '../../records/reference.ts';
 import type { TaskSeed } from '../../records/ways.ts';
-import { decodePMTask, type PMTask } from '../pm-task.ts';
+import { decodePMTask, toTask, type PMTask } from '../pm-task.ts';
 
 export interface Entered {
   readonly name: string;
@@ -77,19 +76,7 @@ export function newTaskOf(
     },
     alongside: async (created, at) => [
       ...(await keepAlong(created, at)),
-      ...(isMine ? [taskOf(created)] : []),
+      ...(isMine ? [addMyTasksItem(toTask(created))] : []),
     ],
   };
-}
-
-function taskOf({ serviceRequestId, externalMapping, buildingName, buildingId, taskName }: PMTask) {
-  return addMyTasksItem({
-    serviceRequestId,
-    externalMapping,
-    objectType: 'PM',
-    buildingName,
-    buildingId,
-    dateCreated: dateToQor(new Date()),
-    taskDescription: taskName,
-  });
 }

@@ -11,7 +11,7 @@ import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { Reference } from '../../records/reference.ts';
 import type { Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
-import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
+import { decodeWorkOrder, toTask, type WorkOrder } from '../work-order.ts';
 import { costParameters, taken } from './costs.ts';
 import type { Entered } from './entered.ts';
 import type { Form } from './form.ts';
@@ -64,7 +64,7 @@ export async function newOrderOf(
     writes: [creation, ...writes],
     alongside: async (created, at) => [
       ...photos.alongside,
-      ...(isMine ? [taskOf(created)] : []),
+      ...(isMine ? [addMyTasksItem(toTask(created))] : []),
       ...(await keptAlong(created, seed, at)),
     ],
   };
@@ -154,19 +154,5 @@ function provisional(
     formData: form.formContent,
     ...(form.jobCost && { jobCostData: taken(form.jobCost) }),
     questions,
-  });
-}
-
-function taskOf(order: WorkOrder) {
-  const { serviceRequestId, externalMapping, buildingName, buildingId, dateCreated, details } =
-    order;
-  return addMyTasksItem({
-    serviceRequestId,
-    externalMapping,
-    objectType: 'Work Order',
-    buildingName,
-    buildingId,
-    dateCreated,
-    taskDescription: details,
   });
 }

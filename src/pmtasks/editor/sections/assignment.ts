@@ -1,7 +1,7 @@
 /** Hands a PM task on. My Tasks and whatever list it was found in follow at once. */
 import { addMyTasksItem, removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
-import type { PMTask } from '../../pm-task.ts';
+import { toTask } from '../../pm-task.ts';
 import { reassign } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { MakeSection } from '../section.ts';
@@ -20,21 +20,8 @@ export const assignment: MakeSection = reassignSection(
     offer: (scene) => (offersOf(scene).assign ? 'closed' : undefined),
     changes(assignment, { record: task, session }) {
       const isMine = assignment.assignee.id === session.lprty;
-      const item = isMine ? addMyTasksItem(itemOf(task)) : removeMyTasksItem(task);
+      const item = isMine ? addMyTasksItem(toTask(task)) : removeMyTasksItem(task);
       return { writes: reassign(assignment), alongside: [item] };
     },
   },
 );
-
-function itemOf(task: PMTask) {
-  const { serviceRequestId, externalMapping, buildingName, buildingId, startDate, details } = task;
-  return {
-    serviceRequestId,
-    externalMapping,
-    objectType: 'PM' as const,
-    buildingName,
-    buildingId,
-    dateCreated: startDate,
-    taskDescription: details,
-  };
-}

@@ -5,7 +5,7 @@ import { say } from '../../../kit/news.ts';
 import { addMyTasksItem, removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { SILENTLY, type Assignment } from '../../../records/reassign/assignment.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
-import { isOpen } from '../../work-order.ts';
+import { isOpen, toTask } from '../../work-order.ts';
 import { reassign } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Known, Scene } from '../section.ts';
@@ -22,22 +22,8 @@ const IDS = {
 
 function changes(assignment: Assignment, { record: order, session }: Scene) {
   const isMine = assignment.assignee.id === session.lprty;
-  const task = isMine && isOpen(order) ? addMyTasksItem(taskOf(order)) : removeMyTasksItem(order);
+  const task = isMine && isOpen(order) ? addMyTasksItem(toTask(order)) : removeMyTasksItem(order);
   return { writes: reassign(assignment, session), alongside: [task] };
-}
-
-function taskOf(order: Scene['record']) {
-  const { serviceRequestId, externalMapping, buildingName, buildingId, dateCreated, details } =
-    order;
-  return {
-    serviceRequestId,
-    externalMapping,
-    objectType: 'Work Order' as const,
-    buildingName,
-    buildingId,
-    dateCreated,
-    taskDescription: details,
-  };
 }
 
 const byChoice = reassignSection<Scene['record'], Known>(IDS, {
