@@ -143,9 +143,16 @@ onQueue(({ type }) => {
   if (type === 'sent' || type === 'refused' || type === 'stopped') isSlow = false;
 });
 
-/** Whether a photo is on its way that takes long. */
-export function isPhotoSlow(): boolean {
-  return isSlow;
+/** Lets the queue send what it holds, and waits for no photo that takes long. */
+export async function sendQuickly(): Promise<void> {
+  const over = new AbortController();
+  const slow = new Promise<void>((resolve) => {
+    if (isSlow) resolve();
+    onQueue(({ type }) => {
+      if (type === 'slow') resolve();
+    }, over.signal);
+  });
+  await Promise.race([hasCalls(true), slow]).finally(() => over.abort());
 }
 
 /** Whether the server takes no changes now. */

@@ -2,7 +2,7 @@
 import { agrees } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { sendQuickly } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
@@ -17,7 +17,7 @@ const WAITS = 'Unsent work stays on this phone until your next login.';
 export async function askToLogOut(): Promise<void> {
   // A slow network must not hold the user here.
   await Promise.race([
-    Promise.all([hasCalls(true), getIsOnline()]),
+    Promise.all([sendQuickly(), getIsOnline()]),
     new Promise((resolve) => setTimeout(resolve, PATIENCE)),
   ]);
   // Who has gone on working meanwhile is not thrown out of it.

@@ -5,11 +5,10 @@
 import { nalert } from '../../core/strings/alerts.ts';
 import {
   getCalls,
-  hasCalls,
   hasCallsInstant,
   isHeldUp,
-  isPhotoSlow,
   onQueue,
+  sendQuickly,
 } from '../../core/queue/queue.ts';
 import type { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
@@ -83,8 +82,6 @@ async function tellNotTaken(): Promise<void> {
  */
 async function sendAll(signal: AbortSignal): Promise<boolean> {
   const over = new AbortController();
-  const slow = Promise.withResolvers<void>();
-  if (isPhotoSlow()) slow.resolve();
   let most = 0;
   let trouble: Reason | undefined;
   const tell = async () => {
@@ -96,16 +93,13 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
   };
   onQueue((news) => {
     if (news.type === 'stopped') trouble = news.reason;
-    if (news.type === 'slow') slow.resolve();
     void tell();
   }, over.signal);
   try {
     await tell();
     for (;;) {
       // The queue tries a refused call again by itself.
-      if (trouble !== 'refused') {
-        await unlessEnded(Promise.race([hasCalls(true), slow.promise]), signal);
-      }
+      if (trouble !== 'refused') await unlessEnded(sendQuickly(), signal);
       if (!(await hasCallsInstant())) return true;
       const mayGoOn = trouble === 'refused' && !isHeldUp();
       const isLost = trouble === 'offline' || trouble === 'timeout';
