@@ -12,7 +12,7 @@ declare module './pages.ts' {
 const page = () => Promise.resolve({ markup: '<h1>Page</h1>' });
 
 registerPages({
-  pageLogin: page,
+  pageLogin: async () => ({ markup: '<h1 data-tabs="none">Log In</h1>' }),
   pageMenu: page,
   pageMyTasks: page,
   pageSettings: page,

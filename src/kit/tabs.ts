@@ -1,7 +1,10 @@
-/** The tabs at the bottom: one tap to the places that matter most, from almost every page. */
+/**
+ * The tabs at the bottom: one tap to the places that matter most, from almost every page. One without
+ * them says so in its markup: `<header data-tabs="none">`.
+ */
 import { html, nothing, render } from 'lit-html';
 import { tap } from './controls/binding.ts';
-import { tabBar } from './frame.ts';
+import { pageRoom, tabBar } from './frame.ts';
 import {
   backTo,
   currentPage,
@@ -25,20 +28,6 @@ export interface Tab {
   /** The element that says how much waits there; `setCount` tells. */
   readonly countId?: string;
 }
-
-const pagesWithoutMainTileMenu: ReadonlySet<string> = new Set([
-  'pageLogin',
-  'pageLoading',
-  'pageCameraVerify',
-  'pagePhoto',
-  'pageTenantRoster',
-  'pageTenantRosterBuildingSelect',
-  'pageTenantDetails',
-  'pageTakeNote',
-  'pageTenantCoi',
-  'pageTenantLease',
-  'pagePhotoOverlay',
-]);
 
 let tabs: readonly Tab[] = [];
 const counts = new Map<string, number>();
@@ -69,7 +58,8 @@ async function open({ page }: Tab): Promise<boolean> {
 
 function draw(): void {
   const page = currentPage();
-  tabBar.hidden = tabs.length === 0 || !page || pagesWithoutMainTileMenu.has(page);
+  const isWithout = pageRoom.querySelector('[data-tabs="none"]') !== null;
+  tabBar.hidden = tabs.length === 0 || !page || isWithout;
   tabBar.classList.toggle('hiddenMenu', isCollapsed);
   // Pages make room for them.
   document.body.dataset['tabs'] = tabBar.hidden ? 'none' : isCollapsed ? 'away' : 'there';
