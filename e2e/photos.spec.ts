@@ -1,6 +1,6 @@
 /** Photos: taken without a network, kept over a dead phone, sent once, seen where they belong. */
 import { randomBytes } from 'node:crypto';
-import { copyFileSync, readFileSync, truncateSync } from 'node:fs';
+import { copyFileSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import type { Page, TestInfo } from '@playwright/test';
 import type { WorkOrder } from '../standin/data/records.ts';
 import type { Organization } from '../standin/organization.ts';
@@ -224,7 +224,43 @@ test('on a full disk the server’s photos make way for the user’s own, whatev
   await phone.close();
 });
 
-test('a photo of the library goes as it is, unless it is too large or none', async ({
+/** What a phone that was held upright writes into its pictures: that they lie on their side, and where it was. */
+const TAKEN = Buffer.from(
+  'ffe100644578696600004d4d002a0000000800020112000300000001000600008825000400000001' +
+    '00000026000000000002000000010000000402030000000200050000000300000044000000000000' +
+    '002d000000010000001f000000010000000c00000001',
+  'hex',
+);
+
+function photoWithPlace(testInfo: TestInfo): string {
+  const path = testInfo.outputPath('with-place.jpg');
+  const picture = readFileSync(PICTURE);
+  writeFileSync(path, Buffer.concat([picture.subarray(0, 2), TAKEN, picture.subarray(2)]));
+  return path;
+}
+
+/** As people see them: their common size, and how far their colours are apart on average, of 255. */
+function compare(page: Page, ...pictures: readonly Uint8Array[]) {
+  const texts = pictures.map((bytes) => Buffer.from(bytes).toString('base64'));
+  return page.evaluate(async (encoded) => {
+    const seen = encoded.map(async (text) => {
+      const bytes = Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+      const bitmap = await createImageBitmap(new Blob([bytes], { type: 'image/jpeg' }));
+      const { width, height } = bitmap;
+      const context = new OffscreenCanvas(width, height).getContext('2d')!;
+      context.drawImage(bitmap, 0, 0);
+      return context.getImageData(0, 0, width, height);
+    });
+    const [one, other] = (await Promise.all(seen)) as [ImageData, ImageData];
+    const apart = one.data.reduce((sum, value, at) => sum + Math.abs(value - other.data[at]!), 0);
+    return {
+      sizes: [one, other].map(({ width, height }) => [width, height]),
+      apart: apart / one.data.length,
+    };
+  }, texts);
+}
+
+test('a photo of the library arrives upright and as sharp as it was, without its place, unless it is too large or none', async ({
   page,
   site,
 }, testInfo) => {
@@ -238,8 +274,16 @@ test('a photo of the library goes as it is, unless it is too large or none', asy
   await answer(page, 'This file is no picture');
   await page.goBack();
 
-  await photos.pick(PICTURE);
+  const picked = photoWithPlace(testInfo);
+  await photos.pick(picked);
   await photos.save();
   await expect.poll(() => order.documents.length).toBe(1);
-  expect(Buffer.from(order.documents[0]!.bytes).equals(readFileSync(PICTURE))).toBe(true);
+  const { bytes } = order.documents[0]!;
+  expect(Buffer.from(bytes).includes('Exif')).toBe(false);
+  const { sizes, apart } = await compare(page, readFileSync(picked), bytes);
+  expect(sizes).toEqual([
+    [960, 1280],
+    [960, 1280],
+  ]);
+  expect(apart).toBeLessThan(0.3);
 });
