@@ -153,11 +153,19 @@ test('a photo that comes when the user has gone back waits for them', async ({ p
   await expect.poll(() => uploads(site.organization)).toEqual(arrived);
 });
 
-/** In bytes, a picture with so much behind it. */
-function largePhoto(size: number, testInfo: TestInfo): string {
-  const path = testInfo.outputPath(`${size}.jpg`);
-  copyFileSync(PICTURE, path);
-  truncateSync(path, size);
+/** In pixels, a square of noise, which nothing makes smaller: as a photo of ours it takes almost as many bytes. */
+function noise(side: number, testInfo: TestInfo): string {
+  const colours = randomBytes(4 * 256);
+  const header = Buffer.alloc(54);
+  header.write('BM');
+  header.writeUInt32LE(header.length + colours.length, 10);
+  header.writeUInt32LE(40, 14);
+  header.writeUInt32LE(side, 18);
+  header.writeUInt32LE(side, 22);
+  header.writeUInt16LE(1, 26);
+  header.writeUInt16LE(8, 28);
+  const path = testInfo.outputPath('noise.bmp');
+  writeFileSync(path, Buffer.concat([header, colours, randomBytes(side * side)]));
   return path;
 }
 
@@ -168,10 +176,10 @@ test('a full disk takes neither the photo nor the words from the user', async ({
   const order = orderIn(site);
   const browser = await page.context().newCDPSession(page);
   const origin = site.address;
-  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 15_000_000 });
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 12_000_000 });
   await page.goto('/');
   const photos = await logIn(page, order);
-  await photos.pick(largePhoto(20_000_000, testInfo));
+  await photos.pick(noise(4000, testInfo));
   await photos.comment.fill('Behind the boiler');
   await photos.save();
   await answer(page, 'This device has no room left, so your change is not saved.');
@@ -223,6 +231,14 @@ test('on a full disk the server’s photos make way for the user’s own, whatev
   await expect.poll(() => uploads(site.organization)).toEqual(['applied Behind the boiler']);
   await phone.close();
 });
+
+/** In bytes, a picture with so much behind it. */
+function largePhoto(size: number, testInfo: TestInfo): string {
+  const path = testInfo.outputPath(`${size}.jpg`);
+  copyFileSync(PICTURE, path);
+  truncateSync(path, size);
+  return path;
+}
 
 /** What a phone that was held upright writes into its pictures: that they lie on their side, and where it was. */
 const TAKEN = Buffer.from(
