@@ -4,7 +4,7 @@
  */
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { decimal, flag, id, list, record, text, whole } from '../core/text/decode.ts';
+import { decimal, flag, id, integer, list, record, text } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
 import {
   answersTo,
@@ -45,7 +45,7 @@ export function decodeQuestion(value: unknown) {
     /** A second parameter, for the short ids of the ticked boxes. */
     mpId: text(fields['mpId']),
     enforceMaxChars: flag(fields['enforceMaxChars']),
-    maxChars: whole(fields['maxChars']),
+    maxChars: integer(fields['maxChars']),
     enforceMinNum: flag(fields['enforceMinNum']),
     minNum: text(fields['minNum']),
     enforceMaxNum: flag(fields['enforceMaxNum']),

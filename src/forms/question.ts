@@ -3,7 +3,7 @@
  * questions into these; the view, the checks and the draft know no others.
  */
 import type { Entered } from '../core/queue/write.ts';
-import { whole, type Named } from '../core/text/decode.ts';
+import { integer, type Named } from '../core/text/decode.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 
@@ -61,7 +61,7 @@ export interface Question {
 
 /** The longest text that is allowed. No length is no limit, or nothing could be typed. */
 export function limitIn(sent: unknown): number | undefined {
-  const length = whole(sent);
+  const length = integer(sent);
   return length > 0 ? length : undefined;
 }
 

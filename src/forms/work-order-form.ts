@@ -1,7 +1,7 @@
 /** The form of a work order: a few fields that the server attaches to it, answered by their own names. */
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { flag, list, record, text, whole } from '../core/text/decode.ts';
+import { flag, integer, list, record, text } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
 import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
 
@@ -35,7 +35,7 @@ function decodeField(value: unknown) {
     fieldName: text(fields['fieldName']),
     isRequired: flag(fields['isRequired']),
     savedValue: text(fields['savedValue']),
-    maxLength: whole(fields['maxLength']),
+    maxLength: integer(fields['maxLength']),
     listValues: list(fields['listValues'], text),
     valueType: text(fields['valueType']),
     rangeValues: text(fields['rangeValues']),

@@ -3,7 +3,7 @@
  * keeps. The fields named here are clean; all others that the server sent stay on the record as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, id, list, over, record, text, texts, whole } from '../core/text/decode.ts';
+import { flag, id, integer, list, over, record, text, texts } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { decodeIdentity } from '../records/reference.ts';
 
@@ -48,8 +48,8 @@ export function decodeImpairment(value: unknown) {
       'assignToName',
       'linkedTaskName',
     ),
-    durationHours: whole(fields['durationHours']),
-    durationMinutes: whole(fields['durationMinutes']),
+    durationHours: integer(fields['durationHours']),
+    durationMinutes: integer(fields['durationMinutes']),
     isRestored: flag(fields['isRestored']),
     /** The PM task that it goes with, '' for none. */
     linkedTaskId: linkedTaskId === '0' ? '' : linkedTaskId,

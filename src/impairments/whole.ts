@@ -1,7 +1,7 @@
 /** Two people may extend an impairment until the same moment, while one of them has no network: once is enough. */
 import type { Parameters } from '../core/requests/builders.ts';
 import { parseQorDate } from '../core/text/dates.ts';
-import { text, whole } from '../core/text/decode.ts';
+import { integer, text } from '../core/text/decode.ts';
 import type { Whole } from '../records/save.ts';
 import type { Impairment } from './impairment.ts';
 import { inHours, minutesBetween } from './times.ts';
@@ -18,7 +18,7 @@ export function mergeExtension(
 ): Parameters | undefined {
   const [end, known] = [now, before].map((one) => parseQorDate(text(one['end']))?.getTime());
   const others = end && known ? Math.max(0, minutesBetween(known, end)) : 0;
-  const wanted = whole(told['impDurationHours']) * 60 + whole(told['impDurationMins']);
+  const wanted = integer(told['impDurationHours']) * 60 + integer(told['impDurationMins']);
   if (wanted <= others) return undefined;
   return { ...told, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
 }

@@ -4,7 +4,7 @@
  * it. The fields named here are clean; all others that the server sent stay as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, id, list, over, record, texts, whole } from '../core/text/decode.ts';
+import { flag, id, integer, list, over, record, texts } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -80,8 +80,8 @@ export function decodeSection(value: unknown) {
     /** The change code of its questions. */
     fcode: id(fields['fcode']),
     sectionComplete: flag(fields['sectionComplete']),
-    savedQuestions: whole(fields['savedQuestions']),
-    allQuestions: whole(fields['allQuestions']),
+    savedQuestions: integer(fields['savedQuestions']),
+    allQuestions: integer(fields['allQuestions']),
   });
 }
 

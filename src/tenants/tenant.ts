@@ -3,12 +3,12 @@ import {
   decimal,
   flag,
   id,
+  integer,
   list,
   named,
   record,
   text,
   texts,
-  whole,
   type Fields,
 } from '../core/text/decode.ts';
 import { decodeAttachment } from '../photos/attachment.ts';
@@ -29,10 +29,10 @@ export function decodeTenant(value: unknown) {
     partyId: id(fields['partyId']),
     /** From -1 to 1, '' for a tenant who was never asked. */
     satRating: text(fields['satRating']),
-    workOrders: whole(fields['workOrders']),
-    criticalWorkOrders: whole(fields['criticalWorkOrders']),
-    criticalCois: whole(fields['criticalCois']),
-    criticalLeases: whole(fields['criticalLeases']),
+    workOrders: integer(fields['workOrders']),
+    criticalWorkOrders: integer(fields['criticalWorkOrders']),
+    criticalCois: integer(fields['criticalCois']),
+    criticalLeases: integer(fields['criticalLeases']),
     ...texts(fields, 'suite', 'phone', 'street1', 'street2', 'city', 'state', 'zip'),
     selfInsured: flag(fields['selfInsured']),
   } as const;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { list, whole } from '../text/decode.ts';
+import { integer, list } from '../text/decode.ts';
 import { decodeReply } from './reply.ts';
 
 const rows = (reply: string) =>
   decodeReply(reply, ({ data }) =>
-    Array.isArray(data) ? list(data, (row) => whole(row)) : undefined,
+    Array.isArray(data) ? list(data, (row) => integer(row)) : undefined,
   );
 
 test.each([

@@ -3,11 +3,11 @@ import {
   decimal,
   flag,
   id,
+  integer,
   list,
   named,
   record,
   text,
-  whole,
   type Fields,
   type Named,
 } from '../text/decode.ts';
@@ -168,7 +168,7 @@ export function decodeSession(
     showTimeCards: flag(reply.userCanSubmitTimeCards),
 
     syncMode: flag(reply.manualSyncEnabled) ? 'ON-DEMAND' : 'AUTO',
-    pollingInterval: whole(reply.intervalAutoSync),
+    pollingInterval: integer(reply.intervalAutoSync),
 
     mustAcknowledge: flag(reply.isShowAcknowledge),
     mustArrive: flag(reply.isShowArrival),
@@ -195,13 +195,13 @@ export function decodeSession(
     jobcostJobNums: list(reply.jobcostJobNums, named),
     jobcostCostCodes: list(reply.jobcostCostCodes, named),
 
-    timeCardsPastMonthRange: whole(reply.lookInPastLimit) || 1,
-    timeCardsFutureMonthRange: whole(reply.lookInFutureLimit) || 1,
+    timeCardsPastMonthRange: integer(reply.lookInPastLimit) || 1,
+    timeCardsFutureMonthRange: integer(reply.lookInFutureLimit) || 1,
     defaultTimeTypes: list(reply.defaultTimeTypes, timeType),
     otherTimeTypes: list(reply.otherTimeTypes, timeType),
-    numDaysInWeek: whole(reply.numDaysInWeek) || 5,
-    startDay: whole(reply.startDay),
-    trackedTimeGranurality: whole(reply.trackedTimeGranurality) || 1,
+    numDaysInWeek: integer(reply.numDaysInWeek) || 5,
+    startDay: integer(reply.startDay),
+    trackedTimeGranurality: integer(reply.trackedTimeGranurality) || 1,
 
     createInspections: flag(reply.createInspections),
 

@@ -18,7 +18,7 @@ export function text(value: unknown, fallback = ''): string {
 export const id = (value: unknown): string => text(value);
 
 /** A whole number, also from a text that starts with one. */
-export function whole(value: unknown, fallback = 0): number {
+export function integer(value: unknown, fallback = 0): number {
   const number = Number.parseInt(text(value), 10);
   return Number.isNaN(number) ? fallback : number;
 }

@@ -5,7 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { whole } from '../../core/text/decode.ts';
+import { integer } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 
 const LATER = 1;
@@ -17,7 +17,7 @@ export async function offerUpgrade(): Promise<boolean> {
   // Without a link nobody could follow the offer.
   if (!upgradeAvailable || !upgradeLink) return false;
   const remindedKey = `remindPressedDateNewVer_${id}`;
-  const reminded = whole(await getKV(remindedKey));
+  const reminded = integer(await getKV(remindedKey));
   if (isRecent(reminded, 7 * CONST.ONE_DAY)) return false;
   const answer = await confirm(upgradeMsg, STRINGS.REMIND_DOWNLOAD_BUTTONS);
   if (answer === LATER) await setKV(remindedKey, Date.now());

@@ -6,7 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { mask } from '../../core/log/mask.ts';
 import { LoadFailure } from '../../core/reads/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { id, list, record, text, whole } from '../../core/text/decode.ts';
+import { id, integer, list, record, text } from '../../core/text/decode.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { inWords } from '../../kit/failures.ts';
 
@@ -33,7 +33,7 @@ const decode = (json: unknown): Failure[] =>
       id: id(fields['id']),
       userID: id(fields['userID']),
       userName: text(fields['userName']),
-      reason: whole(fields['reason']),
+      reason: integer(fields['reason']),
       message: text(fields['message']),
       ...(fields['data'] === undefined ? {} : { data: text(fields['data']) }),
     };

@@ -10,7 +10,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { ifRoom } from '../../core/store/room.ts';
 import { getKV } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { record, text, whole, type Fields } from '../../core/text/decode.ts';
+import { integer, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface Sent {
@@ -65,7 +65,7 @@ export function rowsIn(fields: Fields, name: string): readonly unknown[] | undef
   const rows = fields[name] ?? undefined;
   if (rows === undefined) return undefined;
   if (!Array.isArray(rows)) return false;
-  return rows.length === 0 && whole(fields['listSize']) > 0 ? undefined : rows;
+  return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
 
 interface Whole {

@@ -7,7 +7,7 @@ import { isRecent } from '../../core/recent.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, update } from '../../core/store/store.ts';
-import { whole } from '../../core/text/decode.ts';
+import { integer } from '../../core/text/decode.ts';
 import { onReturn } from '../../kit/return.ts';
 import { quietly } from '../engine/failure.ts';
 import { isLoading } from '../engine/run.ts';
@@ -38,4 +38,4 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
   onOnline((online) => online && look(), signal);
 }
 
-const isDue = (last: string | undefined) => !isRecent(whole(last), CONST.ONE_DAY);
+const isDue = (last: string | undefined) => !isRecent(integer(last), CONST.ONE_DAY);
