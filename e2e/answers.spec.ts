@@ -148,7 +148,11 @@ test('a new order that is refused takes along what was done with it, and nothing
   allow();
   await page.getByRole('button', { name: 'Show' }).click();
   const change = new ChangePage(page);
-  await expect(change.body).toContainText(/Valve leaks.*With it: Acknowledgement, Photo/s);
+  await expect(change.body).toContainText(/Valve leaks.*With it:\s+Acknowledgement/s);
+  // What hangs on it can be read, too.
+  await change.body.getByRole('button', { name: 'Photo' }).click();
+  await change.says({ COMMENT: 'The valve' });
+  await page.goBack();
   await change.tap('Send once more');
   const created = () => [...organization.workOrders.values()].slice(before);
   await expect.poll(() => created()[0]?.documents.length).toBe(1);

@@ -52,7 +52,7 @@ test('what can’t go without another one leads to that, and both are deleted to
   const [, end] = await getRefusedCalls();
   await transition('pageTransactionDetails', { call: end! });
   await page.getByRole('button', { name: /“Flat”.*Refused/ }).click();
-  await expect.poll(body).toContain('With it: Comment “Done”');
+  await expect.poll(body).toMatch(/With it:\s+Comment “Done”/);
   await page.getByRole('button', { name: 'Delete' }).click();
   await expect.poll(currentPage).toBe('pageTransactionDetails');
   await expect.poll(getRefusedCalls).toEqual([]);

@@ -20,15 +20,15 @@ import type { ConnectionType } from '../../device/services.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
-import { sayChange, sayReason } from '../../kit/say-change.ts';
+import { sayChange, sayReason, sayWhat } from '../../kit/say-change.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { badge, WAITING } from '../../kit/views/rows.ts';
+import { badge, row, WAITING } from '../../kit/views/rows.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
-import { refusedRows } from '../../records/refused.ts';
+import { refusedRows, showChange } from '../../records/refused.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import './logs.css';
-import { followersOf, remedies, sayFollowers } from './remedies.ts';
+import { followersOf, remedies } from './remedies.ts';
 import markup from './transaction-details-page.html?raw';
 
 export { markup };
@@ -102,7 +102,7 @@ export async function pageTransactionDetailsShown({
                 ? refusal(no)
                 : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`
           }
-          ${entered(call)} ${sayFollowers(others)} ${now && !leader ? remedies(now, done) : nothing}
+          ${entered(call)} ${followers(others)} ${now && !leader ? remedies(now, done) : nothing}
         </section>
         ${technical(call, connection)}`,
       body,
@@ -135,6 +135,15 @@ function entered({ call }: QueueCallInfo) {
       : nothing,
   ];
 }
+
+/** What was entered with them may stand nowhere else, since nobody finds a record that is over. */
+const followers = (calls: readonly QueueCallInfo[]) =>
+  calls.length > 0
+    ? html`<p>With it:</p>
+        <ul class="rows">
+          ${calls.map((call) => row({ title: sayWhat(call), open: () => showChange(call) }))}
+        </ul>`
+    : nothing;
 
 function technical(call: QueueCallInfo, connection: ConnectionType) {
   const session = getPMO();
