@@ -51,9 +51,13 @@ async function publish(page: Page, site: TestSite, folder: string): Promise<void
   await expect.poll(() => isNewerWaiting(page)).toBe(true);
 }
 
-/** However long the page itself takes for what was tapped last. */
+/**
+ * However long the page itself takes for what was tapped last. Once it rests, a version that comes takes
+ * over at once: nobody sees it wait.
+ */
 async function becomesNewer(page: Page): Promise<void> {
   await expect(async () => {
+    await isNewerWaiting(page);
     await page.clock.runFor('00:05');
     await expect(page).toHaveTitle(/Newer Vantro$/, { timeout: 1000 });
   }).toPass();
@@ -142,8 +146,8 @@ test('a new version that takes over late leaves the user to the work that they h
   await openClient(page);
   await new LoginScreen(page).logInFirst('tech@example.com');
   await answer(page, 'This version');
-  await publish(page, site, testInfo.outputPath('newer'));
   await screens.openList('My Work Orders');
+  await publish(page, site, testInfo.outputPath('newer'));
   // While photos come, the browser ends the old worker only minutes after the new one was asked to take over.
   const browser = await page.context().newCDPSession(page);
   await browser.send('ServiceWorker.enable');
@@ -209,7 +213,6 @@ test('a new version whose files are cleared away while they come is fetched agai
     }
     await client(request, response);
   };
-  await expect.poll(() => isNewerWaiting(page)).toBe(true);
   await becomesNewer(page);
   // It has files of its own accord, too, but not for long.
   const browser = await page.context().newCDPSession(page);
@@ -249,7 +252,6 @@ test.describe('from a server that lacks something', () => {
     await expect(page).not.toHaveTitle(/Newer/);
 
     for (const [name, content] of contents) await writeFile(join(assets, name), content);
-    await expect.poll(() => isNewerWaiting(page)).toBe(true);
     await becomesNewer(page);
     site.stop();
     await openClient(page);
