@@ -6,12 +6,12 @@
 import { logError } from './core/errors.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
-import { isAsked, isResting } from './kit/rest.ts';
+import { isAsked, isIdle } from './kit/idle.ts';
 import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
 
-/** What the worker tells of itself. With a port it asks whether this page rests. */
+/** What the worker tells of itself. With a port it asks whether this page is idle. */
 interface News {
   readonly trouble?: string;
 }
@@ -21,7 +21,7 @@ const typed = new Set<HTMLInputElement>();
 /** All that a fresh start would spoil. */
 function isUnderWay(): boolean {
   return (
-    !isResting() ||
+    !isIdle() ||
     isTyping() ||
     hasUnsavedInput() ||
     // The way back would be lost.

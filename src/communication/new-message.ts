@@ -20,7 +20,7 @@ import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { list, text } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
-import { formInWords } from '../kit/controls/entered.ts';
+import { formInWords } from '../kit/controls/in-words.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';

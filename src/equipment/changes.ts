@@ -3,7 +3,7 @@ import { makeCall } from '../core/queue/queue.ts';
 import {
   getPropsReq,
   type ChangeParameters,
-  type Entered,
+  type InWords,
   type QueuedWrite,
   type Told,
 } from '../core/queue/write.ts';
@@ -24,7 +24,7 @@ function write(
   equipment: Equipment,
   parameters: ChangeParameters,
   tells: Told,
-  entered: Entered = [],
+  entered: InWords = [],
 ): QueuedWrite {
   return getPropsReq(
     { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
@@ -53,7 +53,7 @@ export function addEquipment(id: string, entered: Equipment): New<Equipment> {
 export async function saveEquipment(
   shown: Equipment,
   change: (stored: Equipment) => Equipment,
-  entered: Entered,
+  entered: InWords,
   alongside: Steps,
 ): Promise<void> {
   await save(allEquipment, shown, { ...telling(change(shown)), entered, change }, alongside);

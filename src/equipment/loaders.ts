@@ -10,7 +10,7 @@ import { restOf } from '../records/rest.ts';
 import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { isMeant, readWhole, rowsIn } from '../sync/engine/meant.ts';
+import { isMeant, readAsSent, rowsIn } from '../sync/engine/meant.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
@@ -171,6 +171,6 @@ export async function loadUDFLayout(run: Run): Promise<void> {
   const request = equipmentRequest({ subTT: 'GetPageLayoutList' });
   const { key } = layouts;
   const subject = 'User Defined Fields.';
-  const sent = await readWhole(run, { key, request, subject, rowsIn: 'layoutData' });
+  const sent = await readAsSent(run, { key, request, subject, rowsIn: 'layoutData' });
   if (sent) await run.store([[key, sent.text]]);
 }

@@ -3,11 +3,11 @@ import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
-import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
+import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
 import { restOf } from '../records/rest.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
-import { readWhole } from '../sync/engine/meant.ts';
+import { readAsSent } from '../sync/engine/meant.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
@@ -17,8 +17,8 @@ import { mergeExtension } from './whole.ts';
 
 const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
 
-const ALL: ListSource<WholeRow<ImpairmentRow>> = {
-  ...wholeList(impairments, impairmentsList, { decode: decodeImpairment, decodeRow }),
+const ALL: ListSource<RowWithRecord<ImpairmentRow>> = {
+  ...listWithRecords(impairments, impairmentsList, { decode: decodeImpairment, decodeRow }),
   rowsIn: 'impairmentData',
   subject: 'Impairments.',
   doing: 'Loading Impairment',
@@ -41,7 +41,7 @@ export async function loadImpairmentTypes(run: Run): Promise<void> {
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'getImpairmentTypes' });
   const { key } = impairmentTypes;
   const rowsIn = 'impairmentTypeData';
-  const sent = await readWhole(run, { key, request, subject: 'Impairment Types.', rowsIn });
+  const sent = await readAsSent(run, { key, request, subject: 'Impairment Types.', rowsIn });
   if (!sent) return;
   const fresh = record(decodeJSON(sent.text));
   const hasCome = (name: string) => list(fresh[name], () => true).length > 0;

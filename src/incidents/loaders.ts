@@ -2,7 +2,7 @@
 import { buildingIds } from '../buildings/loaders.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
-import { wholeList, type WholeRow } from '../records/cache/whole-list.ts';
+import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
 import { restOfRequests } from '../records/rest.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
@@ -14,8 +14,8 @@ import { mergeDetails } from './whole.ts';
 
 const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
 
-const ofBuildings = (siteIds: readonly string[]): ListSource<WholeRow<IncidentRow>> => ({
-  ...wholeList(incidents, allIncidents, { decode: decodeIncident, decodeRow }),
+const ofBuildings = (siteIds: readonly string[]): ListSource<RowWithRecord<IncidentRow>> => ({
+  ...listWithRecords(incidents, allIncidents, { decode: decodeIncident, decodeRow }),
   subject: 'Incidents.',
   doing: 'Loading Incident',
   request: () => getReadReq({ ...INCIDENTS, siteIds }),

@@ -12,7 +12,7 @@ import { draft, type Draft } from './drafts.ts';
 import { attempt } from './failures.ts';
 import './new-draft.css';
 import { onTransition, openAnew } from './pages.ts';
-import { isAsked } from './rest.ts';
+import { isAsked } from './idle.ts';
 import { onReturn } from './return.ts';
 
 export interface Entering<E extends object> {

@@ -2,7 +2,11 @@
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
-import { wholeList, wholeRecords, type WholeRow } from '../records/cache/whole-list.ts';
+import {
+  listWithRecords,
+  rowsWithRecords,
+  type RowWithRecord,
+} from '../records/cache/with-records.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { restOfRequests } from '../records/rest.ts';
@@ -23,8 +27,8 @@ const WORDS = {
 const WITH_EQUIPMENT = { showequip: 1, qorBT: 'OB', json: 'T' };
 const TASK_LIST = { ...WITH_EQUIPMENT, QORSrch: 'none', subTT: 'TaskList' };
 
-const KEPT = wholeList(pmTasks, myPMTasks, DECODERS);
-const MINE: ListSource<WholeRow<PMTaskRow>> = {
+const KEPT = listWithRecords(pmTasks, myPMTasks, DECODERS);
+const MINE: ListSource<RowWithRecord<PMTaskRow>> = {
   ...WORDS,
   ...KEPT,
   request: () => getReadReq(TASK_LIST),
@@ -34,7 +38,7 @@ const MINE: ListSource<WholeRow<PMTaskRow>> = {
 
 export const loadPMs = (run: Run) => loadList(run, MINE);
 
-function extras(listKey: string, { extras: equipment }: Fresh<WholeRow<PMTaskRow>>): Steps {
+function extras(listKey: string, { extras: equipment }: Fresh<RowWithRecord<PMTaskRow>>): Steps {
   return [[extrasKey(listKey), JSON.stringify(equipment)]];
 }
 
@@ -45,9 +49,9 @@ export function lookUpPMTasks(
 ): Source<PMTaskRow> {
   const found = foundPMTasks[list];
   const lookup = encode(parameters);
-  const source: ListSource<WholeRow<PMTaskRow>> = {
+  const source: ListSource<RowWithRecord<PMTaskRow>> = {
     ...WORDS,
-    ...wholeRecords(pmTasks, DECODERS),
+    ...rowsWithRecords(pmTasks, DECODERS),
     rows: found,
     request: () => getReadReq({ ...WITH_EQUIPMENT, srchBldg: 0, ...parameters }, 'OBMBPM'),
     code: async () => undefined,

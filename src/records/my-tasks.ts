@@ -7,7 +7,7 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { ifRoom } from '../core/store/room.ts';
 import { commit } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { readWhole } from '../sync/engine/meant.ts';
+import { readAsSent } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { isOpenable, moduleNamed } from './modules.ts';
 import { isPlaceholder } from './reference.ts';
@@ -36,7 +36,7 @@ export const myTasks = {
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const sent = await readWhole(run, { key: storedTasks.key, request, subject: 'Tasks.' });
+  const sent = await readAsSent(run, { key: storedTasks.key, request, subject: 'Tasks.' });
   if (!sent) return;
   await run.store((isNewer) => {
     if (isNewer(storedTasks.key)) return [];

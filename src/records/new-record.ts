@@ -7,7 +7,7 @@
  *     await incident.create(() => fault ?? { record, writes: { parameters } }, 'Incident created');
  */
 import { onChanged, type Steps } from '../core/store/store.ts';
-import { formInWords } from '../kit/controls/entered.ts';
+import { formInWords } from '../kit/controls/in-words.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Begun, Entering } from '../kit/new-draft.ts';

@@ -19,7 +19,7 @@ import {
   type Bucket,
   type ChangeParameters,
   type Enclosure,
-  type Entered,
+  type InWords,
   type QueuedWrite,
   type Told,
 } from '../core/queue/write.ts';
@@ -86,7 +86,7 @@ export interface Write<T extends Editable> {
   /** Of an end: what it was checked for, such as `answer` and `photo`. Of what follows an end: that. */
   readonly countsOn?: readonly string[];
   /** What the user has typed or chosen, under the names that the form has. */
-  readonly entered?: Entered;
+  readonly entered?: InWords;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */

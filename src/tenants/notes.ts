@@ -1,7 +1,7 @@
 /** What was said to a tenant or heard from them, written down on the way out. */
 import { makeCall, type RefusedChange } from '../core/queue/queue.ts';
 import { another } from '../core/queue/told.ts';
-import { getPropsReqPM, timeOf, type Entered, type QueuedWrite } from '../core/queue/write.ts';
+import { getPropsReqPM, timeOf, type InWords, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Steps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
@@ -25,7 +25,7 @@ export async function saveNote(
   { id, partyId }: Tenant,
   buildingId: string,
   { text, isMeeting }: TypedNote,
-  entered: Entered,
+  entered: InWords,
   alongside: Steps,
 ): Promise<void> {
   const write = getPropsReqPM(

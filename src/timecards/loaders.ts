@@ -6,17 +6,17 @@ import { getPMO, type Session } from '../core/session/session.ts';
 import { formatDate, formatDtOnly } from '../core/text/dates.ts';
 import { list } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { readWhole } from '../sync/engine/meant.ts';
+import { readAsSent } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { submitOthers, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
-import { entryParameters, mergeDay } from './told.ts';
+import { entryParameters, mergeDay } from './whole.ts';
 import { monthRange } from './weeks.ts';
 
 export async function loadTCards(run: Run): Promise<void> {
   run.progress('Loading Time Cards');
-  const sent = await readWhole(run, {
+  const sent = await readAsSent(run, {
     key: timeCard.key,
     request: getTimeCard(run.session),
     subject: 'Time Cards.',

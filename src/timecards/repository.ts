@@ -4,7 +4,7 @@
  */
 import { makeCall, unsentRecords } from '../core/queue/queue.ts';
 import { checkRest } from '../core/queue/sending/rest.ts';
-import { getPropsReq, type Entered, type QueuedWrite } from '../core/queue/write.ts';
+import { getPropsReq, type InWords, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
@@ -23,7 +23,7 @@ import {
   type TimeCardDay,
   type TimeEntry,
 } from './time-card.ts';
-import { entryParameters } from './told.ts';
+import { entryParameters } from './whole.ts';
 import type { Week } from './weeks.ts';
 
 /** As the server has sent it. */
@@ -154,7 +154,7 @@ function report(
   );
 }
 
-const sayHours = (list: readonly TimeEntry[]): Entered =>
+const sayHours = (list: readonly TimeEntry[]): InWords =>
   list.flatMap(({ name, hours, note }) => [
     [name, hours ? toHHMM(fromFloatHours(hours)) : ''],
     [commentFor(name), note],

@@ -25,7 +25,7 @@ export async function report(trouble: string): Promise<void> {
 }
 
 /** Whether a fresh start would spoil nothing there. A frozen page can't say so. */
-export function isResting(page: WindowClient): Promise<boolean> {
+export function isIdle(page: WindowClient): Promise<boolean> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {
     port1.onmessage = ({ data }) => resolve(data === true);

@@ -1,10 +1,10 @@
 /**
  * The app starts without a network. Every file of a version is kept before that version takes over,
- * and it takes over only when no page is left on the old one or all pages rest. Each page starts again
+ * and it takes over only when no page is left on the old one or all pages are idle. Each page starts again
  * when its user has a quiet moment; until then it finds the files of the old version here.
  */
 import './notifications.ts';
-import { addressOf, isResting, openPages, report } from './pages.ts';
+import { addressOf, isIdle, openPages, report } from './pages.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 /** What pages tell: that they would start again now, or from which file of which version they did. */
@@ -150,10 +150,10 @@ async function isOurEarlier(name: string): Promise<boolean> {
   return files.length > 0 && files.every(isOurs);
 }
 
-/** A page that doesn't rest may hold what its user typed, and would run beside a newer one. */
+/** A page that isn't idle may hold what its user typed, and would run beside a newer one. */
 async function takeOver(asking: Client): Promise<void> {
   const others = (await openPages()).filter(({ id }) => id !== asking.id);
-  const answers = await Promise.all(others.map(isResting));
+  const answers = await Promise.all(others.map(isIdle));
   if (answers.every(Boolean)) await self.skipWaiting();
 }
 

@@ -7,7 +7,7 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import type { Step } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
-import { readWhole } from '../../sync/engine/meant.ts';
+import { readAsSent } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 interface Coded {
@@ -88,7 +88,7 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
     async load(run: Run): Promise<void> {
       run.progress(doing);
       const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
-      const sent = await readWhole(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
+      const sent = await readAsSent(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
       if (!sent) return;
       const keep: Group = (isNewer) => [
         [codes.key, sent.text],

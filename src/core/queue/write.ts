@@ -45,7 +45,7 @@ export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANG
 export type Told = string | readonly string[];
 
 /** What the user has entered, under the names that the form has; empty values are left out. */
-export type Entered = readonly (readonly [label: string, value: string])[];
+export type InWords = readonly (readonly [label: string, value: string])[];
 
 interface Options {
   readonly module_name: Bucket;
@@ -56,7 +56,7 @@ interface Options {
    */
   readonly countsOn?: readonly string[];
   /** So that it can be read and entered again, should the server refuse it. */
-  readonly entered?: Entered;
+  readonly entered?: InWords;
   /** Where the record is stored that it changes. */
   readonly about?: string;
   /** Where that was stored before the server gave it a number. */

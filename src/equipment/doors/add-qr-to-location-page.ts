@@ -11,7 +11,7 @@ import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { quietly } from '../../sync/engine/failure.ts';

@@ -3,7 +3,7 @@ import { isSameLocation, type Location } from '../../buildings/locations/locatio
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import type { ChangeParameters, Entered } from '../../core/queue/write.ts';
+import type { ChangeParameters, InWords } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Steps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -26,7 +26,7 @@ export const wordFor = (level: Level) => LEVELS[level].word;
 const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
   inOficeLocationId || suiteId || floorId;
 
-const write = (parameters: ChangeParameters, code: string, place: Entered = []) =>
+const write = (parameters: ChangeParameters, code: string, place: InWords = []) =>
   getPropsReq(
     { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
     { module_name: 'pms', tells: `code ${code}`, entered: [[STRINGS.CODE, code], ...place] },
@@ -43,7 +43,7 @@ export async function tieCode(
   code: string,
   buildingId: string,
   place: Location,
-  entered: Entered,
+  entered: InWords,
 ): Promise<void> {
   const { fsbmt, id } = LEVELS[levelOf(place)];
   const [fName = '', lName = ''] = getPMO().username.split(' ');

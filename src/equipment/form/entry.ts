@@ -6,7 +6,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Step } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';

@@ -12,7 +12,7 @@ import { equipmentReference, refer } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
 import type { MachineOfBuilding } from '../../records/ways.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
-import { readWhole } from '../../sync/engine/meant.ts';
+import { readAsSent } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 export type PlannedTask = ReturnType<typeof decodeTask>;
@@ -60,7 +60,7 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
       id_site: equipment.buildingId,
       ...refer(equipmentReference(equipment.id)),
     });
-    const sent = await readWhole(run, { key, request, subject: 'Upcoming Tasks.' });
+    const sent = await readAsSent(run, { key, request, subject: 'Upcoming Tasks.' });
     if (sent) await run.store([[key, sent.text]]);
   };
   await renewList(key, load);

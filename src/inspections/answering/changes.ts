@@ -8,7 +8,7 @@ import type { Write } from '../../records/save.ts';
 import type { Inspection } from '../inspection.ts';
 import { sectionQuestions } from '../repository.ts';
 import { progressOf } from './checks.ts';
-import { WHOLE, type AskedSection } from './sections.ts';
+import { GENERAL, type AskedSection } from './sections.ts';
 import { withAnswers } from './changed.ts';
 import { answerParameters } from './parameters.ts';
 
@@ -33,7 +33,7 @@ export function saveAnswers(
     section.asked.map(({ question }) => question),
   );
   const beside = answered.filter(
-    ({ section }) => inspection.isDynamicInspection && section.id !== WHOLE,
+    ({ section }) => inspection.isDynamicInspection && section.id !== GENERAL,
   );
   return {
     write: {

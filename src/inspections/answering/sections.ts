@@ -19,8 +19,8 @@ export interface AskedSection {
   readonly asked: readonly Asked[];
 }
 
-/** The section that is about the whole inspection. */
-export const WHOLE = 'whole';
+/** The section that is about the whole inspection; drafts on phones know it by this name. */
+export const GENERAL = 'whole';
 
 export function nameOfSection(
   { name, parentName }: Pick<AskedSection, 'name' | 'parentName'>,
@@ -33,8 +33,8 @@ export function nameOfSection(
 /** Those on the record. */
 export async function sectionsOf(inspection: Inspection): Promise<readonly AskedSection[]> {
   const { headerQuestions, bodyQuestions } = inspection;
-  const whole = {
-    id: WHOLE,
+  const general = {
+    id: GENERAL,
     name: '',
     parentId: '',
     parentName: '',
@@ -52,7 +52,7 @@ export async function sectionsOf(inspection: Inspection): Promise<readonly Asked
       };
     },
   );
-  return [whole, ...(await Promise.all(others))];
+  return [general, ...(await Promise.all(others))];
 }
 
 /** All that the device has; `missing` are those that it lacks. */

@@ -9,7 +9,7 @@ import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { filesOfAll } from '../../records/cache/record-files.ts';
 import { tidyLeftDrafts } from '../../records/left-drafts.ts';
-import { isResting } from '../../kit/rest.ts';
+import { isIdle } from '../../kit/idle.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause, unlessEnded } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
@@ -39,7 +39,7 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     const over = AbortSignal.any([signal, walk.signal]);
     // They have just come, or are at work, and have better things for the device to do.
     do await pause(CONST.FIVE_SECONDS, over);
-    while (!isResting());
+    while (!isIdle());
     await tidyPendingPhotos();
     await tidyLeftDrafts();
     await networkThere(over);

@@ -7,7 +7,7 @@ import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';

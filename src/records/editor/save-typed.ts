@@ -1,6 +1,6 @@
 /** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
 import type { Steps } from '../../core/store/store.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { tell, type Fault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';

@@ -1,7 +1,7 @@
 /** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import type { Entered } from '../../core/queue/write.ts';
+import type { InWords } from '../../core/queue/write.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
@@ -179,7 +179,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
   };
 }
 
-function sayMessage(message: Message, people: readonly Recipient[]): Entered {
+function sayMessage(message: Message, people: readonly Recipient[]): InWords {
   const { text, addresses, byEmail, bySMS } = message;
   const ways = [byEmail && LABELS.email, bySMS && LABELS.sms];
   return [

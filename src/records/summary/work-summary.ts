@@ -5,11 +5,11 @@
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import type { Entered } from '../../core/queue/write.ts';
+import type { InWords } from '../../core/queue/write.ts';
 import type { Step } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { tell } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -44,7 +44,7 @@ export interface WorkSummary {
   /** Hours to be booked before the record ends; '' where it needs none. */
   readonly labor: string;
   /** All of it as it stands on the page. */
-  readonly entered: Entered;
+  readonly entered: InWords;
 }
 
 interface Known {

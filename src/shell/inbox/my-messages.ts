@@ -6,7 +6,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { flag, id, list, record, text } from '../../core/text/decode.ts';
 import { isOpenable } from '../../records/modules.ts';
-import { readWhole } from '../../sync/engine/meant.ts';
+import { readAsSent } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import type { ModuleName } from '../../sync/modules.ts';
 
@@ -71,7 +71,7 @@ export async function markSeen(message: Message): Promise<void> {
 export async function loadMyMessages(run: Run): Promise<void> {
   run.progress('Loading My Messages');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetFeedMessages' });
-  const sent = await readWhole(run, { key: stored.key, request, subject: 'Messages.' });
+  const sent = await readAsSent(run, { key: stored.key, request, subject: 'Messages.' });
   if (sent) await run.store([[stored.key, sent.text]]);
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getReadReq } from '../../core/requests/builders.ts';
 import { startClient } from '../../testing/client.ts';
 import { setKV } from '../../core/store/store.ts';
-import { readWhole } from './meant.ts';
+import { readAsSent } from './meant.ts';
 import { startRun } from './run.ts';
 
 let reply: object;
@@ -17,7 +17,7 @@ beforeEach(async () => {
 async function isTaken(sent: object, isSigned = false): Promise<boolean> {
   reply = sent;
   const source = { key: 'codes', request: getReadReq({}), subject: 'Codes.', rowsIn: 'qrData' };
-  const taken = await startRun('record', (run) => readWhole(run, { ...source, isSigned }));
+  const taken = await startRun('record', (run) => readAsSent(run, { ...source, isSigned }));
   return taken !== undefined;
 }
 const waitHours = (hours: number) => vi.setSystemTime(Date.now() + hours * 60 * 60 * 1000);

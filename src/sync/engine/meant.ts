@@ -68,7 +68,7 @@ export function rowsIn(fields: Fields, name: string): readonly unknown[] | undef
   return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
 
-interface Whole {
+interface KeptAsSent {
   /** Where the reply is kept. */
   readonly key: string;
   readonly request: RequestProps;
@@ -81,9 +81,9 @@ interface Whole {
 }
 
 /** Reads a list that is kept as the reply came; undefined when that is to change nothing. */
-export async function readWhole(
+export async function readAsSent(
   run: Run,
-  { key, request, subject, rowsIn: name = 'data', isSigned = false }: Whole,
+  { key, request, subject, rowsIn: name = 'data', isSigned = false }: KeptAsSent,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
     const rows = rowsIn(fields, name);

@@ -15,7 +15,7 @@ import type { TenantFile } from '../photos.ts';
 import { criticalFilter, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
-import { shortList, wholeList } from './short-list.ts';
+import { fullList, shortList } from './short-list.ts';
 
 export function documents(scene: Scene): TemplateResult {
   const { known, unknown, addPhoto } = scene;
@@ -36,7 +36,7 @@ function leases(scene: Scene) {
       <h3 id="isLease">${titleOf('Leases', shown, view.showAllLeases)}</h3>
       ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, scene)}
     </header>
-    ${wholeList({
+    ${fullList({
       id: 'tenantDetLeaseDocsBlock',
       rows: shown,
       idOf: ({ title }) => title,

@@ -1,7 +1,7 @@
 /** Where a note about a tenant is typed. It stays with the tenant until it is saved. */
 import { html, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
-import { formInWords } from '../../kit/controls/entered.ts';
+import { formInWords } from '../../kit/controls/in-words.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';

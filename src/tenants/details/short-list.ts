@@ -18,11 +18,11 @@ export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): T
   const { id, rows } = list;
   const shown = most[id] ?? ROWS;
   const grow = () => look({ most: { ...most, [id]: shown + ROWS } });
-  return html`${wholeList({ ...list, rows: rows.slice(0, shown) })}
+  return html`${fullList({ ...list, rows: rows.slice(0, shown) })}
   ${rows.length > shown ? html`<button @click=${grow}>See More</button>` : nothing}`;
 }
 
-export function wholeList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {
+export function fullList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {
   const keys = distinct(rows.map(idOf));
   return html`<ul class="rows" id=${id} ?hidden=${rows.length === 0}>
     ${repeat(rows, (_, index) => keys[index], row)}

@@ -12,7 +12,7 @@ import { icon } from '../../../kit/views/icons.ts';
 import type { Answering } from '../../answering/answering.ts';
 import { progressOf } from '../../answering/checks.ts';
 import { sectionFields } from '../../answering/fields.ts';
-import { WHOLE, type AskedSection } from '../../answering/sections.ts';
+import { GENERAL, type AskedSection } from '../../answering/sections.ts';
 import { isOpen } from '../../inspection.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -25,7 +25,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const fields = await sectionFields(editor);
   let scene: Scene;
   /** Who comes back to what they haven't saved finds it open. */
-  let open = typed.left.find((id) => id !== WHOLE);
+  let open = typed.left.find((id) => id !== GENERAL);
 
   const sections = () => scene.asked.slice(1);
   const find = (id: string | undefined) => sections().find((one) => one.id === id);

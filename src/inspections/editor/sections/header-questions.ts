@@ -10,13 +10,15 @@ export async function headerQuestions(editor: Editor, { typed, save }: Answering
   const fields = await sectionFields(editor);
   return (scene: Scene) => {
     const { record, asked } = scene;
-    const [whole] = asked;
-    const entered = whole && typed.in(whole.id);
-    if (!entered || whole.asked.length === 0) return nothing;
-    return html`<div class="fields" id="inspDetailsQuestions">${fields(scene, whole, entered)}</div>
+    const [general] = asked;
+    const entered = general && typed.in(general.id);
+    if (!entered || general.asked.length === 0) return nothing;
+    return html`<div class="fields" id="inspDetailsQuestions">
+        ${fields(scene, general, entered)}
+      </div>
       ${
         isOpen(record)
-          ? html`<button id="btnSaveHeaderQuestions" @click=${tap(() => save(record, [whole]))}>
+          ? html`<button id="btnSaveHeaderQuestions" @click=${tap(() => save(record, [general]))}>
               Save
             </button>`
           : nothing

@@ -11,7 +11,7 @@ import { unavailable } from '../../../kit/views/states.ts';
 import type { RecordScreen } from '../../../records/editor/editor.ts';
 import { answering } from '../../answering/answering.ts';
 import { sectionFields } from '../../answering/fields.ts';
-import { readSection, WHOLE } from '../../answering/sections.ts';
+import { GENERAL, readSection } from '../../answering/sections.ts';
 import { isOpen, type Inspection, type Section } from '../../inspection.ts';
 import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
@@ -100,7 +100,7 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
 
   async function complete(): Promise<void> {
     const lead = (id: string) => {
-      if (id === WHOLE) return backTo('pageInspEdit');
+      if (id === GENERAL) return backTo('pageInspEdit');
       if (id !== sectionId) show(id);
       return undefined;
     };

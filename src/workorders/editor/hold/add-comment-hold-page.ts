@@ -1,8 +1,8 @@
 /** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
 import { render } from 'lit-html';
-import type { Entered } from '../../../core/queue/write.ts';
+import type { InWords } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/entered.ts';
+import { formInWords } from '../../../kit/controls/in-words.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { discardOnBack } from '../../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../../kit/pages.ts';
@@ -27,7 +27,7 @@ declare module '../../../kit/pages.ts' {
     };
   }
   interface Answers {
-    pageAddCommentHold: Comment & { readonly entered: Entered };
+    pageAddCommentHold: Comment & { readonly entered: InWords };
   }
 }
 

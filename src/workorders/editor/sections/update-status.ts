@@ -1,7 +1,7 @@
 /** Flag, Critical, and the way to a hold and out of it. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/entered.ts';
+import { formInWords } from '../../../kit/controls/in-words.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
 import { discardDraft } from '../../../kit/drafts.ts';

@@ -1,10 +1,10 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
-import type { Entered } from '../../../core/queue/write.ts';
+import type { InWords } from '../../../core/queue/write.ts';
 import { agrees, agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/entered.ts';
+import { formInWords } from '../../../kit/controls/in-words.ts';
 import { tell } from '../../../kit/controls/fault.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
 import { currentPage, type OpenPage } from '../../../kit/pages.ts';
@@ -20,7 +20,7 @@ export interface Signature {
   readonly firstName: string;
   readonly lastName: string;
   /** The names under those of their fields. */
-  readonly entered: Entered;
+  readonly entered: InWords;
 }
 
 declare module '../../../kit/pages.ts' {

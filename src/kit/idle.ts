@@ -2,15 +2,15 @@
 import { isRecent } from '../core/recent.ts';
 
 /** In milliseconds. */
-const REST = 5000;
+const LONG_ENOUGH = 5000;
 
 let touched = 0;
 for (const touch of ['pointerdown', 'keydown']) {
   addEventListener(touch, () => (touched = Date.now()), { capture: true, passive: true });
 }
 
-export function isResting(): boolean {
-  return !isRecent(touched, REST);
+export function isIdle(): boolean {
+  return !isRecent(touched, LONG_ENOUGH);
 }
 
 /** Whether something stands above the page that the user has to answer, or a refresh. */

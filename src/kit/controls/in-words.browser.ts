@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { choice } from './choice.ts';
 import { duration } from './duration.ts';
-import { formInWords } from './entered.ts';
+import { formInWords } from './in-words.ts';
 import { dateField, momentField, textField, tick } from './fields.ts';
 
 const TYPES = [{ name: '-- Select --' }, { name: 'Leak' }];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeDay } from './told.ts';
+import { mergeDay } from './whole.ts';
 
 /** Hours of two types, each with its notes. */
 const day = (regular: readonly number[], overtime: readonly number[] = []) => ({

@@ -5,7 +5,7 @@ import type { StoredList } from './stored-list.ts';
 import type { Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 
-export interface WholeRow<R> extends Row {
+export interface RowWithRecord<R> extends Row {
   readonly row: R;
   /** As the server sent it. */
   readonly sent: unknown;
@@ -17,7 +17,7 @@ interface Decoders<T, R> {
 }
 
 /** Lists that the server gives no change code have the time of its answer. */
-export function wholeRecords<T extends Editable, R extends Identified>(
+export function rowsWithRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
   { decode, decodeRow }: Decoders<T, R>,
 ) {
@@ -31,24 +31,24 @@ export function wholeRecords<T extends Editable, R extends Identified>(
       await letPageAnswer();
       return cache.keep(decode(sent), undefined, code);
     },
-  } satisfies Partial<ListSource<WholeRow<R>>>;
+  } satisfies Partial<ListSource<RowWithRecord<R>>>;
 }
 
 /** The same for the list that the device keeps of them. */
-export function wholeList<T extends Editable, R extends Identified>(
+export function listWithRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
   list: StoredList<T, R>,
   decoders: Decoders<T, R>,
 ) {
   return {
-    ...wholeRecords(cache, decoders),
+    ...rowsWithRecords(cache, decoders),
     rows: list,
     code: () => list.code(),
     keep({ rows, code }) {
       const reply = JSON.stringify({ data: rows.map(({ row }) => row) });
       return cache.keepList(list, { rows, code, reply });
     },
-  } satisfies Partial<ListSource<WholeRow<R>>>;
+  } satisfies Partial<ListSource<RowWithRecord<R>>>;
 }
 
 /** In milliseconds. */
