@@ -6,20 +6,20 @@ import { beginningOf } from '../../core/text/beginning.ts';
 /** It stays as the user has it for as long as it is on screen. */
 export const longText = directive(
   class extends AsyncDirective {
-    #isWhole = false;
+    #isOpen = false;
 
     render(text: string, id?: string): unknown {
       const beginning = beginningOf(text);
       const toggle = () => {
-        this.#isWhole = !this.#isWhole;
+        this.#isOpen = !this.#isOpen;
         this.setValue(this.render(text, id));
       };
-      return html`<p class="lines" id=${id ?? nothing}>${this.#isWhole ? text : beginning}</p>
+      return html`<p class="lines" id=${id ?? nothing}>${this.#isOpen ? text : beginning}</p>
         ${
           beginning === text
             ? nothing
-            : html`<button class="plain unfold" aria-expanded=${this.#isWhole} @click=${toggle}>
-                ${this.#isWhole ? 'Show Less' : 'Show All'}
+            : html`<button class="plain unfold" aria-expanded=${this.#isOpen} @click=${toggle}>
+                ${this.#isOpen ? 'Show Less' : 'Show All'}
               </button>`
         }`;
     }

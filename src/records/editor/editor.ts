@@ -163,9 +163,13 @@ export async function editRecord<T extends Editable, Known>(
     const contents = draw('content');
     const below = contents.splice(screen.sections.length);
     render(
-      html`<fieldset id="${name}Accordian" class="columns" ?disabled=${isGone}>
+      html`<fieldset
+        id="${name}Accordian"
+        class=${below.length > 0 ? 'columns' : ''}
+        ?disabled=${isGone}
+      >
         <div class="sections">${contents}</div>
-        ${beside.length > 0 ? html`<div class="sections">${below}</div>` : nothing}
+        ${below.length > 0 ? html`<div class="sections">${below}</div>` : nothing}
       </fieldset>`,
       host.content,
     );

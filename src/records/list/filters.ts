@@ -121,8 +121,8 @@ export async function filtered<Name extends string, Row>(
         const rows = await source.rows.read();
         hidden = undefined;
         if (rows?.length === 0 && isNarrowed(offer)) {
-          const whole = await offered(list.filters, wide(offer));
-          hidden = (await sourceOf(whole).rows.read())?.length;
+          const all = await offered(list.filters, widest(offer));
+          hidden = (await sourceOf(all).rows.read())?.length;
         }
         return rows;
       },
@@ -131,7 +131,7 @@ export async function filtered<Name extends string, Row>(
     needsNetwork: () => source.needsNetwork ?? false,
     hint: (_: number, redraw: () => void, renew: () => Promise<void>) =>
       isNarrowed(offer)
-        ? unfiltered(hidden, async () => ((await turnTo(wide(offer))) ? renew() : redraw()))
+        ? unfiltered(hidden, async () => ((await turnTo(widest(offer))) ? renew() : redraw()))
         : {},
     /** With what `controls` of a list are given. */
     fields: (redraw: () => void, renew: () => Promise<void>) =>
@@ -159,7 +159,7 @@ export function unfiltered(count: number | undefined, run: () => unknown): Hint 
 }
 
 /** The first row of each field. */
-function wide<Name extends string>({ fields }: Offer<Name>): Ids<Name> {
+function widest<Name extends string>({ fields }: Offer<Name>): Ids<Name> {
   return Object.fromEntries(fields.map(({ name, rows }) => [name, rows[0]!.id])) as Ids<Name>;
 }
 

@@ -23,6 +23,18 @@ export function criticalFilter(
   </div>`;
 }
 
+/** Where nothing is critical: how much there is without the filter, and the way there. */
+export function unfiltered(
+  filter: Filter,
+  rows: readonly { readonly alert: boolean }[],
+  { view, look }: Scene,
+): TemplateResult | typeof nothing {
+  if (view[filter] || rows.length === 0 || rows.some(({ alert }) => alert)) return nothing;
+  return html`<button @click=${() => look({ [filter]: true, most: {} })}>
+    Show All (${rows.length})
+  </button>`;
+}
+
 export function wanted<T extends { readonly alert: boolean }>(
   rows: readonly T[],
   filter: Filter,

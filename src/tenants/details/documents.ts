@@ -12,7 +12,7 @@ import { showChange } from '../../records/refused.ts';
 import { endOf } from '../papers/expiry.ts';
 import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';
-import { criticalFilter, wanted } from './critical-filter.ts';
+import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
 import { fullList, shortList } from './short-list.ts';
@@ -36,6 +36,7 @@ function leases(scene: Scene) {
       <h3 id="isLease">${titleOf('Leases', shown, view.showAllLeases)}</h3>
       ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, scene)}
     </header>
+    ${unfiltered('showAllLeases', known.leases, scene)}
     ${fullList({
       id: 'tenantDetLeaseDocsBlock',
       rows: shown,
@@ -52,6 +53,7 @@ function certificates(scene: Scene) {
       <h3 id="isCois">${titleOf('COIs', shown, view.showAllCOI)}</h3>
       ${criticalFilter('coisTenantFilter', 'showAllCOI', known.certificates, scene)}
     </header>
+    ${unfiltered('showAllCOI', known.certificates, scene)}
     ${shortList(
       {
         id: 'tenantDetCOIDocsBlock',

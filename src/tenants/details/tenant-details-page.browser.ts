@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { setPMO } from '../../core/session/session.ts';
 import { provide } from '../../device/bridge.ts';
@@ -77,6 +78,17 @@ test('the only critical certificate opens at once, and several are listed', asyn
   await shows('dashboardCoi', 'Expired');
   find('dashboardCoi').click();
   await shows('isCois', 'Critical COIs (2)');
+});
+
+test('where nothing is critical, a tap leads to the rest', async () => {
+  await open(() => told({ leases: [{ title: 'Suite 120' }, { title: 'Suite 130' }] }));
+  await shows('dashboardWorkOrders', '3');
+  find('tenantDetDocs').click();
+  await shows('isLease', 'Leases (2)');
+  find('leasesTenantFilter').click();
+  await shows('isLease', 'No Critical Leases');
+  await page.getByRole('button', { name: 'Show All (2)' }).click();
+  await shows('isLease', 'Leases (2)');
 });
 
 test('an answer that comes late changes the data, and not what the user looks at', async () => {

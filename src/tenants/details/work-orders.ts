@@ -6,7 +6,7 @@ import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
 import type { TenantOrder } from '../tenant.ts';
-import { criticalFilter, wanted } from './critical-filter.ts';
+import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
 import { shortList } from './short-list.ts';
@@ -34,7 +34,7 @@ export function workOrders(scene: Scene): TemplateResult {
           : nothing
       }
     </header>
-    ${isUnknown ? unknown : nothing}
+    ${isUnknown ? unknown : unfiltered('showAllWO', known.workOrders, scene)}
     ${shortList(
       {
         id: 'tenantDetWOListContent',
