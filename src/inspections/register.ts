@@ -4,9 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { keepAlong } from '../records/new-work-order.ts';
 import { watch } from '../records/watch.ts';
-import { keepOrder } from './answering/linked.ts';
 import {
   findInspection,
   loadInspections,
@@ -27,7 +25,6 @@ export function registerInspections(): void {
   });
   registerRest('insp', async () => (await import('./answering/passing.ts')).rest);
   followNew();
-  keepAlong('inspections', keepOrder);
   registerModule({
     name: 'inspections',
     allowed: ({ showInspections }) => showInspections,

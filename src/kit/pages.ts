@@ -25,7 +25,7 @@ import { say } from './news.ts';
 import { callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
-/** What each page is opened with, as plain data; `void` for nothing. */
+/** What each page is opened with, `void` for nothing. Pages are told apart by what of it is plain data. */
 export interface Pages {}
 /** What those pages answer that can be asked. */
 export interface Answers {}

@@ -57,7 +57,9 @@ export function registerPMTasks(): void {
     'pms',
   );
   // Whoever inspects a machine may ask for its repair.
-  offerWays({ newTask: (seed) => ask('pageUnscheduledTaskEdit', seed) });
+  offerWays({
+    newTask: (seed, alongside) => ask('pageUnscheduledTaskEdit', { seed, alongside }),
+  });
 }
 
 const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;

@@ -6,7 +6,7 @@
  *     incident.typed.change({ floor: '3' });
  *     await incident.create(() => fault ?? { record, writes: { parameters } }, 'Incident created');
  */
-import { onChanged, type Steps } from '../core/store/store.ts';
+import { onChanged } from '../core/store/store.ts';
 import { formInWords } from '../kit/controls/in-words.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
@@ -15,7 +15,14 @@ import { say } from '../kit/news.ts';
 import type { Kept } from './editor/save-typed.ts';
 import { newEntry, type Awaitable } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
-import { create, save, type Editable, type EditableKind, type Write } from './save.ts';
+import {
+  create,
+  save,
+  type Alongside,
+  type Editable,
+  type EditableKind,
+  type Write,
+} from './save.ts';
 
 interface Named {
   readonly placeholder: string;
@@ -38,7 +45,7 @@ export interface New<T extends Editable> {
   readonly record: T;
   /** The first one creates it. */
   readonly writes: Write<T> | readonly Write<T>[];
-  readonly alongside?: (created: T, at: Date) => Awaitable<Steps>;
+  readonly alongside?: Alongside<T>;
 }
 
 export async function newRecord<T extends Editable, E extends object>(

@@ -2,23 +2,22 @@
  * Asks the user for a new work order, from wherever they are. Whoever asks gives what is known, and
  * gets what was created, or nothing:
  *
- *     const order = await createWorkOrder({ buildingId, opener: { module: 'inspections', id } });
+ *     const order = await createWorkOrder({ buildingId, opener: { module: 'inspections', id } }, link);
  *
  * What the user has entered stays for the same opener until it is saved or given up. What the opener
- * keeps of the order, such as a link to it, is stored together with it, after a restart too.
+ * keeps of the order, such as a link to it, is stored together with it.
  */
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import { getPMO } from '../core/session/session.ts';
-import type { Steps } from '../core/store/store.ts';
 import type { Fields, Named } from '../core/text/decode.ts';
 import { ask } from '../kit/pages.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable } from './modules.ts';
-import type { Editable } from './save.ts';
+import type { Alongside, Editable } from './save.ts';
 
 /** Plain data: it is kept with what the user enters. */
 export interface WorkOrderSeed {
-  /** Who asks, and for which of their records; users who ask by themselves have none. */
+  /** Who asks, and for what: each has a draft of its own. Users who ask by themselves have none. */
   readonly opener?: { readonly module: ModuleName; readonly id: string };
   /** What is given here can't be chosen otherwise. */
   readonly buildingId?: string;
@@ -39,7 +38,7 @@ export type CreatedWorkOrder = Editable & Fields;
 
 declare module '../kit/pages.ts' {
   interface Pages {
-    pageWOCreate: WorkOrderSeed;
+    pageWOCreate: { readonly seed: WorkOrderSeed; readonly alongside: Alongside };
   }
   interface Answers {
     pageWOCreate: CreatedWorkOrder;
@@ -54,25 +53,9 @@ export function mayCreateWorkOrders(): boolean {
 
 export async function createWorkOrder(
   seed: WorkOrderSeed = {},
+  alongside: Alongside = () => [],
 ): Promise<CreatedWorkOrder | undefined> {
-  const created = await ask('pageWOCreate', seed);
+  const created = await ask('pageWOCreate', { seed, alongside });
   if (created) void setLastAccessedBuilding(created.buildingId);
   return created;
-}
-
-type KeepAlong = (created: CreatedWorkOrder, seed: WorkOrderSeed, at: Date) => Promise<Steps>;
-
-const openers = new Map<ModuleName, KeepAlong>();
-
-/** Says once what a module keeps of each order that it has asked for. */
-export function keepAlong(module: ModuleName, steps: KeepAlong): void {
-  openers.set(module, steps);
-}
-
-export async function keptAlong(
-  created: CreatedWorkOrder,
-  seed: WorkOrderSeed,
-  at: Date,
-): Promise<Steps> {
-  return (seed.opener && (await openers.get(seed.opener.module)?.(created, seed, at))) ?? [];
 }

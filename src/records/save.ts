@@ -25,6 +25,7 @@ import {
 } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
+import type { Fields } from '../core/text/decode.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
 import { refer, serviceRequest, type Identified, type Reference } from './reference.ts';
 
@@ -101,6 +102,9 @@ export interface Write<T extends Editable> {
   readonly pending?: string;
 }
 
+/** What is kept together with a new record, such as a link to it. */
+export type Alongside<T = Editable & Fields> = (created: T, at: Date) => Steps | Promise<Steps>;
+
 /**
  * Saves a write, or several of which each follows on the one before; `alongside` is kept with them.
  * Fails when the device can't keep it: nothing has changed then.
@@ -135,7 +139,7 @@ export async function create<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: Write<T> | readonly Write<T>[],
-  alongside: (created: T, at: Date) => Steps | Promise<Steps> = () => [],
+  alongside: Alongside<T> = () => [],
 ): Promise<T> {
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];

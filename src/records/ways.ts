@@ -3,11 +3,9 @@
  * there shows it only where it is offered.
  */
 import type { Location } from '../buildings/locations/locations.ts';
-import type { Steps } from '../core/store/store.ts';
-import type { Fields } from '../core/text/decode.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable } from './modules.ts';
-import type { Editable } from './save.ts';
+import type { Alongside, Editable } from './save.ts';
 
 interface Ways {
   /** To the open PM tasks of a machine. */
@@ -20,7 +18,7 @@ interface Ways {
   /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
   readonly pickTask: (buildingId: string) => Promise<PickedTask | undefined>;
   /** To a new PM task besides the planned ones; undefined when the user creates none. */
-  readonly newTask: (seed: TaskSeed) => Promise<Editable | undefined>;
+  readonly newTask: (seed: TaskSeed, alongside: Alongside) => Promise<Editable | undefined>;
 }
 
 /** What a new PM task comes of: an answer about a machine. */
@@ -32,8 +30,6 @@ export interface TaskSeed {
   readonly scheduledIssueId: string;
   readonly name: string;
   readonly notes: string;
-  /** What the opener keeps of the task is stored together with it. */
-  readonly keepAlong: (created: Fields, at: Date) => Promise<Steps>;
 }
 
 export interface PickedTask {

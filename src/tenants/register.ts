@@ -6,12 +6,10 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { keepAlong } from '../records/new-work-order.ts';
 import { filesOfTenants } from './files.ts';
 import { loadTenants } from './load-tenant-center.ts';
-import { addOrder, removeTenant, rosterKeys } from './repository.ts';
+import { removeTenant, rosterKeys } from './repository.ts';
 import { rosterBuilding } from './roster/look.ts';
-import { decodeOrder } from './tenant.ts';
 
 export function registerTenants(): void {
   registerPages({
@@ -42,7 +40,4 @@ export function registerTenants(): void {
   });
   registerBelongings(rosterKeys);
   registerTenantRemoval(removeTenant);
-  keepAlong('tenantcenter', async (created, { tenantId = '', buildingId = '' }) =>
-    addOrder(decodeOrder(created), tenantId, buildingId),
-  );
 }

@@ -53,7 +53,7 @@ registerPages({
   pageWOCreate: async () => ({
     markup: '<h1>New Work Order</h1>',
     pageWOCreateLoaded({ args }: OpenPage<'pageWOCreate'>): void {
-      seed = args;
+      ({ seed } = args);
     },
   }),
 });

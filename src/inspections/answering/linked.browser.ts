@@ -3,13 +3,13 @@ import { hasCalls } from '../../core/queue/queue.ts';
 import { commit } from '../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { createRecordCache } from '../../records/cache/record-cache.ts';
-import { keptAlong } from '../../records/new-work-order.ts';
-import { create, type Editable } from '../../records/save.ts';
+import { create, type Alongside, type Editable } from '../../records/save.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { find } from '../../testing/section.ts';
 import { registerInspections } from '../register.ts';
 import { inspections, myInspections } from '../repository.ts';
+import { keepOrder } from './linked.ts';
 
 const INSPECTION = {
   serviceRequestId: 17,
@@ -51,10 +51,9 @@ test('What came of an answer counts as a change of the inspection while it waits
   ]);
   const id = 'VANTROIDENTWOID1VANTROIDENTWOID';
   const order = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
-  const seed = { opener: { module: 'inspections', id: '17 q_1' } } as const;
-  await create(orders, order, aChange({ subTT: 'NewWO' }), (created, at) =>
-    keptAlong(created as Editable & Record<string, unknown>, seed, at),
-  );
+  const inspection = (await inspections.read('17'))!;
+  const link = keepOrder(inspection, inspection.bodyQuestions[0]!);
+  await create(orders, order, aChange({ subTT: 'NewWO' }), link as Alongside<Editable>);
   await transition('pageInspections');
   await vi.waitFor(() => expect(find('inspli_0')!.textContent).toContain('Waiting to be sent'));
   await transition('pageInspEdit', { id: '17' });

@@ -5,18 +5,18 @@
 import type { Building } from '../../buildings/building.ts';
 import { getTenants } from '../../buildings/tenants.ts';
 import { withoutMarkup } from '../../core/text/markup.ts';
-import { nameOfOption } from '../../forms/custom-questions.ts';
+import { nameOf, nameOfOption } from '../../forms/custom-questions.ts';
 import { answerTo, type Answers } from '../../forms/question.ts';
 import {
   createWorkOrder,
   mayCreateWorkOrders,
   type WorkOrderSeed,
 } from '../../records/new-work-order.ts';
-import { isPlaceholder } from '../../records/reference.ts';
+import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import { wayTo } from '../../records/ways.ts';
 import type { Inspection } from '../inspection.ts';
 import { choicesOf, isScan, promptOf, type Asked } from './asked.ts';
-import { keepTask, openerOf } from './linked.ts';
+import { keepOrder, keepTask } from './linked.ts';
 
 interface Cause {
   readonly inspection: Inspection;
@@ -36,7 +36,8 @@ export function offeredWork({ isEquipmentInspection }: Inspection): string | und
 export async function createWork(cause: Cause): Promise<void> {
   if (!offeredWork(cause.inspection)) return;
   if (cause.inspection.isEquipmentInspection) await createTask(cause);
-  else await createWorkOrder(await seedOf(cause));
+  else
+    await createWorkOrder(await seedOf(cause), keepOrder(cause.inspection, cause.asked.question));
 }
 
 async function createTask({ inspection, asked: { question }, isByButton }: Cause): Promise<void> {
@@ -47,21 +48,21 @@ async function createTask({ inspection, asked: { question }, isByButton }: Cause
     `Steps: ${withoutMarkup(question.subText)}`,
     ...(isByButton ? [] : ['Response: Fail']),
   ];
-  await wayTo('newTask')!({
+  const seed = {
     opener: inspection,
     answerId: question.answerId,
     scheduledIssueId: question.scheduledIssueId,
     name: 'Inspection Failure Response',
     notes: lines.join('\n'),
-    keepAlong: (created, at) => keepTask(inspection, question, created, at),
-  });
+  };
+  await wayTo('newTask')!(seed, keepTask(inspection, question));
 }
 
 async function seedOf(cause: Cause): Promise<WorkOrderSeed> {
   const { inspection, asked, isByButton } = cause;
   const { question, photos = [] } = asked;
   return {
-    opener: openerOf(inspection, question),
+    opener: { module: 'inspections', id: `${lastingId(inspection)} ${nameOf(question)}` },
     buildingId: inspection.buildingId,
     isForMe: isByButton,
     answer: { id: question.answerId, type: 'Q' },

@@ -7,6 +7,7 @@ import type { Fault } from '../../kit/controls/fault.ts';
 import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { serviceRequest } from '../../records/reference.ts';
+import type { Alongside } from '../../records/save.ts';
 import type { TaskSeed } from '../../records/ways.ts';
 import { decodePMTask, toTask, type PMTask } from '../pm-task.ts';
 
@@ -38,9 +39,10 @@ export function faultIn(
 
 /** It enters the lists of whoever gets it, and no others. */
 export function newTaskOf(
-  { opener, answerId, scheduledIssueId, keepAlong }: TaskSeed,
+  { opener, answerId, scheduledIssueId }: TaskSeed,
   { name, days, notes, placeholder }: Entered & { readonly placeholder: string },
   assignee: Assignee,
+  alongside: Alongside,
 ): New<PMTask> {
   const { buildingId, buildingName } = opener;
   const record = decodePMTask({
@@ -75,7 +77,7 @@ export function newTaskOf(
       ],
     },
     alongside: async (created, at) => [
-      ...(await keepAlong(created, at)),
+      ...(await alongside(created, at)),
       ...(isMine ? [addMyTasksItem(toTask(created))] : []),
     ],
   };

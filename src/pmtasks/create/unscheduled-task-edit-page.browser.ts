@@ -37,20 +37,22 @@ beforeEach(async () => {
     [myPMTasks.key, '{"data":[]}'],
     [`myTasks${getPMO().id}`, '{"data":[]}'],
   ]);
-  created = wayTo('newTask')!({
-    opener: {
-      serviceRequestId: '17',
-      externalMapping: '',
-      fcode: '',
-      buildingId: '40',
-      buildingName: 'Tower',
+  created = wayTo('newTask')!(
+    {
+      opener: {
+        serviceRequestId: '17',
+        externalMapping: '',
+        fcode: '',
+        buildingId: '40',
+        buildingName: 'Tower',
+      },
+      answerId: '55',
+      scheduledIssueId: '',
+      name: 'Inspection Failure Response',
+      notes: 'Belt is torn',
     },
-    answerId: '55',
-    scheduledIssueId: '',
-    name: 'Inspection Failure Response',
-    notes: 'Belt is torn',
-    keepAlong: async ({ serviceRequestId }) => [['link', (kept = String(serviceRequestId))]],
-  });
+    ({ serviceRequestId }) => [['link', (kept = serviceRequestId)]],
+  );
   await vi.waitFor(() => expect(find('txtNameAddUnscheduledTask')).not.toBeNull());
 });
 

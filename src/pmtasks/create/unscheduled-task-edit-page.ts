@@ -9,6 +9,7 @@ import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
+import type { Alongside } from '../../records/save.ts';
 import type { TaskSeed } from '../../records/ways.ts';
 import type { PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
@@ -19,7 +20,7 @@ export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    pageUnscheduledTaskEdit: TaskSeed;
+    pageUnscheduledTaskEdit: { readonly seed: TaskSeed; readonly alongside: Alongside };
   }
   interface Answers {
     pageUnscheduledTaskEdit: PMTask;
@@ -27,7 +28,7 @@ declare module '../../kit/pages.ts' {
 }
 
 export async function pageUnscheduledTaskEditLoaded({
-  args: seed,
+  args: { seed, alongside },
   answer,
   signal,
 }: OpenPage<'pageUnscheduledTaskEdit'>): Promise<void> {
@@ -111,7 +112,7 @@ export async function pageUnscheduledTaskEditLoaded({
   bindEvent(button, 'click', () =>
     task.create(() => {
       const assignee = chosen();
-      return faultIn(typed.value, assignee) ?? newTaskOf(seed, typed.value, assignee!);
+      return faultIn(typed.value, assignee) ?? newTaskOf(seed, typed.value, assignee!, alongside);
     }, 'Task created'),
   );
 }

@@ -5,7 +5,8 @@ import { icon } from '../../kit/views/icons.ts';
 import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
-import type { TenantOrder } from '../tenant.ts';
+import { addOrder } from '../repository.ts';
+import { decodeOrder, type TenantOrder } from '../tenant.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Scene } from './scene.ts';
@@ -16,11 +17,14 @@ export function workOrders(scene: Scene): TemplateResult {
   const shown = wanted(known.workOrders, 'showAllWO', view);
   const isUnknown = unknown !== undefined && shown.length === 0;
   const create = () =>
-    createWorkOrder({
-      buildingId: building.id,
-      tenantId: tenant.id,
-      opener: { module: 'tenantcenter', id: `${tenant.id}_${building.id}` },
-    });
+    createWorkOrder(
+      {
+        buildingId: building.id,
+        tenantId: tenant.id,
+        opener: { module: 'tenantcenter', id: `${tenant.id}_${building.id}` },
+      },
+      (created) => addOrder(decodeOrder(created), tenant.id, building.id),
+    );
   return html`<header class="block-top">
       <h2 id="wosActiveCount">
         ${isUnknown ? 'Work Orders' : titleOf(shown.length, view.showAllWO)}

@@ -7,9 +7,9 @@ import type { Session } from '../../core/session/session.ts';
 import type { Upload } from '../../photos/upload.ts';
 import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
-import { keptAlong, type WorkOrderSeed } from '../../records/new-work-order.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import type { Reference } from '../../records/reference.ts';
-import type { Write } from '../../records/save.ts';
+import type { Alongside, Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
 import { decodeWorkOrder, toTask, type WorkOrder } from '../work-order.ts';
 import { costParameters, taken } from './costs.ts';
@@ -30,6 +30,7 @@ export async function newOrderOf(
   filled: Filled,
   session: Session,
   upload: (order: WorkOrder) => Promise<Upload<WorkOrder>>,
+  alongside: Alongside,
 ): Promise<New<WorkOrder>> {
   const { form, answers, formAnswers } = filled;
   const { seed } = filled.entered;
@@ -65,7 +66,7 @@ export async function newOrderOf(
     alongside: async (created, at) => [
       ...photos.alongside,
       ...(isMine ? [addMyTasksItem(toTask(created))] : []),
-      ...(await keptAlong(created, seed, at)),
+      ...(await alongside(created, at)),
     ],
   };
 }

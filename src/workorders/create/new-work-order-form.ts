@@ -12,10 +12,10 @@ import { questionsOf } from '../../forms/custom-questions.ts';
 import { propose, templateOf } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { bindEvent } from '../../kit/controls/binding.ts';
+import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newPhotos } from '../../photos/new-photos.ts';
 import { newRecord } from '../../records/new-record.ts';
-import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
@@ -34,7 +34,7 @@ export interface Host {
 
 export async function newWorkOrderForm(
   { content, create }: Host,
-  seed: WorkOrderSeed,
+  { seed, alongside }: OpenPage<'pageWOCreate'>['args'],
   created: (order: WorkOrder) => unknown,
   signal: AbortSignal,
 ): Promise<void> {
@@ -127,7 +127,7 @@ export async function newWorkOrderForm(
     if (costFault) return costFault;
     const formAnswers = await takeAnswers(fieldsOf(typeForm), entered.formAnswers);
     if (!formAnswers) return undefined;
-    return newOrderOf({ form, entered, answers, formAnswers }, session, photos.upload);
+    return newOrderOf({ form, entered, answers, formAnswers }, session, photos.upload, alongside);
   }
   bindEvent(create, 'click', () => order.create(make, 'Work order created!'));
 }

@@ -17,7 +17,6 @@ import {
 } from '../../kit/pages.ts';
 import {
   createWorkOrder,
-  keepAlong,
   type CreatedWorkOrder,
   type WorkOrderSeed,
 } from '../../records/new-work-order.ts';
@@ -54,7 +53,6 @@ registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 const link = vi.fn(async (order: CreatedWorkOrder): Promise<Steps> => [
   ['link', order.serviceRequestId],
 ]);
-keepAlong('inspections', link);
 
 let said: readonly string[] = [];
 /** The button that the user presses when asked. */
@@ -89,7 +87,7 @@ async function start(): Promise<void> {
 }
 
 test('An order for a question belongs to it, also when it is finished later', async () => {
-  void createWorkOrder(SEED);
+  void createWorkOrder(SEED, link);
   await choose('ddNewWOContact', 'Ann');
   await choose('ddNewWOSuite', 'Floor 8, Suite 800');
   await choose('ddNewWOIssueType', 'Leak');
@@ -106,7 +104,7 @@ test('An order for a question belongs to it, also when it is finished later', as
   await jumpTo('pageMenu');
 
   const { details: _, ...asked } = SEED;
-  const created = createWorkOrder(asked);
+  const created = createWorkOrder(asked, link);
   await type('q9', 'Under the sink');
   const photo = JSON.stringify({ address: 'taken, and not saved yet' });
   await commit([['draft_7_newWO_inspections_question 9_photo', photo]]);

@@ -8,10 +8,10 @@ import markup from './wo-create-page.html?raw';
 export { markup };
 
 export async function pageWOCreateLoaded({
-  args: seed,
+  args,
   answer,
   signal,
 }: OpenPage<'pageWOCreate'>): Promise<void> {
   const host = { content: getDOM('pageWOCreateContent'), create: getDOM('btnCreateNewWO') };
-  await newWorkOrderForm(host, seed, answer, signal);
+  await newWorkOrderForm(host, args, answer, signal);
 }
