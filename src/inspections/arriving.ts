@@ -6,7 +6,7 @@ import { Listeners } from '../core/listeners.ts';
 import { keysUnder, onChanged } from '../core/store/store.ts';
 import { lastingId } from '../records/reference.ts';
 import type { InspectionRow } from './inspection.ts';
-import { inspections } from './repository.ts';
+import { inspections, type allInspections } from './repository.ts';
 
 interface Arriving extends InspectionRow {
   /** How many it has. */
@@ -50,22 +50,33 @@ export function onArriving(listener: () => void, signal: AbortSignal): void {
   moved.add(listener, signal);
 }
 
-/** They arrive for as long as the work takes. */
+/** They arrive for as long as the work takes. One that the user ends meanwhile leaves the list, as always. */
 export async function whileArriving<T>(
-  listKey: string,
+  list: Pick<typeof allInspections, 'key' | 'left'>,
   arriving: readonly Arriving[],
   work: () => Promise<T>,
 ): Promise<T> {
+  const { key: listKey } = list;
   const over = new AbortController();
   const keys = new Set(arriving.map(({ serviceRequestId }) => inspections.key(serviceRequestId)));
-  function find(stored: readonly string[]): void {
-    const found = stored.filter((key) => keys.has(key));
-    for (const key of found) here.add(key);
-    if (found.length > 0) tellSoon();
+  async function showOpen(): Promise<void> {
+    const left = new Set(await list.left());
+    if (over.signal.aborted) return;
+    rows.set(
+      listKey,
+      arriving.filter(({ serviceRequestId }) => !left.has(serviceRequestId)),
+    );
   }
-  onChanged(find, over.signal);
-  if (keys.size > 0) (await keysUnder([inspections.key('')])).forEach(find);
-  rows.set(listKey, arriving);
+  async function find(stored: readonly string[]): Promise<void> {
+    const found = stored.filter((key) => keys.has(key));
+    if (found.length === 0) return;
+    for (const key of found) here.add(key);
+    await showOpen();
+    tellSoon();
+  }
+  onChanged((stored) => void find(stored), over.signal);
+  if (keys.size > 0) await Promise.all((await keysUnder([inspections.key('')])).map(find));
+  await showOpen();
   moved.tell();
   try {
     return await work();

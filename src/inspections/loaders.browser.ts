@@ -288,7 +288,15 @@ test('of all inspections, each can be opened as soon as it is here with its sect
   await vi.waitFor(() => expect(waiting()).toEqual(['5']));
   expect(withArriving([], allInspections.keys)).toHaveLength(5);
   expect(await sectionQuestions.read('4', 'a')).toBeDefined();
+
+  // Who ends one doesn't meet it again.
+  await save(inspections, (await inspections.read('4'))!, {
+    parameters: { fsbmt: 'submitAnswersComplete' },
+    tells: 'end',
+    change: (inspection) => ({ ...inspection, status: 'Pending Completion' }),
+  });
+  await vi.waitFor(() => expect(withArriving([], allInspections.keys)).toHaveLength(4));
   arrive();
   await loading;
-  expect(await allInspections.ids()).toHaveLength(5);
+  expect(await allInspections.ids()).toEqual(['1', '2', '3', '5']);
 });

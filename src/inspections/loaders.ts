@@ -166,7 +166,7 @@ async function load(run: Run, source: InspectionList): Promise<Outcome> {
   const arriving = fresh.rows
     .filter(({ id }) => !known.has(id))
     .map(({ row, sections }) => ({ ...row, sections: sections.length }));
-  return whileArriving(source.rows.key, arriving, () => loadChanged(run, fresh, source));
+  return whileArriving(source.rows, arriving, () => loadChanged(run, fresh, source));
 }
 
 export const loadInspections = (run: Run) => load(run, MINE);

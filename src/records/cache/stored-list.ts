@@ -170,6 +170,11 @@ export function storedList<T extends Identified, R extends Identified>({
         }),
       ];
     },
+    /** The ids of those that have left since the last list. */
+    async left(): Promise<readonly string[]> {
+      const changed = Object.entries(await since.read());
+      return changed.filter(([, { isHere }]) => isHere === false).map(([id]) => id);
+    },
     /** The ids of all records that were here since the last list, those that have left included. */
     async known(): Promise<readonly string[]> {
       const [rows = [], changed] = await Promise.all([sent.read(), since.read()]);
