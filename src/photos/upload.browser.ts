@@ -120,6 +120,16 @@ test('phones that don’t know of each other’s photos don’t give them the sa
   expect(ids.size).toBe(200);
 });
 
+test('a photo of a record with a long number is known again where the server lists its id as a number', async () => {
+  await startClient();
+  const id = '98765432';
+  const { writes, alongside } = await uploadPhotos(order([], id), [photo('one')]);
+  await commit(alongside);
+  const sent = String(writes[0]!.parameters['uniqueDocumentId']);
+  const listed = JSON.parse(`{"notes":"one","uniqueDocumentId":${sent}}`) as object;
+  expect(await filesOfRecord(order([listed], id))).toHaveLength(1);
+});
+
 const position = { latitude: 45.5, longitude: -122.6 };
 
 test.each([

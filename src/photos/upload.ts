@@ -67,12 +67,15 @@ export async function uploadPhotos<T extends Editable>(
   };
 }
 
-/** So many that two phones, which don't know each other's, hardly ever draw the same. */
-const NUMBERS = 1_000_000_000;
+/** So many digits that two phones, which don't know each other's, hardly ever draw the same. */
+const DIGITS = 9;
+/** With more in all, an id that the server lists as a number would come back as another one. */
+const MOST_DIGITS = 15;
 
 /** An id for a new file: its record's id and a number, but none of those that are `taken`. */
 export function drawId(recordId: string, taken: ReadonlySet<string> = new Set()): string {
-  const id = recordId + Math.floor(Math.random() * NUMBERS);
+  const room = isPlaceholder(recordId) ? DIGITS : MOST_DIGITS - recordId.length;
+  const id = recordId + Math.floor(Math.random() * 10 ** Math.min(DIGITS, Math.max(room, 3)));
   return taken.has(id) ? drawId(recordId, taken) : id;
 }
 
