@@ -57,10 +57,15 @@ export async function keepCurrent(): Promise<void> {
     // Without an answer from the server there is nothing new.
     if (!document.hidden) worker.update().catch(() => {});
   });
-  setInterval(() => {
+  const checks = setInterval(() => {
     if (isUnderWay()) return;
-    if (ours?.state === 'redundant') location.reload();
-    else worker.waiting?.postMessage('take over');
+    if (ours?.state !== 'redundant') {
+      worker.waiting?.postMessage('take over');
+      return;
+    }
+    // A start can take longer than until the next check, which would begin it anew for ever.
+    clearInterval(checks);
+    location.reload();
   }, CHECK_EVERY);
 }
 
