@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { enter, find } from '../testing/screen.ts';
 import { answerFields } from './answer-fields.ts';
 import { answersTo, type Answers, type Kind, type Question } from './question.ts';
 
@@ -28,12 +29,7 @@ function show(questions: readonly Question[], beside?: (question: Question) => u
   return { answers: () => answersTo(questions, value) };
 }
 
-const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
 const box = (value: string) => holder.querySelector<HTMLInputElement>(`[value="${value}"]`)!;
-function type(id: string, text: string): void {
-  find(id)!.value = text;
-  find(id)!.dispatchEvent(new Event('input'));
-}
 
 test('A choice opens a question, whose answer is one of its own', () => {
   const why = ask('why', 'line', { answer: ['Rust'] });
@@ -50,11 +46,11 @@ test('A choice opens a question, whose answer is one of its own', () => {
       list.selectedIndex = chosen;
       list.dispatchEvent(new Event('change'));
     };
-    type('note', 'Ladder');
+    enter('note', 'Ladder');
     expect(find('why'), kind).toBeNull();
     choose(1);
     expect(find('why')!.value).toBe('Rust');
-    type('why', 'Worn out');
+    enter('why', 'Worn out');
     expect(answers()).toEqual({ state: ['bad'], why: ['Worn out'], note: ['Ladder'] });
     choose(0);
     expect(find('why')).toBeNull();
@@ -79,9 +75,9 @@ test('Of many questions the first are there at once, and the last soon, as they 
   const questions = Array.from({ length: 500 }, (_, index) => ask(`q${index}`, 'line'));
   const { answers } = show(questions, ({ id }) => html`<button id="photo_${id}">Photo</button>`);
   expect([find('photo_q5'), find('q499')]).toEqual([expect.anything(), null]);
-  type('q5', 'Dust');
+  enter('q5', 'Dust');
   await vi.waitFor(() => expect(find('photo_q499')).not.toBeNull());
-  type('q499', 'Rain');
+  enter('q499', 'Rain');
   expect(find('q5')!.value).toBe('Dust');
   expect(answers()).toMatchObject({ q5: ['Dust'], q499: ['Rain'] });
 });

@@ -8,7 +8,7 @@ import { formatDateQor } from '../core/text/dates.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
-import { enter, find } from '../testing/section.ts';
+import { enter, find } from '../testing/screen.ts';
 import { decodeImpairment } from './impairment.ts';
 import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';

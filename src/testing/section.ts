@@ -6,7 +6,7 @@
  *     await press('add');
  */
 import { nothing, render } from 'lit-html';
-import { expect, onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { getPMO } from '../core/session/session.ts';
 import { savingTyped } from '../records/editor/save-typed.ts';
 import type { MakeSection, Scene } from '../records/editor/section.ts';
@@ -57,17 +57,4 @@ export async function showSection<T extends Editable, Known>(
   }
   redraw();
   return { saved };
-}
-
-export const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-
-export function enter(id: string, value: string): void {
-  find(id)!.value = value;
-  for (const type of ['input', 'change']) find(id)!.dispatchEvent(new Event(type));
-}
-
-/** Done once the client has done what was asked for. */
-export async function press(id: string): Promise<void> {
-  find(id)!.click();
-  await vi.waitFor(() => expect(find(id)?.hasAttribute('aria-busy') ?? false).toBe(false));
 }

@@ -3,7 +3,8 @@ import { userEvent } from 'vitest/browser';
 import { decodeBuilding } from '../buildings/building.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { startClient } from '../testing/client.ts';
-import { find, press, showSection } from '../testing/section.ts';
+import { find, press } from '../testing/screen.ts';
+import { showSection } from '../testing/section.ts';
 import { timerSection } from './timer-section.ts';
 
 const BUILDING = decodeBuilding({

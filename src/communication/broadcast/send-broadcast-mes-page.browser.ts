@@ -5,7 +5,7 @@ import { setKV, commit } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { choose, field, press, type } from '../../testing/fields.ts';
+import { choose, field, press, type } from '../../testing/screen.ts';
 import { followOffers } from './offer.ts';
 
 registerPages({

@@ -5,7 +5,7 @@ import { setKV } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { press } from '../../testing/fields.ts';
+import { press } from '../../testing/screen.ts';
 import { tenantSites } from '../sites.ts';
 
 registerPages({

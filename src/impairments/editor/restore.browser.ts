@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startClient } from '../../testing/client.ts';
-import { find, press, showSection } from '../../testing/section.ts';
+import { find, press } from '../../testing/screen.ts';
+import { showSection } from '../../testing/section.ts';
 import { decodeImpairment } from '../impairment.ts';
 import { decodeTypes } from '../types.ts';
 import { restoring } from './sections/restore.ts';

@@ -3,8 +3,8 @@ import { getSummaryTag } from '../../buildings/buildings.ts';
 import { setKV } from '../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { choose } from '../../testing/fields.ts';
-import { find, press } from '../../testing/section.ts';
+import { choose } from '../../testing/screen.ts';
+import { find, press } from '../../testing/screen.ts';
 import { registerIncidents } from '../register.ts';
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });

@@ -10,7 +10,7 @@ import { storeKeyOf } from '../../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { save } from '../../records/save.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 import { PERSONS } from '../entries/kinds.ts';
 import { renewIncident } from '../loaders.ts';
 import { registerIncidents } from '../register.ts';

@@ -21,7 +21,7 @@ import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { inspections, sectionQuestions } from '../repository.ts';
 

@@ -6,7 +6,7 @@ import { createRecordCache } from '../../records/cache/record-cache.ts';
 import { create, type Alongside, type Editable } from '../../records/save.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { find } from '../../testing/section.ts';
+import { find } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { inspections, myInspections } from '../repository.ts';
 import { keepOrder } from './linked.ts';

@@ -8,7 +8,7 @@ import { commit } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { allInspections, inspections, myInspections } from '../repository.ts';
 

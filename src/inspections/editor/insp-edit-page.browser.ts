@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { commit, remove } from '../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { find, press } from '../../testing/section.ts';
+import { find, press } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { inspections } from '../repository.ts';
 

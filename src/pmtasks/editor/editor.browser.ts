@@ -7,7 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
 import { myPMTasks, pmTasks } from '../repository.ts';
 

@@ -7,7 +7,7 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { wayTo } from '../../records/ways.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
 
 const ME = 70;

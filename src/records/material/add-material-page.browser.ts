@@ -3,7 +3,7 @@ import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { setKV } from '../../core/store/store.ts';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../kit/pages.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),

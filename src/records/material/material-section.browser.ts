@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { decodeBuilding } from '../../buildings/building.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press, showSection } from '../../testing/section.ts';
+import { enter, find, press } from '../../testing/screen.ts';
+import { showSection } from '../../testing/section.ts';
 import { materialSection } from './material-section.ts';
 
 const IDS = {

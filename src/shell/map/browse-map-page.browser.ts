@@ -3,7 +3,7 @@ import { setOnline } from '../../core/requests/online.ts';
 import { loadConfig } from '../../core/session/config.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { find } from '../../testing/section.ts';
+import { find } from '../../testing/screen.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),

@@ -8,6 +8,7 @@ import { getFile } from '../../photos/files/server-files.ts';
 import { registerPhotos } from '../../photos/register.ts';
 import { lastPosition } from '../../records/position/position.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { find, shows } from '../../testing/screen.ts';
 import { saveNote } from '../notes.ts';
 import { registerTenants } from '../register.ts';
 import { renewTenant } from '../renew.ts';
@@ -17,10 +18,7 @@ registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerPhotos();
 registerTenants();
 
-const find = (id: string) => document.getElementById(id)!;
-const rows = (id: string) => find(id).querySelectorAll(':scope > li').length;
-const shows = (id: string, text: string) =>
-  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
+const rows = (id: string) => find(id)!.querySelectorAll(':scope > li').length;
 
 let tenantId = 0;
 async function open(server?: (answered: Promise<void>, asked: Asked) => unknown) {
@@ -49,15 +47,15 @@ const told = (more: object = {}) => ({
 test('what is critical is one tap away, and the rest ten by ten', async () => {
   await open(() => told());
   await shows('dashboardWorkOrders', '3');
-  expect(find('wosCount').textContent).toBe('25');
-  find('dashboardWorkOrders').click();
+  expect(find('wosCount')!.textContent).toBe('25');
+  find('dashboardWorkOrders')!.click();
   await shows('wosActiveCount', 'Critical (3)');
   expect(rows('tenantDetWOListContent')).toBe(3);
-  find('woTenantFilter').click();
+  find('woTenantFilter')!.click();
   await shows('wosActiveCount', 'All (25)');
   for (const count of [10, 20, 25]) {
     expect(rows('tenantDetWOListContent')).toBe(count);
-    find('tenantDetWOListContent')
+    find('tenantDetWOListContent')!
       .parentElement!.querySelector<HTMLElement>(':scope > button')
       ?.click();
   }
@@ -68,7 +66,7 @@ test('the only critical certificate opens at once, and several are listed', asyn
   let cois: object[] = [certificate];
   await open(() => told({ cois }));
   await shows('dashboardCoi', 'Non-compliant');
-  find('dashboardCoi').click();
+  find('dashboardCoi')!.click();
   await shows('coiStatus', 'Non-compliant');
   history.back();
   await shows('dashboardCoi', 'Non-compliant');
@@ -76,16 +74,16 @@ test('the only critical certificate opens at once, and several are listed', asyn
   cois = [certificate, { ...certificate, status: 'red' }, { title: 'Old', status: 'green' }];
   await open(() => told({ cois }));
   await shows('dashboardCoi', 'Expired');
-  find('dashboardCoi').click();
+  find('dashboardCoi')!.click();
   await shows('isCois', 'Critical COIs (2)');
 });
 
 test('where nothing is critical, a tap leads to the rest', async () => {
   await open(() => told({ leases: [{ title: 'Suite 120' }, { title: 'Suite 130' }] }));
   await shows('dashboardWorkOrders', '3');
-  find('tenantDetDocs').click();
+  find('tenantDetDocs')!.click();
   await shows('isLease', 'Leases (2)');
-  find('leasesTenantFilter').click();
+  find('leasesTenantFilter')!.click();
   await shows('isLease', 'No Critical Leases');
   await page.getByRole('button', { name: 'Show All (2)' }).click();
   await shows('isLease', 'Leases (2)');
@@ -97,7 +95,7 @@ test('an answer that comes late changes the data, and not what the user looks at
     return told({ notes: [{ details: 'Renewal' }] });
   });
   await shows('tenantDetails', 'Take a Note');
-  find('tenantDetNotes').click();
+  find('tenantDetNotes')!.click();
   await shows('tenantDetails', 'Loading tenant details');
   const field = find('txtSaveNote') as HTMLTextAreaElement;
   field.value = 'Half a thought';
@@ -113,7 +111,7 @@ test('nobody is told that there is nothing when nothing is known', async () => {
     await shows(id, 'Not known');
   }
   for (const tab of ['tenantDetWO', 'tenantDetContacts', 'tenantDetDocs', 'tenantDetNotes']) {
-    find(tab).click();
+    find(tab)!.click();
     await shows('tenantDetails', 'Not on this device yet');
   }
 });
@@ -123,10 +121,10 @@ test('a file that took long doesn’t come up once the user has turned to anothe
   const documents = [{ isPhoto: true, link: '/slow.png', smallPhoto: '/slow.png' }];
   await open((_, { subTT }) => (subTT ? told({ documents }) : photo.promise));
   await shows('tenantDetails', 'Take a Note');
-  find('tenantDetDocs').click();
+  find('tenantDetDocs')!.click();
   await shows('isDocuments', 'Other Documents (1)');
-  find('tenantDetOtherDocsBlock').querySelector('button')!.click();
-  find('tenantDetNotes').click();
+  find('tenantDetOtherDocsBlock')!.querySelector('button')!.click();
+  find('tenantDetNotes')!.click();
   photo.resolve(new Blob(['photo'], { type: 'image/png' }));
   await getFile('/slow.png');
   await new Promise((opened) => setTimeout(opened, 100));
@@ -140,7 +138,7 @@ test('a note that the server has refused stays with the tenant, marked as such',
   const notes = [{ details: 'Renewal' }];
   const { tenant } = await open((_, { fsbmt }) => (fsbmt ? { success: false } : told({ notes })));
   await shows('tenantDetails', 'Take a Note');
-  find('tenantDetNotes').click();
+  find('tenantDetNotes')!.click();
   await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, [], []);
   await shows('tenantDetNotesHistory', 'Waiting to be sent');
   for (let tries = 0; tries < 4; tries += 1) {
@@ -151,7 +149,7 @@ test('a note that the server has refused stays with the tenant, marked as such',
   await renewTenant(tenant.id, '11');
   await shows('tenantDetNotesHistory', 'New carpet');
   expect(rows('tenantDetNotesHistory')).toBe(2);
-  expect(find('notesCount').textContent).toBe('2');
+  expect(find('notesCount')!.textContent).toBe('2');
 });
 
 test('a photo can say where it was taken', async () => {

@@ -1,17 +1,16 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { commit } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { fillDisk } from '../../testing/fill-disk.ts';
+import { choose, find, shows } from '../../testing/screen.ts';
 import { registerTenants } from '../register.ts';
 import { rosterKey } from '../repository.ts';
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerTenants();
-
-const find = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
 
 test('a full disk shows the tenants of the chosen building, and of no other', async () => {
   await useSmallDisk(400_000);
@@ -28,10 +27,7 @@ test('a full disk shows the tenants of the chosen building, and of no other', as
   await fillDisk();
   await resetTo('pageMenu');
   await transition('pageTenantRosterBuildingSelect');
-  await vi.waitFor(() => expect(find('tenantRosterListBuildingSelect')).not.toBeNull());
-  const select = find<HTMLSelectElement>('tenantRosterListBuildingSelect');
-  select.selectedIndex = 2;
-  select.dispatchEvent(new Event('change'));
-  await vi.waitFor(() => expect(find('tenantList')?.innerText).toContain('Zeta'));
-  expect(find('tenantList').innerText).not.toContain('Acme');
+  await choose('tenantRosterListBuildingSelect', 'Annex');
+  await shows('tenantList', 'Zeta');
+  expect(find('tenantList')!.innerText).not.toContain('Acme');
 });

@@ -5,6 +5,7 @@ import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { enter, find, shows } from '../../testing/screen.ts';
 import { rest } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
@@ -48,17 +49,8 @@ async function open(client: Parameters<typeof startClient>[0] = {}, listTimeCard
   return started;
 }
 
-const find = (id: string) => document.getElementById(id) as HTMLInputElement;
-const shows = (id: string, text: string) =>
-  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
 const days = () => [...document.querySelectorAll<HTMLElement>('#weekTableTCrd button')];
 const hours = () => days().map(({ lastElementChild }) => lastElementChild!.textContent);
-
-function enter(id: string, value: string): void {
-  const field = find(id).matches('fieldset') ? find(id).querySelector('input')! : find(id);
-  field.value = value;
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-}
 
 /** What waits for the server: day, whether submitted, hours of each type. */
 async function told(): Promise<unknown[]> {
@@ -85,15 +77,15 @@ test('A day is typed, counted at once, and saved with what the server is told', 
   enter('tv1', '7');
   enter('tv2', '1');
   expect(hours()[1]).toBe('8:00');
-  expect(find('weekRepHrsTCrd').textContent).toBe('16:00 hours');
+  expect(find('weekRepHrsTCrd')!.textContent).toBe('16:00 hours');
 
-  find('btnSaveTCard').click();
+  find('btnSaveTCard')!.click();
   await vi.waitFor(() => expect(said).toEqual(['Comment for Overtime is required']));
   expect(await told()).toEqual([]);
   enter('tc2', ' Boiler ');
-  find('btnSaveTCard').click();
+  find('btnSaveTCard')!.click();
   await shows('calendarTCrd', 'Waiting to be sent');
-  expect(find('timeDetailsSection1').innerText).not.toContain('Not saved yet');
+  expect(find('timeDetailsSection1')!.innerText).not.toContain('Not saved yet');
   expect(await told()).toEqual([['03/12/2024', '0', '7', '1']]);
   const day = dayOn((await timeCard.read())!, '2024-03-12')!;
   expect(day.list.map(({ hours, note }) => [hours, note])).toEqual([
@@ -103,19 +95,19 @@ test('A day is typed, counted at once, and saved with what the server is told', 
 });
 
 const isAtMenu = () => expect(currentPage()).toBe('pageMenu');
-const isOn = (date: string) => expect(find('dateName').textContent).toBe(date);
+const isOn = (date: string) => expect(find('dateName')!.textContent).toBe(date);
 
 const WAYS_OUT: [string, () => unknown, () => void][] = [
-  ['Back', () => find('btnBackToMenuFromTimeCards').click(), isAtMenu],
+  ['Back', () => find('btnBackToMenuFromTimeCards')!.click(), isAtMenu],
   ['the phone’s Back', () => history.back(), isAtMenu],
-  ['a tab', () => find('tabMenu').click(), isAtMenu],
+  ['a tab', () => find('tabMenu')!.click(), isAtMenu],
   ['another day', () => days()[2]!.click(), () => isOn('Wed Mar 13')],
-  ['the next week', () => find('nextWeekTCrd').click(), () => isOn('Mon Mar 18')],
+  ['the next week', () => find('nextWeekTCrd')!.click(), () => isOn('Mon Mar 18')],
   [
     'a week from the list',
     () => {
-      find('ddWeekTCrd').value = '0';
-      find('ddWeekTCrd').dispatchEvent(new Event('change'));
+      find('ddWeekTCrd')!.value = '0';
+      find('ddWeekTCrd')!.dispatchEvent(new Event('change'));
     },
     () => isOn('Thu Feb 1'),
   ],
@@ -137,7 +129,7 @@ test.each(WAYS_OUT)(
       if (stays) {
         isOn('Mon Mar 11');
         expect(hours()[0]).toBe('4:00');
-        await vi.waitFor(() => expect(find('ddWeekTCrd').value).not.toBe('0'));
+        await vi.waitFor(() => expect(find('ddWeekTCrd')!.value).not.toBe('0'));
       } else await vi.waitFor(hasLeft);
       expect(await told()).toEqual(kept);
     }
@@ -148,14 +140,14 @@ test('Hours that are no number stay as they were typed, and are told before anyt
   const { said } = await open();
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '7-');
-  find('btnSaveTCard').click();
+  find('btnSaveTCard')!.click();
   await vi.waitFor(() => expect(said).toEqual(['Please enter a valid hours amount for Regular']));
-  expect(find('tv1').querySelector('input')!.value).toBe('7-');
-  expect(find('totalTimeDay').textContent).toContain('00:00');
+  expect(find('tv1')!.querySelector('input')!.value).toBe('7-');
+  expect(find('totalTimeDay')!.textContent).toContain('00:00');
   expect(await told()).toEqual([]);
-  await vi.waitFor(() => expect(find('btnSaveTCard').ariaBusy).toBeNull());
+  await vi.waitFor(() => expect(find('btnSaveTCard')!.ariaBusy).toBeNull());
   enter('tv1', '7,5');
-  find('btnSaveTCard').click();
+  find('btnSaveTCard')!.click();
   await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '7.5', '0']]));
 });
 
@@ -164,7 +156,7 @@ test('Who has typed nothing new is not asked', async () => {
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '7');
   enter('tv1', '8');
-  find('tabMenu').click();
+  find('tabMenu')!.click();
   await vi.waitFor(isAtMenu);
   expect(said).toEqual([]);
 });
@@ -172,18 +164,18 @@ test('Who has typed nothing new is not asked', async () => {
 test('Other time is added to the day, as long as a day has room for it', async () => {
   const { said } = await open();
   await shows('dateName', 'Mon Mar 11');
-  find('btnAddOtherTCard').click();
+  find('btnAddOtherTCard')!.click();
   await vi.waitFor(() => expect(find('ddOtherTimeType')).not.toBeNull());
   enter('txtOtherTimeVal', '17');
-  find('btnSaveOtherTimeTCard').click();
+  find('btnSaveOtherTimeTCard')!.click();
   await vi.waitFor(() => expect(said).toEqual(['You can not report more than 24 hours per day']));
-  await vi.waitFor(() => expect(find('btnSaveOtherTimeTCard').ariaBusy).toBeNull());
+  await vi.waitFor(() => expect(find('btnSaveOtherTimeTCard')!.ariaBusy).toBeNull());
   enter('txtOtherTimeVal', '2');
-  find('btnSaveOtherTimeTCard').click();
+  find('btnSaveOtherTimeTCard')!.click();
   await shows('timeSectionBlock', 'Vacation');
   expect(hours()[0]).toBe('10:00');
-  expect(find('btnAddOtherTCard').disabled).toBe(true);
-  find('btnSaveTCard').click();
+  expect(find('btnAddOtherTCard')!.disabled).toBe(true);
+  find('btnSaveTCard')!.click();
   await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '8', '0', '2']]));
 });
 
@@ -193,7 +185,7 @@ test('What the server has twice counts twice, and each entry is sent', async () 
   await shows('dateName', 'Mon Mar 11');
   expect(hours()[0]).toBe('11:00');
   enter('tv1_2', '3');
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await shows('cardStatus', 'Submitted');
   expect(hours()[0]).toBe('12:00');
   const calls = await getCalls();
@@ -212,7 +204,7 @@ test('A week is submitted whole, and can’t be changed until the approver sends
   ]);
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '6');
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await shows('cardStatus', 'Submitted');
   expect(said).toEqual(['Save and Submit Time Card?']);
   expect(await told()).toEqual([
@@ -221,9 +213,9 @@ test('A week is submitted whole, and can’t be changed until the approver sends
     ['03/15/2024', '1', '8', null],
   ]);
   for (const id of ['btnSaveTCard', 'btnSubmitTCard', 'btnAddOtherTCard']) {
-    expect(find(id).disabled, id).toBe(true);
+    expect(find(id)!.disabled, id).toBe(true);
   }
-  expect(find('tv1').querySelector('input')!.readOnly).toBe(true);
+  expect(find('tv1')!.querySelector('input')!.readOnly).toBe(true);
 });
 
 test('A submitted week is read once, and takes along what another phone has reported', async () => {
@@ -245,7 +237,7 @@ test('A submitted week is read once, and takes along what another phone has repo
   there[0] = { ...days[0]!, list: [{ ...MONDAY.list[0]!, hours: 4 }] };
   enter('tv2', '1');
   enter('tc2', 'Boiler');
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await vi.waitFor(() => expect(sent).toHaveLength(4));
   expect(sent).toEqual([
     ['03/11/2024', '0', '4', '1'],
@@ -265,12 +257,12 @@ test('On a full disk nothing of a week is submitted, and what was typed stays', 
   ] as never);
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '6');
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await vi.waitFor(() => expect(said.at(-1)).toContain('This device has no room left'));
   expect(hours()[0]).toBe('6:00');
-  expect(find('timeDetailsSection1').innerText).toContain('Not saved yet');
+  expect(find('timeDetailsSection1')!.innerText).toContain('Not saved yet');
   expect(await told()).toEqual([]);
-  expect(find('btnSaveTCard').disabled).toBe(false);
+  expect(find('btnSaveTCard')!.disabled).toBe(false);
 });
 
 test.each<[string, unknown]>([
@@ -297,13 +289,13 @@ test.each<[string, unknown]>([
       end_date: '04/30/2024',
     });
     enter('tv1', '4');
-    find('btnSaveTCard').click();
+    find('btnSaveTCard')!.click();
     await shows('calendarTCrd', 'Waiting to be sent');
     days()[1]!.click();
     await vi.waitFor(() => isOn('Tue Mar 12'));
     enter('tv1', '3');
     answer.resolve(late);
-    await vi.waitFor(() => expect(find('tCardLoading').hidden).toBe(true));
+    await vi.waitFor(() => expect(find('tCardLoading')!.hidden).toBe(true));
     expect(hours()).toEqual(['4:00', '3:00', '0:00', '0:00', '0:00']);
     isOn('Tue Mar 12');
   },
@@ -314,7 +306,7 @@ test('Hours that were being typed when the client was killed are where it opens 
   const user = session();
   await open({ database, session: user });
   await shows('dateName', 'Mon Mar 11');
-  find('nextWeekTCrd').click();
+  find('nextWeekTCrd')!.click();
   await shows('dateName', 'Mon Mar 18');
   days()[3]!.click();
   await shows('dateName', 'Thu Mar 21');
@@ -334,7 +326,7 @@ test('Who comes back to it on another day finds today, but never what they have 
   };
   await open();
   await shows('dateName', 'Mon Mar 11');
-  find('prevWeekTCrd').click();
+  find('prevWeekTCrd')!.click();
   await shows('dateName', 'Mon Mar 4');
   comeBack('2024-03-13');
   isOn('Mon Mar 4');
@@ -345,7 +337,7 @@ test('Who comes back to it on another day finds today, but never what they have 
   comeBack('2024-05-04');
   isOn('Tue Mar 19');
   expect(hours()[1]).toBe('8:00');
-  find('btnSaveTCard').click();
+  find('btnSaveTCard')!.click();
   await shows('calendarTCrd', 'Waiting to be sent');
   expect(await told()).toEqual([['03/19/2024', '0', '8', '0']]);
   // On a Saturday the week just past is the current one.

@@ -1,7 +1,7 @@
 import { render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { decodeSession } from '../../core/session/session-decode.ts';
-import { enter } from '../../testing/section.ts';
+import { enter } from '../../testing/screen.ts';
 import { costsSection } from './costs-section.ts';
 import { taken } from './costs.ts';
 import type { Entered } from './entered.ts';

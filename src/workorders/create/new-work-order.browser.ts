@@ -22,7 +22,7 @@ import {
 } from '../../records/new-work-order.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
-import { choose, field, press, type } from '../../testing/fields.ts';
+import { choose, field, press, type } from '../../testing/screen.ts';
 import { registerWorkOrders } from '../register.ts';
 import { myWorkOrders, workOrders } from '../repository.ts';
 

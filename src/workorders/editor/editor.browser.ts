@@ -11,6 +11,7 @@ import { editRecord } from '../../records/editor/editor.ts';
 import { save } from '../../records/save.ts';
 import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient } from '../../testing/client.ts';
+import { enter, find, shows } from '../../testing/screen.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
@@ -100,14 +101,6 @@ function edit(id = '17'): Promise<void> {
 }
 
 const isTold = (words: string) => vi.waitFor(() => expect(said.at(-1)).toContain(words));
-const find = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-const shows = (id: string, text = '') =>
-  vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
-
-function type(id: string, text: string): void {
-  find(id)!.value = text;
-  find(id)!.dispatchEvent(new Event('input'));
-}
 
 test('A tap is kept with record, history and list row, and shown before the server knows', async () => {
   await keep({ ...ORDER, hasAcknowledged: false, hasArrived: false });
@@ -158,7 +151,7 @@ test('The stored copy is there at once; a late answer takes back no change made 
   const asked = edit();
   await shows('liMainInfoTop', 'Water below the sink');
   server = undefined;
-  type('txtDetails', 'Water everywhere');
+  enter('txtDetails', 'Water everywhere');
   find('btnSaveDetails')!.click();
   await shows('historyList', 'DETAILS CHANGES PENDING');
   answer.resolve([{ ...ORDER, fcode: 2, details: 'Old story' }]);
@@ -168,7 +161,7 @@ test('The stored copy is there at once; a late answer takes back no change made 
 
 test('Once all was sent the server’s copy takes the place of the pending one', async () => {
   await edit();
-  type('txtCommentAddComment', 'Valve shut');
+  enter('txtCommentAddComment', 'Valve shut');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'COMMENT "VALVE SHUT" PENDING');
   const history = [{ details: 'Comment by Marcus' }, ...ORDER.history];
@@ -181,8 +174,8 @@ test('Once all was sent the server’s copy takes the place of the pending one',
 
 test('What is half typed stays through other changes and a new opening, until it is saved', async () => {
   await edit();
-  type('txtCommentAddComment', 'Found the ');
-  type('txtDetails', 'Water below the sink, and');
+  enter('txtCommentAddComment', 'Found the ');
+  enter('txtDetails', 'Water below the sink, and');
   find('chkAlert')!.click();
   find('btnStatusSave')!.click();
   await shows('liMainInfoTop', 'Critical');
@@ -193,7 +186,7 @@ test('What is half typed stays through other changes and a new opening, until it
 
   await edit();
   expect(find('txtCommentAddComment')!.value).toBe('Found the ');
-  type('txtCommentAddComment', 'Found the cause');
+  enter('txtCommentAddComment', 'Found the cause');
   find('btnAddCommentAddComment')!.click();
   await vi.waitFor(() => expect(find('txtCommentAddComment')!.value).toBe(''));
   expect(find('txtDetails')!.value).toBe('Water below the sink, and');
@@ -207,9 +200,9 @@ test('What is typed on while a comment or the details are saved is not lost with
     ['txtCommentAddComment', 'btnAddCommentAddComment'],
     ['txtDetails', 'btnSaveDetails'],
   ] as const) {
-    type(field, 'Valve shut');
+    enter(field, 'Valve shut');
     find(button)!.click();
-    type(field, 'Valve shut, pump off');
+    enter(field, 'Valve shut, pump off');
   }
   await shows('historyList', 'COMMENT "VALVE SHUT" PENDING');
   await shows('historyList', 'DETAILS CHANGES PENDING');
@@ -222,7 +215,7 @@ test('On a full disk nothing has changed, the text stays, and the user is told',
   await useSmallDisk(300_000);
   await start();
   await edit();
-  type('txtDetails', 'x'.repeat(4000));
+  enter('txtDetails', 'x'.repeat(4000));
   await fillDisk();
   find('btnSaveDetails')!.click();
   await isTold('no room left');
@@ -254,7 +247,7 @@ test('Nothing is sent that the organization no longer offers, and the screen doe
 test('A work order that has left the device stays readable, and so does what is done with it', async () => {
   await edit();
   await delKV(workOrders.key('17'));
-  type('txtCommentAddComment', 'All dry again');
+  enter('txtCommentAddComment', 'All dry again');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'ALL DRY AGAIN');
   expect(await getCalls()).toHaveLength(1);
@@ -269,7 +262,7 @@ test('One that the office has removed offers nothing more, and says what came to
   await edit();
   find('liPhotosWO')!.setAttribute('open', '');
   await shows('tblPhotosWO', 'Refused');
-  type('txtCommentAddComment', 'Pending parts');
+  enter('txtCommentAddComment', 'Pending parts');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'COMMENT "PENDING PARTS" PENDING');
 
@@ -322,7 +315,7 @@ test('Without its building a work order is shown, less what needs it, and can en
     expect(find(id), id).not.toBeNull();
   }
   // Nobody knows whether tenants may read it.
-  type('txtCommentAddComment', 'Cheap pipes');
+  enter('txtCommentAddComment', 'Cheap pipes');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'CHEAP PIPES');
   expect((await getCalls()).at(-1)!.url).toContain('commentPMO=true');
@@ -346,7 +339,7 @@ test('Only a work order that neither the device nor the server has is missing', 
   await shows('woError', 'no longer there');
   server = undefined;
   await edit();
-  type('txtCommentAddComment', 'Still wet');
+  enter('txtCommentAddComment', 'Still wet');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'STILL WET');
 
@@ -408,7 +401,7 @@ test('The time of a stopped clock becomes labor as the user corrects it', async 
   await edit();
   expect(find('liLabor')).toBeNull();
   find('btnWoStopTimer')!.click();
-  await shows('divStoppedState', 'Recorded Time');
+  await shows('divStoppedState', 'RECORDED TIME');
   find('btnWoCommitTimer')!.click();
   await isTold('Time cannot be equal');
   await vi.waitFor(() => expect(find('btnWoCommitTimer')!.ariaBusy).toBeNull());

@@ -7,6 +7,7 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { registerDataModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { startClient } from '../../testing/client.ts';
+import { choose } from '../../testing/screen.ts';
 import { myWorkOrders } from '../repository.ts';
 
 const OTHER = { markup: '<h1>Menu</h1>' };
@@ -51,19 +52,13 @@ const titles = () => [...document.querySelectorAll('#woList .row-title')].map((e
 const message = () => document.getElementById('woListContent')!.innerText;
 const shows = (first: string) => vi.waitFor(() => expect(titles()[0]).toBe(first));
 
-function choose(id: string, label: string): void {
-  const select = document.getElementById(id) as HTMLSelectElement;
-  select.selectedIndex = [...select.options].findIndex(({ text }) => text === label);
-  select.dispatchEvent(new Event('change'));
-}
-
 test('What is urgent or oldest is on top, wherever it stands in a long list', async () => {
   await store(120);
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   expect(titles()).toHaveLength(50);
   expect(message()).toContain('Top 50 shown here');
-  choose('ddSortByDate', 'Sort by Created Date (oldest)');
+  await choose('ddSortByDate', 'Sort by Created Date (oldest)');
   expect(titles().slice(0, 2)).toEqual(['Issue 120', 'Issue 119']);
 
   await goBackOne();
@@ -77,7 +72,7 @@ test('A vendor’s employee can look at one building alone', async () => {
   await store(120);
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
-  choose('ddFilterBuilding', 'Harbor Square');
+  await choose('ddFilterBuilding', 'Harbor Square');
   await shows('Issue 1');
   expect(titles()[1]).toBe('Issue 3');
 });
@@ -87,7 +82,7 @@ test('Where a filter leaves nothing, a tap leads to what there is without it', a
   await store(1);
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 1');
-  choose('ddFilterBuilding', 'Old Mill');
+  await choose('ddFilterBuilding', 'Old Mill');
   await vi.waitFor(() => expect(message()).toContain('1 without these filters'));
   document.querySelector<HTMLElement>('.message button')!.click();
   await shows('Issue 1');

@@ -9,7 +9,7 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { myTasks } from '../../../records/my-tasks.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
-import { field, press, type } from '../../../testing/fields.ts';
+import { field, press, type } from '../../../testing/screen.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
+import { enter, find } from '../../../testing/screen.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
@@ -11,8 +12,6 @@ beforeEach(async () => {
   await startClient();
   await resetTo('pageMenu');
 });
-
-const find = (id: string) => document.getElementById(id) as HTMLTextAreaElement | null;
 
 async function open(isRequired: boolean) {
   const answer = ask('pageAddCommentHold', {
@@ -25,21 +24,16 @@ async function open(isRequired: boolean) {
   return { answer };
 }
 
-function type(text: string): void {
-  find('txtStatusComment')!.value = text;
-  find('txtStatusComment')!.dispatchEvent(new Event('input'));
-}
-
 test('What was cancelled is gone; what was handed over stays until it is saved', async () => {
   const { answer: cancelled } = await open(true);
   expect(find('txtStatusCommentRequiredAsterisk')).not.toBeNull();
-  type('Part on ');
+  enter('txtStatusComment', 'Part on ');
   await goBackOne();
   expect(await cancelled).toBeUndefined();
 
   const { answer } = await open(true);
   expect(find('txtStatusComment')!.value).toBe('');
-  type('Part on order');
+  enter('txtStatusComment', 'Part on order');
   find('btnAddCommentForHoldPageAction')!.click();
   expect(await answer).toEqual({
     comment: 'Part on order',

@@ -5,7 +5,7 @@ import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
 import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
-import { enter, find, press } from '../../../testing/section.ts';
+import { enter, find, press } from '../../../testing/screen.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../../repository.ts';

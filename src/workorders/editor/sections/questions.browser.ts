@@ -5,7 +5,7 @@ import { getPMO } from '../../../core/session/session.ts';
 import { commit } from '../../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
-import { choose, field, press, type } from '../../../testing/fields.ts';
+import { choose, field, press, type } from '../../../testing/screen.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
