@@ -58,6 +58,9 @@ interface JournalEntry {
   readonly outcome: 'answered' | 'applied' | 'repeated' | 'refused' | 'failed';
 }
 
+/** Somebody in the office changes a record, so that it gets another change code. */
+type Change<T> = (id: number, change: (record: T) => void) => void;
+
 export interface Organization {
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
 
@@ -91,23 +94,23 @@ export interface Organization {
    */
   fail(which: string | ((call: Call) => boolean), fault: Fault, times?: number): () => void;
 
-  changeWorkOrder(id: number, change: (order: WorkOrder) => void): void;
+  readonly changeWorkOrder: Change<WorkOrder>;
   /** Gives the work order to the user, or to nobody. */
   assignWorkOrder(id: number, login?: string): void;
   removeWorkOrder(id: number): void;
-  changePMTask(id: number, change: (task: PMTask) => void): void;
-  changeInspection(id: number, change: (inspection: Inspection) => void): void;
+  readonly changePMTask: Change<PMTask>;
+  readonly changeInspection: Change<Inspection>;
   removeInspection(id: number): void;
-  changeImpairment(id: number, change: (impairment: Impairment) => void): void;
-  changeIncident(id: number, change: (incident: Incident) => void): void;
+  readonly changeImpairment: Change<Impairment>;
+  readonly changeIncident: Change<Incident>;
   /** Somebody puts a code on a door. */
   labelDoor(label: DoorLabel): void;
   /** Somebody in the office adds so many photos. */
   addPhotos(id: number, count: number): void;
-  changeBuilding(id: number, change: (building: Building) => void): void;
+  readonly changeBuilding: Change<Building>;
   removeBuilding(id: number): void;
   readonly formTemplates: ReadonlyMap<number, FormTemplate>;
-  changeFormTemplate(id: number, change: (template: FormTemplate) => void): void;
+  readonly changeFormTemplate: Change<FormTemplate>;
   /** Tells of a newer client at every log-in from now on. */
   offerUpgrade(upgrade: Upgrade): void;
   /** What a user has reported, by date such as 2024-03-04. */
@@ -211,6 +214,15 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     }
   }
 
+  const changing =
+    <T extends { code: number }>(records: ReadonlyMap<number, T>): Change<T> =>
+    (id, change) => {
+      const record = existing(records, id);
+      change(record);
+      record.code = nextCode(data);
+    };
+  const changeWorkOrder = changing(data.workOrders);
+
   return {
     async handle(request, response) {
       allowOrigins(request, response);
@@ -248,56 +260,27 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
       return faults.plan(hits, fault, times);
     },
 
-    changeWorkOrder(id, change) {
-      const order = existing(data.workOrders, id);
-      change(order);
-      order.code = nextCode(data);
-    },
+    changeWorkOrder,
     assignWorkOrder(id, login) {
-      const order = existing(data.workOrders, id);
-      assign(order, login === undefined ? undefined : userNamed(login).party);
-      order.code = nextCode(data);
+      const party = login === undefined ? undefined : userNamed(login).party;
+      changeWorkOrder(id, (order) => assign(order, party));
     },
     labelDoor: (label) => void (data.doorLabels = [...data.doorLabels, label]),
     removeWorkOrder: (id) => void data.workOrders.delete(id),
-    changePMTask(id, change) {
-      const task = existing(data.pmTasks, id);
-      change(task);
-      task.code = nextCode(data);
-    },
-    changeInspection(id, change) {
-      const inspection = existing(data.inspections, id);
-      change(inspection);
-      inspection.code = nextCode(data);
-    },
+    changePMTask: changing(data.pmTasks),
+    changeInspection: changing(data.inspections),
     removeInspection: (id) => void data.inspections.delete(id),
-    changeImpairment(id, change) {
-      const impairment = existing(data.impairments, id);
-      change(impairment);
-      impairment.code = nextCode(data);
-    },
-    changeIncident(id, change) {
-      const incident = existing(data.incidents, id);
-      change(incident);
-      incident.code = nextCode(data);
-    },
+    changeImpairment: changing(data.impairments),
+    changeIncident: changing(data.incidents),
     addPhotos(id, count) {
-      const order = existing(data.workOrders, id);
-      attach(data.documents, order, manyPhotos(count), order.contact, Date.now());
-      order.code = nextCode(data);
+      changeWorkOrder(id, (order) =>
+        attach(data.documents, order, manyPhotos(count), order.contact, Date.now()),
+      );
     },
-    changeBuilding(id, change) {
-      const building = existing(data.buildings, id);
-      change(building);
-      building.code = nextCode(data);
-    },
+    changeBuilding: changing(data.buildings),
     removeBuilding: (id) => void data.buildings.delete(id),
     formTemplates: data.formTemplates,
-    changeFormTemplate(id, change) {
-      const template = existing(data.formTemplates, id);
-      change(template);
-      template.code = nextCode(data);
-    },
+    changeFormTemplate: changing(data.formTemplates),
     offerUpgrade: (upgrade) => void (data.upgrade = upgrade),
     timeCardOf: (login) => userNamed(login).timeCard,
     judgeTimeCard(login, status, reason = '') {
