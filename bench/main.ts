@@ -16,7 +16,7 @@ import { builtClient, openSite } from '../standin/web.ts';
 import type { Figure } from './figure.ts';
 
 /** Where a bench measures: a phone's browser that keeps its data on the disk, and the client's address. */
-export interface Stage {
+interface Stage {
   readonly context: BrowserContext;
   readonly address: string;
 }

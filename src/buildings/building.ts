@@ -9,7 +9,6 @@ export type Floor = Building['allFloors'][number];
 export type Suite = ReturnType<typeof suite>;
 export type Assignee = ReturnType<typeof assignee>;
 export type IssueType = ReturnType<typeof issueType>;
-export type IncidentType = ReturnType<typeof incidentType>;
 export type Markup = ReturnType<typeof markup>;
 export type Material = ReturnType<typeof material>;
 
@@ -190,7 +189,7 @@ export function material(value: unknown) {
 }
 
 /** The rows of a list that is there at all, after the one for no choice. */
-export function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
+function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
   const rows = list(value, decode);
   return Array.isArray(value) ? [decode({ id: 0, name: none }), ...rows] : rows;
 }

@@ -5,7 +5,7 @@
 import { flag, id, list, named, record, text, type Fields } from '../core/text/decode.ts';
 
 export type ImpairmentTypes = ReturnType<typeof decodeTypes>;
-export type ImpairmentType = ImpairmentTypes['types'][number];
+type ImpairmentType = ImpairmentTypes['types'][number];
 type Building = NonNullable<ImpairmentTypes['buildings']>[number];
 export type KeyContact = Building['keyContacts'][number];
 

@@ -34,7 +34,7 @@ export interface Module extends DataModule {
 }
 
 /** A record is named by its id or by the placeholder under which a phone created it. */
-export interface Records {
+interface Records {
   /** Where it is stored. */
   readonly key: (id: string) => string;
   /** Gets it from the server when the device lacks it; false when there is none. */

@@ -38,7 +38,7 @@ export function setBy(passed: number, awake: number): number {
 }
 
 /** In hours; what is missing, negative or no number counts as 0. */
-export interface Limits {
+interface Limits {
   readonly mobileTimeTrackingMinHrs: number;
   readonly mobileTimeTrackingIncrHrs: number;
 }

@@ -33,7 +33,7 @@ export interface Impairment {
   readonly history: HistoryEntry[];
 }
 
-export interface ImpairmentType extends Location {
+interface ImpairmentType extends Location {
   /** 0 for one that nobody has to be told of. */
   readonly profileId: number;
 }

@@ -3,7 +3,7 @@ import type { Building, HistoryEntry, Location, Matter, Party, Question } from '
 
 const HOUR = 60 * 60 * 1000;
 
-export interface IncidentType extends Location {
+interface IncidentType extends Location {
   /** What its incidents have besides. */
   readonly isShowEmergency: boolean;
   readonly isShowPersons: boolean;

@@ -9,7 +9,7 @@ const DUE = [2, -1, 5, 0, 9, -4, 14];
 /** In days; whoever has a task may begin at once. */
 const TIME_FOR_IT = 14;
 
-export interface Given {
+interface Given {
   readonly to: Party;
   readonly count: number;
   readonly about: readonly Equipment[];

@@ -137,7 +137,7 @@ export interface Attachment {
   readonly by: string;
 }
 
-export interface Position {
+interface Position {
   readonly latitude: string;
   readonly longitude: string;
 }
@@ -234,7 +234,7 @@ export interface PMTask extends Task {
 }
 
 /** What hangs on a door or a machine to be scanned. */
-export interface Label {
+interface Label {
   readonly code: string;
   readonly by: string;
   readonly at: number;

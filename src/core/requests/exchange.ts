@@ -10,7 +10,7 @@ import { logRequest } from './request-log.ts';
 /** A file takes as long as it needs on a weak network; once nothing moves any more, it has failed. */
 const PATIENCE = CONST.ONE_MINUTE;
 
-export interface Exchange extends RequestProps {
+interface Exchange extends RequestProps {
   readonly timeout: number;
   /** The session token, '' before a login. */
   readonly QTOK: string;

@@ -8,7 +8,7 @@ import { Listeners } from '../listeners.ts';
 import { keptCode } from './codes.ts';
 
 /** Gets the stored text and answers the new one; undefined stands for nothing stored. */
-export type Update = (stored: string | undefined) => string | undefined;
+type Update = (stored: string | undefined) => string | undefined;
 
 /** One value is stored, updated or removed; stored with the change code that the server gave with it. */
 export type Step = readonly [key: string, value: string | Update, code?: string];

@@ -5,7 +5,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from './fault.ts';
 import { selectWhole } from './select-whole.ts';
 
-export interface Duration {
+interface Duration {
   readonly id: string;
   readonly label: unknown;
   /** Undefined while nothing was entered, NaN for what is no number: it stays until the user mends it. */

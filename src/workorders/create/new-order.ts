@@ -18,7 +18,7 @@ import type { Form } from './form.ts';
 import { floorAndSuite } from './places.ts';
 
 /** What was checked. */
-export interface Filled {
+interface Filled {
   readonly form: Form;
   readonly entered: Entered & { readonly placeholder: string };
   /** To the organization's questions, and in the form of the type. */

@@ -26,7 +26,7 @@ import { positionSection } from './position-section.ts';
 import { newOrderOf } from './new-order.ts';
 import { tenantsOf } from './tenants.ts';
 
-export interface Host {
+interface Host {
   readonly content: HTMLElement;
   /** The button that creates it. */
   readonly create: HTMLElement;

@@ -73,7 +73,7 @@ const ROOM_FOR_QUESTIONS = 100_000;
 const ROOM_FOR_SECTIONS = 100;
 export const answerId = ({ id }: InspectionQuestion) => id + ROOM_FOR_QUESTIONS / 2;
 
-export type Plan = Pick<Inspection, 'id' | 'code' | 'name' | 'building' | 'tenant' | 'dueAt'> & {
+type Plan = Pick<Inspection, 'id' | 'code' | 'name' | 'building' | 'tenant' | 'dueAt'> & {
   readonly externalMapping?: string;
   readonly assignee: Party;
   readonly by: Party;

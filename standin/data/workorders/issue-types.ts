@@ -10,7 +10,7 @@ export interface IssueType {
   readonly reports: readonly Report[];
 }
 
-export interface Report {
+interface Report {
   readonly details: string;
   /** Where in a suite it happens. */
   readonly location: string;

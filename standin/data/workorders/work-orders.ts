@@ -72,7 +72,7 @@ const UNASSIGNED: readonly Situation[] = [
 ];
 
 /** A work order still without its number. */
-export interface Plan {
+interface Plan {
   readonly situation: Situation;
   readonly assignee: Party | undefined;
   readonly building: Building;

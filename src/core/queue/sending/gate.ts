@@ -15,7 +15,7 @@ function whyClosed(): Reason | undefined {
   return isClosed && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
 }
 
-export interface Wait {
+interface Wait {
   readonly signal: AbortSignal;
   /** For whoever waits no more. */
   end(): void;
