@@ -1,15 +1,28 @@
 /** The window is called what its page is called: a screen reader says so, and so does the way back. */
 const CLIENT = document.title;
 
-let headline: Element | null = null;
-const changes = new MutationObserver(write);
+let headline: HTMLElement | null = null;
+/** Reading starts there as soon as it has words. */
+let isAwaited = false;
+const changes = new MutationObserver(() => {
+  write();
+  // Who has gone on meanwhile isn't taken back.
+  if (isAwaited && document.activeElement === document.body) beginAtHeadline();
+});
 
 /** Until the next page comes on screen, whatever becomes of its headline. */
 export function callWindowBy(page: HTMLElement): void {
   changes.disconnect();
   headline = page.querySelector('h1');
+  isAwaited = false;
   if (headline) changes.observe(headline, { childList: true, characterData: true, subtree: true });
   write();
+}
+
+/** An empty headline would tell nobody where they are: one that is filled later gets the focus then. */
+export function beginAtHeadline(): void {
+  isAwaited = !headline?.textContent?.trim();
+  if (!isAwaited) headline!.focus({ preventScroll: true });
 }
 
 function write(): void {

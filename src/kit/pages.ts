@@ -22,7 +22,7 @@ import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { isHeld, mayLeave } from './leaving.ts';
 import { say } from './news.ts';
-import { callWindowBy } from './page-title.ts';
+import { beginAtHeadline, callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
 /** What each page is opened with, `void` for nothing. Pages are told apart by what of it is plain data. */
@@ -392,8 +392,8 @@ function putBack({ opened: { page } }: Built, backwards: boolean): void {
 /** Goes on where the user left it, or begins at its top. */
 function lookAt({ opened: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
   if (backwards) page.scrollTop = scrolled;
-  const start = backwards && page.contains(leftBy) ? leftBy : page.querySelector('h1');
-  start?.focus({ preventScroll: true });
+  if (backwards && leftBy && page.contains(leftBy)) leftBy.focus({ preventScroll: true });
+  else beginAtHeadline();
 }
 
 /** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
