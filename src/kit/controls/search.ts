@@ -61,6 +61,7 @@ export async function search<Row>({
           />
           <button class="plain" @click=${() => dialog.close()}>Cancel</button>
         </header>
+        <p class="unseen" role="status">${typed ? `${matches.length} found` : ''}</p>
         <ul class="rows" ?hidden=${matches.length === 0 && !asTyped}>
           ${matches.slice(0, most).map((row) => entry(row, textOf(row)))}
           ${asTyped ? entry(asTyped, `“${text}”`) : nothing}

@@ -76,3 +76,18 @@ export function row({
     <button id=${id ?? nothing} class=${kind} @click=${tap(open)}>${content}</button>
   </li>`;
 }
+
+/** Below the rows that are drawn; who uses the keyboard or listens goes on with the first new one. */
+export function seeMore(grow: () => void): TemplateResult {
+  const controlsIn = (holder: HTMLElement) => [
+    ...holder.querySelectorAll<HTMLElement>('a, button, input, summary'),
+  ];
+  function click({ currentTarget: button }: Event): void {
+    const holder = (button as HTMLElement).parentElement!;
+    const place = controlsIn(holder).indexOf(button as HTMLElement);
+    grow();
+    // The button has made way for it.
+    controlsIn(holder)[place]?.focus({ preventScroll: true });
+  }
+  return html`<button @click=${click}>See More</button>`;
+}

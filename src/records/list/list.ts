@@ -9,7 +9,7 @@ import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { icon } from '../../kit/views/icons.ts';
-import type { Badge } from '../../kit/views/rows.ts';
+import { seeMore, type Badge } from '../../kit/views/rows.ts';
 import { empty, type Message } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onWaiting, Unsent } from '../unsent.ts';
@@ -83,6 +83,7 @@ export async function showList<Row>(
     const rows = list.arrange(all ?? [], scene.now);
     const headings = headingsOf(rows, scene.now);
     const focused = document.activeElement as HTMLElement;
+    const isHere = holder.contains(focused);
     const place = rowsShown().indexOf(focused);
     render(
       html`${list.controls?.(rearrange, choose)} ${all ? age() : nothing}
@@ -96,17 +97,16 @@ export async function showList<Row>(
       holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
-    // A row that has moved has lost the focus. Of one that is gone it goes to the row in its place.
-    if (place >= 0 && document.activeElement !== focused) {
-      goOnWith(focused.isConnected ? focused : (rowsShown()[place] ?? rowsShown().at(-1)));
-    }
+    if (isHere && document.activeElement !== focused) goOnFrom(focused, place);
   }
 
   const rowsShown = () => [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
 
-  /** For who uses the keyboard or listens. */
-  function goOnWith(row: HTMLElement | undefined): void {
-    (row ?? holder.closest('.page')?.querySelector('h1'))?.focus({ preventScroll: true });
+  /** A row that has moved has lost the focus. What is gone leaves it to the row in its place, or the first. */
+  function goOnFrom(focused: HTMLElement, place: number): void {
+    const rows = rowsShown();
+    const next = focused.isConnected ? focused : (rows[Math.max(place, 0)] ?? rows.at(-1));
+    (next ?? holder.closest('.page')?.querySelector('h1'))?.focus({ preventScroll: true });
   }
 
   /** By the rows that they stand above. */
@@ -138,7 +138,7 @@ export async function showList<Row>(
   function below(count: number): unknown {
     if (count > 0) {
       if (list.canGrow?.())
-        return count > most ? html`<button @click=${grow}>See More</button>` : nothing;
+        return count > most ? seeMore(grow) : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
     if (all) return empty({ title: none, ...hint(all.length, rearrange, choose) });
@@ -158,10 +158,8 @@ export async function showList<Row>(
   }
 
   function grow(): void {
-    const next = most;
     most += step;
     draw();
-    goOnWith(rowsShown()[next]);
   }
 
   const reread = watching(list.rows, show, signal);

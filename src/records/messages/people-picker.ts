@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { choice } from '../../kit/controls/choice.ts';
 import { tick } from '../../kit/controls/fields.ts';
+import { seeMore } from '../../kit/views/rows.ts';
 import { filterRecipients, letterOf, type Recipient } from './recipients.ts';
 
 const TYPES = [
@@ -84,14 +85,10 @@ export function peoplePicker(
         )}
         ${
           shown.length > most
-            ? html`<button
-                @click=${() => {
-                  most += STEP;
-                  redraw();
-                }}
-              >
-                See More
-              </button>`
+            ? seeMore(() => {
+                most += STEP;
+                redraw();
+              })
             : nothing
         }
       </div>`;

@@ -1,6 +1,7 @@
 /** Lists on a tenant's page: ten rows, and ten more whenever the user asks for them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { seeMore } from '../../kit/views/rows.ts';
 import type { Scene } from './scene.ts';
 
 const ROWS = 10;
@@ -19,7 +20,7 @@ export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): T
   const shown = most[id] ?? ROWS;
   const grow = () => look({ most: { ...most, [id]: shown + ROWS } });
   return html`${fullList({ ...list, rows: rows.slice(0, shown) })}
-  ${rows.length > shown ? html`<button @click=${grow}>See More</button>` : nothing}`;
+  ${rows.length > shown ? seeMore(grow) : nothing}`;
 }
 
 export function fullList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {

@@ -1,5 +1,5 @@
 /** The five tabs of a tenant's page, each with how much there is. */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { hint } from '../guide.ts';
 import type { Scene, Tab } from './scene.ts';
@@ -40,7 +40,9 @@ const TABS: Readonly<Record<Tab, Counted>> = {
   },
 };
 
-export function tabs({ known, view, look }: Scene): readonly TemplateResult[] {
+export const labelOf = (tab: Tab): string => TABS[tab].label;
+
+export function tabs({ known, view, look }: Scene): readonly unknown[] {
   const buttons = (Object.keys(TABS) as Tab[]).map((tab) => {
     const { label, sign, countId, count } = TABS[tab];
     return html`<button
@@ -54,5 +56,6 @@ export function tabs({ known, view, look }: Scene): readonly TemplateResult[] {
     </button>`;
   });
   const isGuided = view.tab === 'tenantDetInfo';
-  return [...(isGuided ? [hint('Workorders, contacts, documents and notes')] : []), ...buttons];
+  // Without a hint its place stays: a button that became another would take the focus along.
+  return [isGuided ? hint('Workorders, contacts, documents and notes') : nothing, ...buttons];
 }

@@ -48,8 +48,12 @@ test('what is critical is one tap away, and the rest ten by ten', async () => {
   await open(() => told());
   await shows('dashboardWorkOrders', '3');
   expect(find('wosCount')!.textContent).toBe('25');
+  find('dashboardWorkOrders')!.focus();
   find('dashboardWorkOrders')!.click();
   await shows('wosActiveCount', 'Critical (3)');
+  // Who listens or uses keys goes on there.
+  expect(document.activeElement!.tagName).toBe('H1');
+  expect(find('news')!.innerText).toContain('Work Orders shown');
   expect(rows('tenantDetWOListContent')).toBe(3);
   find('woTenantFilter')!.click();
   await shows('wosActiveCount', 'All (25)');

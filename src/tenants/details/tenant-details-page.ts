@@ -5,7 +5,7 @@ import type { Named } from '../../core/text/decode.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { onMinute } from '../../kit/minutes.ts';
-import { say } from '../../kit/news.ts';
+import { say, sayAloud } from '../../kit/news.ts';
 import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
@@ -26,7 +26,7 @@ import { documents } from './documents.ts';
 import { noteEditor } from './note-editor.ts';
 import { notes } from './notes.ts';
 import { AT_FIRST, type Scene, type Tab, type View } from './scene.ts';
-import { tabs } from './tabs.ts';
+import { labelOf, tabs } from './tabs.ts';
 import markup from './tenant-details-page.html?raw';
 import { workOrders } from './work-orders.ts';
 import './tenant-details-page.css';
@@ -103,6 +103,9 @@ export async function pageTenantDetailsLoaded({
     if (view.tab === before.tab) return;
     page.scrollTop = 0;
     turn();
+    sayAloud(`${labelOf(view.tab)} shown`);
+    // What has led there may be gone with its tab.
+    if (document.activeElement === document.body) page.querySelector('h1')!.focus();
   }
 
   async function addPhoto(): Promise<void> {

@@ -3,12 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { toHHMM } from '../../core/text/hours.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { sayAloud } from '../../kit/news.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, type Tone } from '../../kit/views/rows.ts';
 import type { Unsent } from '../../records/unsent.ts';
 import { keyOf, minutesIn } from '../repository.ts';
 import type { Verdict } from '../verdicts.ts';
-import { DAY_NAMES, firstDay } from '../weeks.ts';
+import { DAY_NAMES, firstDay, type Week } from '../weeks.ts';
 import type { Calendar } from './calendar.ts';
 
 export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
@@ -25,9 +26,14 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
     return last && minutesIn(last.call);
   }
 
+  async function turnTo(next: Week | undefined): Promise<void> {
+    await calendar.switchWeek(next);
+    if (next && calendar.week === next) sayAloud(next.label);
+  }
+
   return html`<section class="week" aria-labelledby="weekLabel">
     <div class="weeks">
-      ${arrow('prevWeekTCrd', 'back', 'Previous week', () => calendar.switchWeek(weeks[index - 1]))}
+      ${arrow('prevWeekTCrd', 'back', 'Previous week', () => turnTo(weeks[index - 1]))}
       ${choice({
         id: 'ddWeekTCrd',
         label: 'Week',
@@ -38,7 +44,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
         groupOf: (one) => String(firstDay(one).getFullYear()),
         choose: (one) => calendar.switchWeek(one),
       })}
-      ${arrow('nextWeekTCrd', 'next', 'Next week', () => calendar.switchWeek(weeks[index + 1]))}
+      ${arrow('nextWeekTCrd', 'next', 'Next week', () => turnTo(weeks[index + 1]))}
     </div>
     <p>
       <span class="unseen" id="weekLabel">${week.label}</span>
