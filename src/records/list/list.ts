@@ -137,8 +137,7 @@ export async function showList<Row>(
 
   function below(count: number): unknown {
     if (count > 0) {
-      if (list.canGrow?.())
-        return count > most ? seeMore(grow) : nothing;
+      if (list.canGrow?.()) return count > most ? seeMore(grow) : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
     if (all) return empty({ title: none, ...hint(all.length, rearrange, choose) });
