@@ -161,10 +161,7 @@ export interface Dialogs {
 export interface MailMessage {
   readonly to: readonly string[];
   readonly subject: string;
-  readonly body?: string;
-  readonly cc?: readonly string[];
-  readonly bcc?: readonly string[];
-  readonly attachments?: readonly File[];
+  readonly body: string;
 }
 
 export interface Mail {

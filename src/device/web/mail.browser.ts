@@ -20,9 +20,9 @@ const message: MailMessage = {
 };
 
 test('a short mail is one link, and no address can add a field to it', async () => {
-  await webMail.compose({ ...message, cc: ['bob@example.com'] });
+  await webMail.compose(message);
   expect(left.map((link) => link.href)).toEqual([
-    'mailto:support@example.com,ann%3Fbcc%3Deve@example.com?cc=bob@example.com&subject=Log%20%26%20more&body=One%0D%0ATwo',
+    'mailto:support@example.com,ann%3Fbcc%3Deve@example.com?subject=Log%20%26%20more&body=One%0D%0ATwo',
   ]);
 });
 
