@@ -18,7 +18,7 @@ const KIND = {
   key: equipmentKey,
   decode: decodeEquipment,
   documentsOf: ({ documents }: Equipment) => documents,
-  subTT: 'UpdatePM',
+  subTT: 'UpdatePM' as const,
   site: 'site_id',
   bucket: () => 'pms' as const,
   placeholderAs: 'equip_id_externalKey',

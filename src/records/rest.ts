@@ -31,7 +31,7 @@ export function restOf<T extends Editable>(
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     tell(reply, id, told) {
       const found = find(reply, id);
-      return found && whole[String(told['fsbmt'])]?.(found, told);
+      return found && whole[told['fsbmt'] as keyof typeof whole]?.(found, told);
     },
     isOver(reply, id) {
       const found = find(reply, id);

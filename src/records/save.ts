@@ -25,6 +25,7 @@ import {
 } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { Steps } from '../core/store/store.ts';
+import type { RECORDS } from '../core/strings/changes.ts';
 import type { Fields } from '../core/text/decode.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
 import { refer, serviceRequest, type Identified, type Reference } from './reference.ts';
@@ -38,7 +39,7 @@ export interface Editable extends Identified {
 /** What all writes of a kind of record carry. */
 export interface Carried<T extends Editable> {
   /** The server's name for changes of its records: `UpdateWO`. */
-  readonly subTT: string;
+  readonly subTT: keyof typeof RECORDS;
   /** The parameter that names the building: `id_site` where nothing is said. */
   readonly site?: string;
   /** Whether only a new record names its building. */
@@ -65,9 +66,12 @@ export interface Carried<T extends Editable> {
  * For changes that tell more than the user has changed, by `fsbmt`: what they tell of a record as it is.
  * What colleagues have changed of that until a write goes out stays. `told` names the part that it is about.
  */
-export type Whole<T> = Readonly<
-  Record<string, (record: T, told: Parameters) => Parameters | undefined>
->;
+export type Whole<T> = {
+  readonly [Fsbmt in ChangeParameters['fsbmt']]?: (
+    record: T,
+    told: Parameters,
+  ) => Parameters | undefined;
+};
 
 /** A kind of record is its repository, which says all that the road has to know. */
 export interface EditableKind<T extends Editable> extends Carried<T> {

@@ -8,7 +8,7 @@ import { restoreDrafts } from '../kit/drafts.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { registerData } from '../sync/modules.ts';
+import { checkRegistered, registerData } from '../sync/modules.ts';
 import { loadMyMessages, myMessages } from './inbox/my-messages.ts';
 import { enter } from './login/coming-and-going.ts';
 import * as loginPage from './login/login-page.ts';
@@ -40,6 +40,7 @@ export async function startShell(): Promise<void> {
     loaders: { loadMyMessages },
     renewOwn: () => renewList(myMessages.key, loadMyMessages),
   });
+  checkRegistered();
   registerTabs(
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     {

@@ -4,7 +4,7 @@
  */
 import type { Session } from '../core/session/session.ts';
 import type { Run } from './engine/run.ts';
-import { loaderNames, type LoaderName } from './engine/load-order.ts';
+import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.ts';
 import type { ListName } from './on-demand/lists.ts';
 
 /** In the order of the menu. */
@@ -69,6 +69,15 @@ export function registerData(source: DataSource): void {
 export function registerDataModule(module: DataModule): void {
   registerData(module);
   modules.set(module.name, module);
+}
+
+/** At the start: fails where a module or a loader has its place, and nobody has registered it. */
+export function checkRegistered(): void {
+  const lacking = [
+    ...ORDER.filter((name) => !modules.has(name)),
+    ...ALL_LOADERS.filter((name) => !sources.some(({ loaders }) => loaders[name])),
+  ];
+  if (lacking.length > 0) throw new Error(`Nobody has registered ${lacking.join(', ')}.`);
 }
 
 /** In the order of the menu. */

@@ -1,5 +1,5 @@
 /** What a write is about, as the user calls it. */
-import { RECORDS } from '../strings/changes.ts';
+import { nameOfRecord } from '../strings/changes.ts';
 import type { QueuedWrite } from './write.ts';
 
 const LONGEST_QUOTE = 60;
@@ -17,7 +17,7 @@ export function subjectOf({
   called,
 }: Pick<QueuedWrite, 'parameters' | 'creates' | 'called'>): string {
   const { fsbmt, subTT, sr, extMappingJSON } = parameters;
-  const kind = RECORDS[String(fsbmt)] ?? RECORDS[String(subTT)];
+  const kind = nameOfRecord(fsbmt) ?? nameOfRecord(subTT);
   if (!kind) return '';
   if (called) return `${kind} ${quote(called)}`;
   if (sr) return `${kind} ${String(sr)}`;

@@ -78,7 +78,7 @@ export const NAMED: readonly string[] = [
 
 export const nameOfChange = (fsbmt: string) => (CHANGES as Readonly<Record<string, string>>)[fsbmt];
 
-export const RECORDS: Readonly<Record<string, string>> = {
+export const RECORDS = {
   UpdateWO: 'work order',
   NewWO: 'work order',
   UpdatePM: 'PM task',
@@ -99,4 +99,7 @@ export const RECORDS: Readonly<Record<string, string>> = {
   AddEquipmentDocument: 'equipment record',
   addQrCode: 'equipment record',
   deleteQrCodes: 'equipment record',
-};
+} as const;
+
+export const nameOfRecord = (name: unknown) =>
+  (RECORDS as Readonly<Record<string, string>>)[String(name)];

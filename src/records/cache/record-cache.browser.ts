@@ -24,7 +24,7 @@ function cache() {
     decode: (json) => json as Editable,
     documentsOf: () => [],
     lists: [rows],
-    subTT: 'UpdateOne',
+    subTT: 'UpdateWO',
     bucket: () => 'global',
   });
   return { rows, ones };
@@ -38,7 +38,7 @@ test('the files of a record are known although no list names it, among many othe
     decode: () => one,
     documentsOf: () => ['photo'],
     lists: [],
-    subTT: 'UpdateOne',
+    subTT: 'UpdateWO',
     bucket: () => 'global',
   });
   await commit(Array.from({ length: 250 }, (_, index) => [`other_${index}`, '{}']));
@@ -62,7 +62,7 @@ test('a record made here is found although another window has just heard of its 
     decode: (json) => json as typeof made,
     documentsOf: () => [],
     lists: [],
-    subTT: 'UpdateOne',
+    subTT: 'UpdateWO',
     bucket: () => 'global',
   });
   await commit(add(made));

@@ -68,6 +68,8 @@ const LOADERS = [
   { name: 'cacheLists', background: true, upgrade: true },
 ] as const satisfies readonly Loaded[];
 
+export const ALL_LOADERS: readonly LoaderName[] = LOADERS.map(({ name }) => name);
+
 /**
  * Those of a run, as far as its user’s session allows them. What they have never had belongs to every
  * load: a new version brings new modules, and an organization gives new rights.
