@@ -14,6 +14,7 @@ import { choice } from '../../kit/controls/choice.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { OpenPage } from '../../kit/pages.ts';
+import { fact } from '../../kit/views/facts.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { searchedBuilding, type Chosen } from '../building-choice.ts';
@@ -108,7 +109,7 @@ async function offerPlaces(
     const target = level && { floor, suite, place }[level];
     render(
       html`<div class="card fields">
-        <p>LAST SCANNED QR CODE<br /><strong id="location-record-code-number">${code}</strong></p>
+        <dl class="facts">${fact('LAST SCANNED QR CODE', code, 'location-record-code-number')}</dl>
         ${buildings.control(chosen, chooseBuilding)}
         ${choice({
           id: 'ddCategoryQRLocation',

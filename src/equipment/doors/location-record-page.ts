@@ -69,12 +69,10 @@ export async function pageLocationRecordShown({
         ${fact(session.referToFloorAs.toUpperCase(), floor?.name, 'floorLocationRecord')}
         ${fact(STRINGS.SUITE, suite?.name, 'suiteLocationRecord')}
         ${fact('IN-OFFICE LOCATION', place?.name, 'inOfficeLocationRecord')}
+        ${fact('QR CODE', entry.qrCode, 'qrCodeNumberLocationRecord')}
       </dl>
-      <p>
-        QR CODE<br /><strong id="qrCodeNumberLocationRecord">${entry.qrCode}</strong><br />
-        <span id="dateQrCodeAddedLocationRecord"
-          >Added by: ${entry.fName} ${entry.lName} on ${sayDay(entry.dateAdded)}</span
-        >
+      <p id="dateQrCodeAddedLocationRecord">
+        Added by: ${entry.fName} ${entry.lName} on ${sayDay(entry.dateAdded)}
       </p>
       ${
         openWorkOrders

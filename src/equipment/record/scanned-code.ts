@@ -3,6 +3,7 @@ import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
+import { fact } from '../../kit/views/facts.ts';
 import { addCode } from '../changes.ts';
 import { equipmentCodes } from '../repository.ts';
 import type { MakeSection, Scene } from './section.ts';
@@ -27,11 +28,9 @@ export const scannedCode =
     return (scene) =>
       waiting.code
         ? html`<section id="equipment-record-qr-code-section" class="fields">
-            <p>
-              LAST SCANNED QR CODE<br /><strong id="equipment-record-code-number"
-                >${waiting.code}</strong
-              >
-            </p>
+            <dl class="facts">
+              ${fact('LAST SCANNED QR CODE', waiting.code, 'equipment-record-code-number')}
+            </dl>
             <button id="btnAddQRCode2" class="main" @click=${tap(() => add(scene))}>
               Add This Code to Equipment Record
             </button>
