@@ -10,7 +10,7 @@ registerPages({
   pageBrowseMap: () => import('./browse-map-page.ts'),
 });
 
-test('without a network the map says that it needs one, and keeps what has come of it', async () => {
+test('a map that can’t come says so, and whether it needs a network, and keeps what has come of it', async () => {
   await startClient({ server: () => ({ mapTiles: 'data:,{z}/{x}/{y}' }) });
   await loadConfig();
   await resetTo('pageMenu');
@@ -26,7 +26,8 @@ test('without a network the map says that it needs one, and keeps what has come 
     () => find('map_canvas')!.querySelector('img') ?? expect.fail('No tile'),
   );
   const says = () => find('map_canvas')!.textContent;
-  expect(says()).not.toContain('needs a network');
+  // No such picture can be had.
+  await vi.waitFor(() => expect(says()).toContain('can’t be loaded'));
   setOnline(false);
   expect(says()).toContain('needs a network');
   expect(tile.isConnected).toBe(true);

@@ -24,8 +24,22 @@ export function mapView(holder: HTMLElement, tiles: string) {
   let zoom = 1;
   /** A tile that did not come is asked for anew with the next number. */
   let attempt = 0;
+  let isLacking = false;
   const fingers = new Map<number, Point>();
   let spread = 0;
+
+  /** Why there may be nothing to see. What has come lies over it. */
+  function trouble(): string {
+    if (!isOnline()) return 'The map needs a network.';
+    return isLacking ? 'The map can’t be loaded now.' : '';
+  }
+
+  function miss({ target }: Event): void {
+    (target as HTMLElement).hidden = true;
+    if (isLacking) return;
+    isLacking = true;
+    draw();
+  }
 
   function draw(): void {
     const { width, height } = holder.getBoundingClientRect();
@@ -36,9 +50,7 @@ export function mapView(holder: HTMLElement, tiles: string) {
       `translate: ${Math.round(x - corner.x)}px ${Math.round(y - corner.y)}px`;
     render(
       html`${
-          isOnline()
-            ? nothing
-            : html`<p class="no-map">${icon('offline')}The map needs a network.</p>`
+          trouble() ? html`<p class="no-map">${icon('offline')}${trouble()}</p>` : nothing
         }${repeat(
           tilesIn(corner, width, height, zoom),
           ({ address }) => `${attempt} ${address}`,
@@ -48,7 +60,7 @@ export function mapView(holder: HTMLElement, tiles: string) {
               draggable="false"
               src=${address}
               .style=${at({ x, y })}
-              @error=${({ target }: Event) => ((target as HTMLElement).hidden = true)}
+              @error=${miss}
             />`,
         )}
         ${markers.map(
@@ -127,6 +139,7 @@ export function mapView(holder: HTMLElement, tiles: string) {
     draw,
     reload(): void {
       attempt += 1;
+      isLacking = false;
       draw();
     },
     mark(shown: readonly Marker[]): void {
