@@ -2,9 +2,9 @@
  * The user's time card on the device, and the one road of its changes: the days and what the server
  * is told of them are kept together or not at all.
  */
-import { makeCall, unsentRecords } from '../core/queue/queue.ts';
+import { getRefusedCalls, makeCall, unsentRecords } from '../core/queue/queue.ts';
 import { checkRest } from '../core/queue/sending/rest.ts';
-import { getPropsReq, type InWords, type QueuedWrite } from '../core/queue/write.ts';
+import { getPropsReq, timeOf, type InWords, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
@@ -92,11 +92,16 @@ export async function submitOthers(
   at: number,
 ): Promise<void> {
   const { key } = timeCard;
-  const waiting = await unsentRecords();
+  const [waiting, refused] = await Promise.all([unsentRecords(), getRefusedCalls()]);
   // Somebody else may have come in.
   if (timeCard.key !== key) return;
+  // Else a server that takes none would be told of them for ever.
+  const refusedNow = refused.flatMap(({ call }) => (call && timeOf(call) === at ? call.about : []));
   const others = card.filter(
-    ({ date, list }) => !waiting.has(keyOf(date)) && !list.some((one) => one.is_submitted),
+    ({ date, list }) =>
+      !waiting.has(keyOf(date)) &&
+      !refusedNow.includes(keyOf(date)) &&
+      !list.some((one) => one.is_submitted),
   );
   const { calls, steps } = submit(others, week, at);
   if (calls.length > 0) await ifRoom(makeCall(calls, steps));

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getCalls } from '../../core/queue/queue.ts';
+import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { registerRest } from '../../core/queue/sending/rest.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
@@ -247,6 +247,32 @@ test('A submitted week is read once, and takes along what another phone has repo
   ]);
   const week = reads.filter((read) => String(read) === '03/11/2024,03/15/2024');
   expect(week).toHaveLength(1);
+});
+
+test('A server that takes no submission is told of each day once', async () => {
+  const week = [11, 12, 14].map((day) => ({ ...MONDAY, date: `2024-03-${day}` }));
+  const server = ({ submitted }: Asked) => ({
+    success: submitted !== '1',
+    message: ['It is locked.'],
+    listTimeCards: week,
+  });
+  await open({ press: () => 2, server });
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '6');
+  find('btnSubmitTCard').click();
+  await shows('cardStatus', 'Submitted');
+  // Each day has half a minute.
+  for (let tries = 0; tries < 12; tries += 1) {
+    await hasCalls();
+    vi.setSystemTime(Date.now() + 30_000);
+  }
+  expect(await hasCalls()).toBe(false);
+  const refused = await getRefusedCalls();
+  expect(refused.map(({ call }) => call!.parameters['labor_date'])).toEqual([
+    '03/11/2024',
+    '03/12/2024',
+    '03/14/2024',
+  ]);
 });
 
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
