@@ -15,11 +15,12 @@ interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
 export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
   if (!call) return 'A change';
-  const { comment, histnote } = call.parameters;
+  const { comment, histnote, submitted } = call.parameters;
   const [[, name] = []] = (NAMED.includes(fsbmt) && call.entered) || [];
   const words = name ?? (WORDLESS.includes(fsbmt) ? '' : comment || histnote);
   const isSignature = call.enclosed && 'signature' in call.enclosed;
-  const what = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
+  const called = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
+  const what = String(submitted) === '1' ? 'Submitted hours' : called;
   return words ? `${what} ${quote(String(words))}` : what;
 }
 

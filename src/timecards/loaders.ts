@@ -43,6 +43,10 @@ export const rest: Rest = {
     return card && entryParameters(dayOn(card, date)?.list ?? []);
   },
   merge: mergeDay,
+  isOver(reply, date) {
+    const day = dayOn(decodeTimeCard(reply) ?? [], date);
+    return day?.list.some((one) => one.is_submitted) ?? false;
+  },
   async also(reply, { week }, { tz }) {
     if (week) await submitOthers(decodeTimeCard(reply) ?? [], list(week, String), Number(tz));
   },

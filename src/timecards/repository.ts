@@ -111,7 +111,11 @@ export async function submitOthers(
 function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date.now()) {
   const reported = days.filter(({ list }) => list.length > 0).map(submitted);
   return {
-    calls: reported.map((day) => report(day, { ...entriesOf(day), week }, 1, at)),
+    calls: reported.map((day) => ({
+      ...report(day, { ...entriesOf(day), week }, 1, at),
+      // The server takes no more hours for any day of the week then.
+      countsOn: ['hours', ...days.map(({ date }) => keyOf(date))],
+    })),
     steps: [change(reported)],
   };
 }
@@ -145,7 +149,7 @@ function report(
     {
       module_name: 'timecards',
       about: keyOf(date),
-      tells: 'hours',
+      tells: isSubmitted ? 'submission' : 'hours',
       entered: sayHours(list),
       before,
       // What is submitted can't be told again, and a line that nobody has filled in needn't be.

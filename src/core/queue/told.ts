@@ -55,8 +55,10 @@ export function leftOf(
 
 /** Whether one must not arrive without the other: an end was checked for what that brings, or it follows an end. */
 export function countsOn(one: QueuedWrite, other: QueuedWrite | undefined): boolean {
-  if (!one.countsOn || !other || !isSameRecord(one, other)) return false;
+  const { countsOn: counted } = one;
+  if (!counted || !other) return false;
+  if (!isSameRecord(one, other) && !counted.includes(other.about ?? '')) return false;
   // What an end brings besides was saved before it.
   const kinds = isEnd(other) ? [END] : partsOf(other).map(kindOf);
-  return kinds.some((kind) => one.countsOn!.includes(kind));
+  return kinds.some((kind) => counted.includes(kind));
 }

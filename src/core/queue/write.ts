@@ -52,7 +52,8 @@ interface Options {
   readonly tells: Told;
   /**
    * Of an end: the kinds of what it was checked for, such as `answer` or `photo`; of what follows an end, that.
-   * It goes out once all that waits of them has arrived, and not without it.
+   * It goes out once all that waits of them has arrived, and not without it. Where other records end with it,
+   * such as the days of a week, it names where they are stored, too.
    */
   readonly countsOn?: readonly string[];
   /** So that it can be read and entered again, should the server refuse it. */

@@ -249,30 +249,40 @@ test('A submitted week is read once, and takes along what another phone has repo
   expect(week).toHaveLength(1);
 });
 
-test('A server that takes no submission is told of each day once', async () => {
+test.each([
+  ['is told of each day once', '1', ['1 03/11/2024', '1 03/12/2024', '1 03/14/2024']],
+  [
+    'gets no week without them',
+    '0',
+    ['0 03/11/2024', '1 03/11/2024', '1 03/12/2024', '1 03/14/2024'],
+  ],
+])('A server that refuses hours %s', async (_, isSubmitted, expected) => {
   const week = [11, 12, 14].map((day) => ({ ...MONDAY, date: `2024-03-${day}` }));
-  const server = ({ submitted }: Asked) => ({
-    success: submitted !== '1',
-    message: ['It is locked.'],
-    listTimeCards: week,
-  });
+  const taken: unknown[] = [];
+  const server = ({ submitted }: Asked) => {
+    if (submitted && submitted !== isSubmitted) taken.push(submitted);
+    return {
+      success: submitted !== isSubmitted,
+      message: ['It is locked.'],
+      listTimeCards: week,
+    };
+  };
   await open({ press: () => 2, server });
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '6');
   find('btnSubmitTCard').click();
   await shows('cardStatus', 'Submitted');
-  // Each day has half a minute.
+  // Each call has half a minute.
   for (let tries = 0; tries < 12; tries += 1) {
     await hasCalls();
     vi.setSystemTime(Date.now() + 30_000);
   }
   expect(await hasCalls()).toBe(false);
-  const refused = await getRefusedCalls();
-  expect(refused.map(({ call }) => call!.parameters['labor_date'])).toEqual([
-    '03/11/2024',
-    '03/12/2024',
-    '03/14/2024',
-  ]);
+  const refused = (await getRefusedCalls()).map(({ call }) => call!.parameters);
+  expect(
+    refused.map((told) => `${String(told['submitted'])} ${String(told['labor_date'])}`),
+  ).toEqual(expected);
+  expect(taken).toEqual(isSubmitted === '1' ? ['0'] : []);
 });
 
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
