@@ -78,11 +78,17 @@ export async function submitWeek(
   week: Week,
   alongside: Steps,
 ): Promise<void> {
+  const { calls, steps } = await submissionOf(day, before, week);
+  await makeCall(calls, [...steps, ...alongside]);
+}
+
+/** What the server would be told, and how the days change. */
+export async function submissionOf(day: TimeCardDay, before: TimeCardDay | undefined, week: Week) {
   const card = withDays((await timeCard.read()) ?? [], [day]);
   const days = week.days.flatMap((one) => (one ? formatDateQor(one) : []));
   const reported = days.flatMap((date) => dayOn(card, date) ?? []);
   const { calls, steps } = submit(reported, [days[0]!, days.at(-1)!]);
-  await makeCall([report(day, entriesOf(before)), ...calls], [...steps, ...alongside]);
+  return { calls: [report(day, entriesOf(before)), ...calls], steps };
 }
 
 /** What another phone has reported for a week that is submitted here goes along, as of the same tap. */

@@ -1,5 +1,6 @@
 /** What the server has refused of a record, and its end was checked for: whoever ends it has to know. */
 import { getMissedCalls } from '../../core/queue/queue.ts';
+import type { QueuedWrite } from '../../core/queue/write.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
@@ -9,12 +10,15 @@ import { callsOf, type Editable, type EditableKind, type Write } from '../save.t
 const [GO_ON, SHOW] = [1, 2];
 
 /** True when nothing is missed by the end among these writes, or the user ends the record without it. */
-export async function mayMiss<T extends Editable>(
+export const mayMiss = <T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: readonly Write<T>[],
-): Promise<boolean> {
-  const missed = await getMissedCalls(callsOf(kind, record, writes));
+): Promise<boolean> => mayGoWithout(callsOf(kind, record, writes));
+
+/** The same for what is no record, as the queue would have it. */
+export async function mayGoWithout(calls: readonly QueuedWrite[]): Promise<boolean> {
+  const missed = await getMissedCalls(calls);
   if (missed.length === 0) return true;
   // Ten photos of a record read alike.
   const lines = new Set(missed.map(sayRefusal));

@@ -10,6 +10,7 @@ import { fromFloatHours } from '../../core/text/hours.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
+import { mayGoWithout } from '../../records/summary/missed.ts';
 import {
   addable,
   faultIn,
@@ -20,8 +21,8 @@ import {
   type Line,
   type Typed,
 } from '../day.ts';
-import { saveDay, submitWeek } from '../repository.ts';
-import { dayOn, type TimeCard } from '../time-card.ts';
+import { saveDay, submissionOf, submitWeek } from '../repository.ts';
+import { dayOn, type TimeCard, type TimeCardDay } from '../time-card.ts';
 import { judge, OPEN, type Verdict } from '../verdicts.ts';
 import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
@@ -150,14 +151,18 @@ export class Calendar {
   async submitTCard(): Promise<void> {
     if (!(await agrees(STRINGS.SAVE_SUBMIT_TIME_CARD))) return;
     const { week } = this;
-    const isSubmitted = await this.#save((day, before, alongside) =>
-      submitWeek(day, before, week, alongside),
+    const isSubmitted = await this.#save(
+      (day, before, alongside) => submitWeek(day, before, week, alongside),
+      async (day, before) => mayGoWithout((await submissionOf(day, before, week)).calls),
     );
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
   }
 
   /** False when it wasn't saved: the user has to mend something first, and was told what, or doesn't want it. */
-  async #save(save: typeof saveDay): Promise<boolean> {
+  async #save(
+    save: typeof saveDay,
+    isMeant?: (day: TimeCardDay, before: TimeCardDay | undefined) => Promise<boolean>,
+  ): Promise<boolean> {
     const lines = this.linesOn(this.day);
     const fault = faultIn(lines);
     if (fault) {
@@ -168,6 +173,7 @@ export class Calendar {
     const taken = typed.value;
     const day = toDay(formatDateQor(this.day), lines);
     const before = dayOn(this.card ?? [], day.date);
+    if (isMeant && !(await isMeant(day, before))) return false;
     const saving = typed.save(taken, (removal) => save(day, before, [removal]));
     this.#saving = saving;
     const isSaved = await saving;

@@ -12,6 +12,7 @@ import { dayOn } from '../time-card.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageQueueList: async () => ({ markup: '<h1>Queue</h1>' }),
   pageTimeCards: () => import('./time-cards-page.ts'),
   pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
@@ -267,7 +268,7 @@ test.each([
       listTimeCards: week,
     };
   };
-  await open({ press: () => 2, server });
+  const { said } = await open({ press: () => 2, server });
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '6');
   find('btnSubmitTCard').click();
@@ -283,6 +284,16 @@ test.each([
     refused.map((told) => `${String(told['submitted'])} ${String(told['labor_date'])}`),
   ).toEqual(expected);
   expect(taken).toEqual(isSubmitted === '1' ? ['0'] : []);
+
+  // Who submits it once more from another day hears what it would lack.
+  await vi.waitFor(() => expect(find('btnSubmitTCard').disabled).toBe(false));
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  const before = said.length;
+  find('btnSubmitTCard').click();
+  await vi.waitFor(() => expect(said.length).toBeGreaterThan(before));
+  if (isSubmitted === '1') await shows('cardStatus', 'Submitted');
+  else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
 });
 
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
