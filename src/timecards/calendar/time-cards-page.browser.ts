@@ -271,7 +271,7 @@ test.each([
   const { said } = await open({ press: () => 2, server });
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '6');
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await shows('cardStatus', 'Submitted');
   // Each call has half a minute.
   for (let tries = 0; tries < 12; tries += 1) {
@@ -286,11 +286,11 @@ test.each([
   expect(taken).toEqual(isSubmitted === '1' ? ['0'] : []);
 
   // Who submits it once more from another day hears what it would lack.
-  await vi.waitFor(() => expect(find('btnSubmitTCard').disabled).toBe(false));
+  await vi.waitFor(() => expect(find('btnSubmitTCard')!.disabled).toBe(false));
   days()[1]!.click();
   await shows('dateName', 'Tue Mar 12');
   const before = said.length;
-  find('btnSubmitTCard').click();
+  find('btnSubmitTCard')!.click();
   await vi.waitFor(() => expect(said.length).toBeGreaterThan(before));
   if (isSubmitted === '1') await shows('cardStatus', 'Submitted');
   else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
