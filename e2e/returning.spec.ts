@@ -10,7 +10,8 @@ const TECH = 'tech@example.com';
 const MANAGER = 'manager@example.com';
 const ON_DEMAND = 'ondemand@example.com';
 const FRIDAY = new Date('2027-03-05T16:00:00');
-const DAY = 24 * 3_600_000;
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 
 /** On a Friday. */
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
@@ -21,9 +22,9 @@ async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
   return new WorkOrderScreens(page);
 }
 
-/** The timers of a phone that sleeps stand still. */
-async function sleepOverWeekend(page: Page): Promise<void> {
-  await page.clock.setSystemTime((await page.evaluate(() => Date.now())) + 3 * DAY);
+/** Over a weekend. The timers of a phone that sleeps stand still. */
+async function sleep(page: Page, time = 3 * DAY): Promise<void> {
+  await page.clock.setSystemTime((await page.evaluate(() => Date.now())) + time);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 }
 
@@ -37,19 +38,19 @@ test('who comes back on Monday sees Monday’s work: in a list, in a record and 
   await screens.openList('My Work Orders');
   organization.removeWorkOrder(done!.id);
   organization.assignWorkOrder(first!.id, TECH);
-  await sleepOverWeekend(page);
+  await sleep(page);
   await expect(screens.row(first!)).toBeVisible();
   await expect(screens.row(done!)).toBeHidden();
 
   await screens.row(order!).click();
   await expect(screens.details).toBeVisible();
   organization.changeWorkOrder(order!.id, (one) => (one.details = 'It drips on the switch'));
-  await sleepOverWeekend(page);
+  await sleep(page);
   await expect(screens.summary).toContainText('It drips on the switch');
 
   await page.getByRole('button', { name: 'Menu' }).click();
   organization.assignWorkOrder(second!.id, TECH);
-  await sleepOverWeekend(page);
+  await sleep(page);
   const count = organization.workOrdersOf(TECH).length;
   await expect(page.locator('#liWorkOrders')).toContainText(`${count} assigned to you`);
   // Down in the basement.
@@ -67,13 +68,23 @@ test('hours that are typed on Monday are Monday’s on a time card that was left
   const screen = new TimeCardScreen(page);
   await screen.open();
   await expect(screen.day).toContainText('Mar 1');
-  await sleepOverWeekend(page);
+  await sleep(page);
   await expect(screen.day).toContainText('Mon Mar 8');
   await screen.hours('Regular').fill('8');
   await screen.tap('Save');
   await expect
     .poll(() => organization.timeCardOf(TECH).get('2027-03-08')?.entries[0]?.hours)
     .toBe(8);
+
+  // A flight to the west: there the day began later.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setTimezoneOverride', { timezoneId: 'America/Los_Angeles' });
+  await sleep(page, 3 * HOUR);
+  await screen.hours('Regular').fill('7');
+  await screen.tap('Save');
+  await expect
+    .poll(() => organization.timeCardOf(TECH).get('2027-03-08')?.entries[0]?.hours)
+    .toBe(7);
 });
 
 test('who synchronizes on demand is asked on Monday whether they want what has changed', async ({
@@ -83,7 +94,7 @@ test('who synchronizes on demand is asked on Monday whether they want what has c
   const screens = await logIn(page, ON_DEMAND);
   const [order] = organization.workOrdersOf(MANAGER);
   organization.assignWorkOrder(order!.id, ON_DEMAND);
-  await sleepOverWeekend(page);
+  await sleep(page);
   await expect(page.locator('#workorders_download')).toBeVisible();
   await page.locator('#liWorkOrders').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Refresh' }).click();

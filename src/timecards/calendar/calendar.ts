@@ -34,6 +34,9 @@ interface TypedDay {
 
 export const NOTHING: TypedDay = { date: '', lines: {} };
 
+/** Of a day, in milliseconds since 1970. */
+const beginningOf = (moment: Date) => new Date(moment).setHours(0, 0, 0, 0);
+
 const CANCEL = 1;
 const SAVE = 2;
 
@@ -45,7 +48,7 @@ export class Calendar {
   week = currentWeek(this.weeks, new Date());
   day = firstDay(this.week);
 
-  #today = formatDateQor(new Date());
+  #today = beginningOf(new Date());
   readonly #typed: Draft<TypedDay>;
   readonly #redraw: () => void;
   #verdicts: ReadonlyMap<Week, Verdict> = new Map();
@@ -65,16 +68,19 @@ export class Calendar {
     this.#redraw();
   }
 
-  /** For a page that was left open until another day: its hours are no others'. What was typed stays where it is. */
+  /**
+   * For a page that was left open until another day, or taken to another time zone, where its days would
+   * begin on the evening before: its hours are no others'. What was typed stays where it is.
+   */
   goToToday(): void {
     const now = new Date();
-    const today = formatDateQor(now);
+    const today = beginningOf(now);
     if (today === this.#today || this.#isUnsaved) return;
     this.#today = today;
     this.weeks = makeWeeks(this.session, now);
     this.week = currentWeek(this.weeks, now);
-    const isToday = (day: Date | undefined) => day && formatDateQor(day) === today;
-    this.day = this.week.days.find(isToday) ?? firstDay(this.week);
+    this.day = this.week.days.find((day) => day?.getTime() === today) ?? firstDay(this.week);
+    this.#goToUnsaved();
     this.update(this.card);
   }
 
