@@ -71,6 +71,20 @@ test.each([
   ]);
 });
 
+test('A window that opens after a night counts the hours that another one has slept through', async () => {
+  const now = new Date('2027-03-01T18:00').getTime();
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  onTestFinished(() => void vi.useRealTimers());
+  await startClient();
+  await commit(turn(leak, 'running'));
+  vi.setSystemTime(now + 13 * 60 * MINUTE);
+  const window = './clocks.ts?new-window';
+  const opened = (await import(/* @vite-ignore */ window)) as typeof import('./clocks.ts');
+  await commit(opened.tick());
+  await commit(pause());
+  expect(await readClocks()).toMatchObject([{ ticks: 13 * 60 * 60 }]);
+});
+
 test('A record made on the phone has the same clock before and after it gets its number', async () => {
   await startClient();
   const placeholder = 'VANTROIDENTWOID1';

@@ -25,7 +25,7 @@ export function readLastTick(): Promise<number> {
 }
 
 /** The last tick of this window, and when that was by the time that only passes while the phone is awake. */
-let ticked = { at: 0, awake: performance.now() };
+let ticked = { at: Infinity, awake: 0 };
 
 /**
  * Says that the client is open now. Where the phone's time was set since it was last said, the clock
@@ -39,7 +39,7 @@ export function tick(): Steps {
   let moved = 0;
   return [
     lastTick.step((last) => {
-      // There was no room for the last one: nobody knows how long the phone was awake since this.
+      // This is another window's, or there was no room for the last one: nobody knows how long the phone was awake since.
       const isKept = last >= before.at;
       moved = setBy(now - last, isKept ? awake : Infinity);
       return now;
