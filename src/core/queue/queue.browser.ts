@@ -4,6 +4,7 @@ import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { CONST } from '../constants.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
@@ -62,6 +63,7 @@ beforeEach(async ({ onTestFinished }) => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   setMode('emulatedOffline', false);
   vi.restoreAllMocks();
 });
@@ -118,6 +120,20 @@ test.each([
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['1', '2']);
   expect(received[0]!['utoken']).toBe(before['utoken']);
+});
+
+test('a phone whose time is set back tries no more often for that', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  answer = () => 500;
+  await makeCall(write({ comment: '1' }));
+  expect(await hasCalls()).toBe(true);
+  // Further than a timer can count.
+  vi.setSystemTime(Date.now() - 30 * CONST.ONE_DAY);
+  setMode('emulatedOffline', true);
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  expect(await hasCalls()).toBe(true);
+  const waits = timers.mock.calls.map(([, wait = 0]) => wait);
+  expect(Math.max(...waits)).toBe(CONST.HALF_MINUTE);
 });
 
 test('a write goes to the server of the session that sends it, under its own number', async () => {

@@ -71,8 +71,9 @@ async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
     const { reason, status, message } = error;
     lastTrouble = reason === 'refused' ? message : '';
     tellQueue({ type: 'stopped', reason, status });
-    // Others needn't wait any longer than it takes to know whether the server means it.
-    const wait = whenDue() - Date.now();
+    // Others needn't wait any longer than it takes to know whether the server means it, however far the
+    // phone's time was set back since.
+    const wait = Math.min(whenDue() - Date.now(), CONST.HALF_MINUTE);
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
 }
