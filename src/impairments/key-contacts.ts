@@ -1,5 +1,6 @@
 /** Who has to be told before an impairment begins, ends or goes on: each is called and marked as notified. */
 import { html, nothing } from 'lit-html';
+import { isRecent } from '../core/recent.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { dialled } from '../core/text/phone.ts';
 import type { Fault } from '../kit/controls/fault.ts';
@@ -34,7 +35,7 @@ export const NOBODY = { notified: [] as readonly Notice[] };
 
 const isTold = (contact: KeyContact, { notified, of }: Pick<Telling, 'notified' | 'of'>) =>
   notified.some(
-    (notice) => notice.id === contact.id && notice.of === of && Date.now() - notice.at < HALF_A_DAY,
+    ({ id, of: then, at }) => id === contact.id && then === of && isRecent(at, HALF_A_DAY),
   );
 
 /** Leads to the first who has not been told; undefined once everybody has. */

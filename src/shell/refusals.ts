@@ -7,6 +7,7 @@ import {
   type RefusedCallInfo,
 } from '../core/queue/queue.ts';
 import { isEnd } from '../core/queue/told.ts';
+import { isRecent } from '../core/recent.ts';
 import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -57,7 +58,7 @@ export function tellRefusals(signal: AbortSignal): void {
     const { follows = call.reqId } = call;
     const group = calls.filter((one) => one.reqId === follows || one.follows === follows);
     if (call.isLost || group.some((one) => isEnd(one.call))) return false;
-    return Date.now() - (heard.get(sayReason(call)) ?? -Infinity) < SOON;
+    return isRecent(heard.get(sayReason(call)) ?? 0, SOON);
   }
 
   async function tellThatNoneIsTaken(): Promise<void> {

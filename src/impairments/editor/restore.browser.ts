@@ -37,6 +37,7 @@ test.each<[string, object, number]>([
   ['was extended', { status: 'Extended', estimatedDateRestored: '2027-01-02 16:00:00' }, 9],
   ['is overdue', { status: 'Overdue' }, 9],
   ['stayed as it was for half a day', {}, 21],
+  ['stayed as it was, and the phone’s time was set back', {}, 8],
 ])('Who was notified is called once more when the impairment %s', async (_case, more, hour) => {
   await show();
   find('chk_9_restore')!.click();

@@ -32,6 +32,11 @@ test('where the server never signs a list, an empty one is believed once it is s
 
   expect(await isTaken({ qrData: [{}] })).toBe(true);
   expect(await isTaken({ qrData: [] }), 'from the beginning').toBe(false);
+  // The phone's time was wrong.
+  waitHours(-10_000);
+  expect(await isTaken({ qrData: [] })).toBe(false);
+  waitHours(25);
+  expect(await isTaken({ qrData: [] })).toBe(true);
 });
 
 test('where it does, an empty one needs its time stamp', async () => {

@@ -47,7 +47,8 @@ export async function isMeant(
   if (!rows) return false;
   if (!(await hasRows())) return true;
   if (!unsigned) return false;
-  const since = (await emptySince.read())[unsigned] ?? Date.now();
+  // It lies ahead where the phone's time was set back.
+  const since = Math.min((await emptySince.read())[unsigned] ?? Infinity, Date.now());
   await noteEmpty(unsigned, since);
   return Date.now() - since >= CONST.ONE_DAY;
 }
