@@ -6,9 +6,12 @@ let headline: HTMLElement | null = null;
 let isAwaited = false;
 const changes = new MutationObserver(() => {
   write();
+  if (!isAwaited || isEmpty()) return;
+  isAwaited = false;
   // Who has gone on meanwhile isn't taken back.
-  if (isAwaited && document.activeElement === document.body) beginAtHeadline();
+  if (document.activeElement === document.body) beginAtHeadline();
 });
+const isEmpty = () => !headline?.textContent?.trim();
 
 /** Until the next page comes on screen, whatever becomes of its headline. */
 export function callWindowBy(page: HTMLElement): void {
@@ -21,7 +24,7 @@ export function callWindowBy(page: HTMLElement): void {
 
 /** An empty headline would tell nobody where they are: one that is filled later gets the focus then. */
 export function beginAtHeadline(): void {
-  isAwaited = !headline?.textContent?.trim();
+  isAwaited = isEmpty();
   if (!isAwaited) headline!.focus({ preventScroll: true });
 }
 

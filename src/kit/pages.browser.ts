@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../device/bridge.ts';
+import { bindEvent } from './controls/binding.ts';
 import { holdBack } from './leaving.ts';
 import {
   ask,
@@ -19,6 +20,7 @@ declare module './pages.ts' {
     pageList: void;
     pageEdit: { readonly id: number };
     pageQuestion: { readonly question: string };
+    pageRecord: void;
     pageSlow: void;
     pageLate: void;
     pageGone: void;
@@ -50,6 +52,7 @@ registerPages({
   pageQuestion: page('pageQuestion'),
   pageSlow: page('pageSlow', slow.promise),
   pageLate: page('pageLate', late.promise),
+  pageRecord: async () => ({ markup: '<h1></h1><button id="btnRecord">Close</button>' }),
   pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
 });
 
@@ -181,6 +184,19 @@ test('Going back finds the page as it was left', async () => {
   document.querySelector<HTMLElement>('#pageList .back')!.click();
   expect(menu.scrollTop).toBe(700);
   expect(document.activeElement).toBe(button);
+});
+
+test('Keys and readers begin at the headline: once it has words, and where a button is gone', async () => {
+  await transition('pageRecord');
+  const headline = document.querySelector('#pageRecord h1')!;
+  expect(document.activeElement).toBe(document.body);
+  headline.textContent = 'Leak';
+  await vi.waitFor(() => expect(document.activeElement).toBe(headline));
+  const button = document.getElementById('btnRecord')!;
+  bindEvent(button, 'click', () => button.remove());
+  button.focus();
+  button.click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(headline));
 });
 
 test('Two records of a kind lie on the way back, each as it was left', async () => {

@@ -1,6 +1,7 @@
 /** Controls by their id. Each has one handler for an event, and none is pressed while it is at work. */
 import { onQueue } from '../../core/queue/news.ts';
 import { attempt } from '../failures.ts';
+import { beginAtHeadline } from '../page-title.ts';
 
 /** The element with this id, on the page that is on screen. */
 export function getDOM<E extends HTMLElement = HTMLElement>(
@@ -53,8 +54,15 @@ export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: 
       tapped = control;
       hasSaved = false;
     }
-    void attempt(() => busy(control, () => handler(event)));
+    void attempt(() => busy(control, () => handler(event))).then(() => goOnFrom(control));
   };
+}
+
+/** Who uses the keyboard or listens begins anew where a control has made an end of itself. */
+function goOnFrom(control: HTMLElement): void {
+  const isThere = control.isConnected && !control.matches(':disabled');
+  const { activeElement: focused, body } = document;
+  if (!isThere && (focused === body || focused === control)) beginAtHeadline();
 }
 
 /** In milliseconds. What is done sooner shows no sign of work: drawing it would only keep the result waiting. */
