@@ -54,7 +54,7 @@ export function fieldsOfForm(
           })
     }
     ${note ? html`<p class="fault" id="divIncNotes">${icon('warning')}${note}</p>` : nothing}
-    <dl class="facts">
+    <dl class="facts entered">
       ${fact('Date occurred', moment, 'divDateOccurredInc2')}
       ${fact('Date reported', moment, 'divDateReportedInc2')}
     </dl>

@@ -7,7 +7,7 @@ import { writtenIn } from './fields.ts';
 
 /** A group of choices is one field, whatever it holds. */
 const GROUP = 'fieldset:has(> legend)';
-/** What was entered on a page of its own stands in the form as a fact. */
+/** What the form fills in by itself, or was entered on a page of its own, stands there as a fact. */
 const FACT = '.facts.entered > div';
 const FIELDS = `${GROUP}, .field, .tick, ${FACT}`;
 
