@@ -108,6 +108,10 @@ export function isOpen({ status }: Inspection): boolean {
   return !['Completed', 'Closed', 'Cancelled', 'Pending Completion'].includes(status);
 }
 
+/** For whoever would still change it. */
+export const sayOver = ({ status }: Inspection) =>
+  `This inspection is ${status.toLowerCase()} already.`;
+
 /** Made here for somebody else, or with sections that only the server makes: it comes back from there. */
 export function isOnlyQueued({ serviceRequestId, isDynamicInspection, assignedTo }: Inspection) {
   return isPlaceholder(serviceRequestId) && (isDynamicInspection || assignedTo !== getPMO().lprty);

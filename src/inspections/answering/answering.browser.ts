@@ -210,6 +210,10 @@ test('What was typed can still be read when somebody else has ended the inspecti
   await commit([[inspections.key('17'), JSON.stringify({ data: [ended] })]]);
   await vi.waitFor(() => expect(find('btnInspSaveCommentAndComplete')).toBeNull());
   expect([find('q_1')!.value, find('q_1')!.matches(':disabled')]).toEqual(['Dust', true]);
+  expect(document.body.textContent).toContain('This inspection is completed already.');
+  await tapHeading(2);
+  await vi.waitFor(() => expect(find('q_1')).toBeNull());
+  expect(said).toEqual([]);
   expect(find('q_0')).toBeNull();
   expect(find('inspDetailsList')!.textContent).toContain('01/01/2027');
 });

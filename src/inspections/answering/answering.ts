@@ -12,7 +12,7 @@ import { mayMiss } from '../../records/summary/missed.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
-import { isOpen, type Inspection, type Section } from '../inspection.ts';
+import { isOpen, sayOver, type Inspection, type Section } from '../inspection.ts';
 import { inspections } from '../repository.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
 import { missingAmong, wrongAmong } from './checks.ts';
@@ -77,7 +77,8 @@ export async function answering(editor: Editor) {
 
   /** Before another section takes its place: false when the user stays, or has to mend something. */
   async function settle(inspection: Inspection, section: AskedSection): Promise<boolean> {
-    if (!(await unsaved()).includes(section.id)) return true;
+    // Once somebody has ended it, nothing can be saved: what is typed stays there to be read.
+    if (!isOpen(inspection) || !(await unsaved()).includes(section.id)) return true;
     const name = nameOfSection(section, inspection);
     const choice = await confirm(`${STRINGS.SAVE_WORK}${name}'?`, STRINGS.DISCARD_SAVE_BUTTONS);
     if (choice === SAVE) return save(inspection, [section]);
@@ -123,7 +124,7 @@ export async function answering(editor: Editor) {
     // The screen may not show yet what was saved a moment ago.
     const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
     if (!isOpen(record)) {
-      await nalert(`This inspection is ${record.status.toLowerCase()} already.`);
+      await nalert(sayOver(record));
       return false;
     }
     const { end } = offersOf({ ...scene, record });

@@ -16,12 +16,13 @@ import {
 import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { gradually } from '../../kit/views/gradually.ts';
+import { icon } from '../../kit/views/icons.ts';
 import { followFiles } from '../../photos/gallery/follow-files.ts';
 import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { currentPosition, lastPosition } from '../../records/position/position.ts';
 import type { Editor, Scene } from '../editor/section.ts';
-import { isOpen } from '../inspection.ts';
+import { isOpen, sayOver } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 import { beside } from './beside.ts';
 import { positionOf } from './changed.ts';
@@ -126,8 +127,12 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
       answers,
       drawBeside,
     );
+    if (!isOver) return fields;
     // Somebody has ended it meanwhile: what was typed here can still be read.
-    return isOver ? html`<fieldset class="fields" disabled>${fields}</fieldset>` : fields;
+    return html`<p class="fault" role="status">
+        ${icon('warning')}${sayOver(scene.record)} Your answers here have not been saved.
+      </p>
+      <fieldset class="fields" disabled>${fields}</fieldset>`;
   };
 }
 
