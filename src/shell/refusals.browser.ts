@@ -90,3 +90,20 @@ test('what the server says again soon needs no other dialog, unless the user has
   await untilRefused();
   expect(said).toHaveLength(4);
 });
+
+test('who has submitted a week hears each time that it is open again', async () => {
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  const { said } = await startClient({
+    server: ({ sr }) => (sr === '1' ? {} : { success: false, message: ['It is locked.'] }),
+  });
+  tellRefusals(stay());
+  const day = { about: 'day_1', tells: 'hours' };
+  const submission = { ...day, tells: 'submission', countsOn: ['hours'] };
+  for (let times = 1; times <= 2; times += 1) {
+    await makeCall([changeReq({}, day), changeReq({}, submission)]);
+    while (await hasCalls()) now.mockReturnValue(Date.now() + 60_000);
+    await vi.waitFor(async () => expect(await getUntoldCalls()).toEqual([]));
+    expect(said).toHaveLength(times);
+  }
+  expect(said[1]).toContain('1 more change goes with it.');
+});

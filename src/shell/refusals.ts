@@ -53,11 +53,12 @@ export function tellRefusals(signal: AbortSignal): void {
     await markCallsTold(calls);
   }
 
-  /** Whoever takes a record for over hears in any case that it isn't. */
+  /** Whoever takes a record or a week for over hears in any case that it isn't. */
   function isKnown(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
     const { follows = call.reqId } = call;
     const group = calls.filter((one) => one.reqId === follows || one.follows === follows);
-    if (call.isLost || group.some((one) => isEnd(one.call))) return false;
+    const isOver = (one: RefusedCallInfo) => isEnd(one.call) || (one.follows && one.call?.countsOn);
+    if (call.isLost || group.some(isOver)) return false;
     return isRecent(heard.get(sayReason(call)) ?? 0, SOON);
   }
 
