@@ -2,12 +2,13 @@
  * What brings data to the device. Loads, refresh and counters know no module by themselves: they ask
  * here who is there. A whole module is registered in `records/modules.ts`.
  */
+import type { Bucket } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Run } from './engine/run.ts';
 import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.ts';
 import type { ListName } from './on-demand/lists.ts';
 
-/** In the order of the menu. */
+/** In the order of the menu. Under the name of each its unsent changes count. */
 const ORDER = [
   'workorders',
   'pms',
@@ -17,7 +18,7 @@ const ORDER = [
   'tenantcommunication',
   'tenantcenter',
   'timecards',
-] as const;
+] as const satisfies readonly Bucket[];
 
 export type ModuleName = (typeof ORDER)[number];
 export type Loader = (run: Run) => Promise<unknown>;
