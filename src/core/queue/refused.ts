@@ -7,7 +7,7 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
 import { all, everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { countsOn, END, isEnd, leftOf, partsOf, toldAnew } from './told.ts';
+import { countsOn, END, isEnd, knownWithout, leftOf, partsOf, toldAnew } from './told.ts';
 import { madeBy, needsOf, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
@@ -169,6 +169,24 @@ export async function markTold(numbers: readonly number[]): Promise<void> {
   }
   if (!(await change(numbers, () => ({ isTold: true }))))
     for (const number of numbers) told.add(number);
+}
+
+/**
+ * Of a change that tells only what is new in it: with all that the server has refused of the same part, since it
+ * was made on top of that.
+ */
+export async function onTopOfRefused(
+  owner: string,
+  { number, write }: Kept,
+): Promise<QueuedWrite | undefined> {
+  if (!write?.before) return write;
+  const before = (await allRefused(owner)).reduceRight((known, older) => {
+    const isBelow = older.number < number && !older.isOutdated && older.write?.before !== undefined;
+    return isBelow && toldAnew(write, older.write!).length > 0
+      ? knownWithout(known, older.write!)
+      : known;
+  }, write.before);
+  return { ...write, before };
 }
 
 /** The server has taken this one: what it tells anew of those that were refused before would be taken back. */

@@ -2,6 +2,7 @@
  * What a change tells of its record, part by part: `hold`, `answer q_12`, `person 33`. Of two that tell the
  * same part the newer one holds. What a change only adds, such as a comment, is `another` of its kind.
  */
+import type { Parameters } from '../requests/builders.ts';
 import type { QueuedWrite } from './write.ts';
 
 const ANOTHER = 'another ';
@@ -51,6 +52,16 @@ export function leftOf(
 ): QueuedWrite {
   const parts = new Set([...known, ...newer.flatMap((write) => toldAnew(write, older))]);
   return { ...older, tells: partsOf(older).filter((part) => !parts.has(part)) };
+}
+
+/** What would be `known` of a record had this change never been made. */
+export function knownWithout(known: Parameters, change: QueuedWrite): Parameters {
+  const { parameters, before = {} } = change;
+  const isOfIt = (name: string) => String(known[name]) === String(parameters[name]);
+  const all = Object.keys({ ...known, ...before }).map(
+    (name) => [name, (isOfIt(name) ? before : known)[name]] as const,
+  );
+  return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
 }
 
 /** Whether one must not arrive without the other: an end was checked for what that brings, or it follows an end. */

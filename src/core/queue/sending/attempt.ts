@@ -5,6 +5,7 @@ import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { holds, sessionLives } from '../access.ts';
+import { onTopOfRefused } from '../refused.ts';
 import type { Kept, Line } from '../table.ts';
 import { questionOf } from './rest.ts';
 import { remember } from './taken.ts';
@@ -38,7 +39,8 @@ export function foundEmpty(): void {
 
 /** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
 export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promise<Answer> {
-  const { number, write } = call;
+  const { number } = call;
+  const write = await onTopOfRefused(turn.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };

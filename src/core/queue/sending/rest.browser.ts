@@ -3,7 +3,7 @@ import { startClient, type Asked } from '../../../testing/client.ts';
 import { getReadReq } from '../../requests/builders.ts';
 import { setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
-import { hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
+import { getRefusedCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
 import { registerRest, type Rest } from './rest.ts';
 import { changeReq } from '../../../testing/change.ts';
 
@@ -45,6 +45,32 @@ test.each<[string, unknown, object]>([
 ])('of a change that tells all of a record, %s', async (_, answer, told) => {
   expect(await sentAfter(answer)).toMatchObject(told);
   expect(await hasCallsInstant()).toBe(false);
+});
+
+test('what was made on top of a refused change tells that, too', async () => {
+  const sent: unknown[] = [];
+  await startClient({
+    server({ subTT, fsbmt, name, make, model }) {
+      if (subTT === 'Machine') return { machine: { ...KNOWN, model: 'A-2' } };
+      if (fsbmt && name === 'Pump') return { success: false };
+      if (fsbmt) sent.push([name, make, model]);
+      return {};
+    },
+  });
+  registerRest('machine', async () => ({
+    request: (id) => getReadReq({ subTT: 'Machine', id }),
+    tell: ({ machine }) => texts(record(machine), 'name', 'make', 'model'),
+  }));
+  const about = { module_name: 'pms', about: 'machine_7_71', tells: 'details' } as const;
+  await makeCall([
+    changeReq(TOLD, { ...about, before: KNOWN }),
+    changeReq({ ...TOLD, name: 'Big Pump' }, { ...about, before: TOLD }),
+  ]);
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  onTestFinished(() => void vi.restoreAllMocks());
+  while (await hasCalls()) now.mockReturnValue(Date.now() + 30_000);
+  expect(sent).toEqual([['Big Pump', 'Wells', 'A-2']]);
+  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: true }]);
 });
 
 test('what others have told already goes out no more', async () => {
