@@ -4,6 +4,7 @@
  * question is known by its index and text.
  */
 import type { Fields } from '../core/text/decode.ts';
+import { readsAlike } from '../core/text/markup.ts';
 import type { CustomQuestion, Option } from './custom-questions.ts';
 
 /** Those of inspections have two each. */
@@ -15,7 +16,7 @@ export function keepKeys<Q extends CustomQuestion>(questions: readonly Q[], befo
     const { externalKey: key, text } = question;
     const known =
       before.find((one) => key && one.externalKey === key) ??
-      [before[index]].find((one) => one?.text === text);
+      [before[index]].find((one) => one && readsAlike(one.text, text));
     if (!known) return question;
     return {
       ...question,
@@ -29,7 +30,7 @@ export function keepKeys<Q extends CustomQuestion>(questions: readonly Q[], befo
 function choicesWithKeys(choices: readonly Option[], before: readonly Option[]): Option[] {
   return choices.map((choice, index) => {
     const known = before[index];
-    if (known?.title !== choice.title) return choice;
+    if (!known || !readsAlike(known.title, choice.title)) return choice;
     return { ...choice, ...keysFrom(known, choice, CHOICE_KEYS) };
   });
 }

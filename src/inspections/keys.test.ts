@@ -25,6 +25,10 @@ const [weather, doors] = [
 test.each([
   ['by index and text', [{ ...doors, options: [{ id: 7, title: 'Fail' }] }]],
   [
+    'by index and text in another form',
+    [{ ...doors, text: '<b>Doors</b>&nbsp;', options: [{ id: 7, title: 'FAIL ' }] }],
+  ],
+  [
     'by its key',
     [weather, { ...doors, externalKey: 'SSS2SSS', options: [{ id: 7, title: 'Fail' }] }],
   ],

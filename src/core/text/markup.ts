@@ -63,6 +63,11 @@ export function withoutMarkup(markup: string): string {
   return hasMarkup(markup) ? piecesOf(markup).map(say).join('').trimEnd() : markup;
 }
 
+/** Whether people read the same in both: a server gives texts back with other blanks, capitals or markup. */
+export const readsAlike = (one: string, other: string): boolean => plain(one) === plain(other);
+
+const plain = (text: string) => withoutMarkup(text).replace(/\s+/g, ' ').trim().toLowerCase();
+
 const CHARACTERS: Readonly<Record<string, string>> = {
   amp: '&',
   lt: '<',

@@ -2,6 +2,7 @@
  * A person, an auto or an item that was added here gets its number from the server, which may not say whose
  * it is. It keeps its placeholder beside that: whatever is typed about it, or done with it, finds it again.
  */
+import { readsAlike } from '../../core/text/markup.ts';
 import { isPlaceholder, mappingIn } from '../../records/reference.ts';
 import type { Entry } from '../incident.ts';
 import type { EntryKind } from './kinds.ts';
@@ -36,7 +37,7 @@ export function withPlaceholders(
   const numbered = fresh?.filter((one) => !mappingIn(one) && !known.has(one[idName])) ?? [];
 
   function addedHere(entry: Entry): Entry | undefined {
-    const isCalledSo = (one: Entry) => nameOf(one).trim() === nameOf(entry).trim();
+    const isCalledSo = (one: Entry) => readsAlike(nameOf(one), nameOf(entry));
     const [one, ...others] = waiting.filter(isCalledSo);
     return others.length === 0 && numbered.filter(isCalledSo).length === 1 ? one : undefined;
   }
