@@ -7,6 +7,7 @@ import { delKV, setKV } from '../../core/store/store.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { keepFresh, renewList, renewRecord, type When } from './fresh.ts';
+import { unlessEnded } from './pause.ts';
 import type { Run } from './run.ts';
 
 let online: boolean;
@@ -173,6 +174,19 @@ test('What is on screen is renewed when the user comes back to it, however often
   isLater(-24 * 60);
   comeBack();
   expect(renew).toHaveBeenCalledTimes(3);
+});
+
+test('What was being read when the phone fell asleep keeps nobody from a new list', async () => {
+  const asleep = Promise.withResolvers<void>();
+  void renewList(list, async (run) => {
+    asleep.resolve();
+    await unlessEnded(new Promise(() => {}), run.signal);
+  });
+  await asleep.promise;
+  isLater(3 * 24 * 60);
+  document.dispatchEvent(new Event('visibilitychange'));
+  await open();
+  expect(reads).toBe(1);
 });
 
 test('In ON-DEMAND mode a refresh brings the lists, and no screen asks for them beside it', async () => {
