@@ -218,6 +218,22 @@ test('What was typed can still be read when somebody else has ended the inspecti
   expect(find('inspDetailsList')!.textContent).toContain('01/01/2027');
 });
 
+test('What was typed can still be read when the office takes its section out, and is not lost without a word', async () => {
+  await open();
+  await openSection(1, 'q_1');
+  enter('q_1', 'Dust');
+  const left = { ...INSPECTION, bodyQuestions: [line('q_2', 2)] };
+  await commit([[inspections.key('17'), JSON.stringify({ data: [left] })]]);
+  const list = find('inspQuestionsList')!;
+  await vi.waitFor(() => expect(list.textContent).toContain(STRINGS.SECTION_GONE));
+  expect([find('q_1')!.value, find('q_1')!.matches(':disabled')]).toEqual(['Dust', true]);
+  expect(find('saveInspSection_1')).toBeNull();
+  await goBackOne();
+  expect(said).toEqual(['You will lose all unsaved changes. Would you like to proceed?']);
+  await openSection(2, 'q_2');
+  expect(find('q_1')).toBeNull();
+});
+
 test('The end takes along what was typed anywhere, and the inspection has it at once', async () => {
   await open();
   const { id } = getPMO();

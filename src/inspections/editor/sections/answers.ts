@@ -18,7 +18,9 @@ export async function answers(editor: Editor) {
   async function giveUp(): Promise<boolean> {
     // What was left in a section that has a page of its own stays there.
     const left = await all.unsaved();
-    const unsaved = left.filter((id) => scene.asked.some((one) => one.id === id));
+    const isHere = (id: string) =>
+      !scene.record.isDynamicInspection || scene.asked.some((one) => one.id === id);
+    const unsaved = left.filter(isHere);
     if (unsaved.length === 0) return true;
     if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();

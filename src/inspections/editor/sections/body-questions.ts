@@ -26,8 +26,15 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   let scene: Scene;
   /** Who comes back to what they haven't saved finds it open. */
   let open = typed.left.find((id) => id !== GENERAL);
+  /** The open one as it was drawn last: should the office take it out, what was typed there can still be read. */
+  let drawn: AskedSection | undefined;
 
   const sections = () => scene.asked.slice(1);
+  const isGone = ({ id }: AskedSection) => sections().every((one) => one.id !== id);
+  const shown = () => [
+    ...sections(),
+    ...(drawn && drawn.id === open && isGone(drawn) ? [drawn] : []),
+  ];
   const find = (id: string | undefined) => sections().find((one) => one.id === id);
 
   const accordion: Accordion = {
@@ -67,6 +74,10 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     return entered ? fields(scene, section, entered) : nothing;
   }
 
+  const goneQuestions = (section: AskedSection) =>
+    html`<p class="fault" role="alert">${icon('warning')}${STRINGS.SECTION_GONE}</p>
+      <fieldset class="fields" disabled>${questionsIn(section)}</fieldset>`;
+
   const passAll = () =>
     html`<button
       id="btnInspSavePassAll"
@@ -78,6 +89,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   function draw(section: AskedSection): unknown {
     const { id, name } = section;
     const isShown = id === open;
+    if (isShown) drawn = section;
     const { savedQuestions, allQuestions, sectionComplete } = progressOf(section.asked);
     return html`<details id=${idOf(section)} data-section=${id} .open=${isShown}>
       <summary>
@@ -88,9 +100,9 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       ${
         isShown
           ? html`<div class="fields questions">
-              ${questionsIn(section)}
+              ${isGone(section) ? goneQuestions(section) : questionsIn(section)}
               ${
-                isOpen(scene.record)
+                isOpen(scene.record) && !isGone(section)
                   ? html`<div class="pair">
                       ${scene.record.isEquipmentInspection ? passAll() : nothing}
                       <button id="saveInspSection_${id}" @click=${tap(() => saveSection(section))}>
@@ -108,8 +120,8 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   /** Under what is above them, where there is something. */
   function grouped(all: readonly AskedSection[]): unknown {
     return [...Map.groupBy(all, ({ parentId }) => parentId)].map(([parentId, inside]) => {
-      const drawn = repeat(inside, ({ id }) => id, draw);
-      if (!parentId) return drawn;
+      const rows = repeat(inside, ({ id }) => id, draw);
+      if (!parentId) return rows;
       const complete = inside.filter(({ asked }) => progressOf(asked).sectionComplete).length;
       return html`<details id="liInspParentQuestionsSection_${parentId}" open>
         <summary>
@@ -117,14 +129,14 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
           <h2>${inside[0]!.parentName || STRINGS.UNCATEGORIZED}</h2>
           <span>${complete} of ${inside.length}</span>
         </summary>
-        <div class="sections">${drawn}</div>
+        <div class="sections">${rows}</div>
       </details>`;
     });
   }
 
   /** A single section without a name needs no heading. */
   function plain(): AskedSection | undefined {
-    const [only, another] = sections();
+    const [only, another] = shown();
     return another || only?.name || only?.parentId ? undefined : only;
   }
 
@@ -139,7 +151,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
           class=${only ? 'fields questions' : 'sections'}
           ${ref((list) => list && createAccordian(list as HTMLElement, accordion))}
         >
-          ${only ? questionsIn(only) : grouped(sections())}
+          ${only ? questionsIn(only) : grouped(shown())}
         </div>
       </details>`;
     },
