@@ -24,8 +24,7 @@ const asked = ({ header, sections }: Inspection, text: string) =>
   [...header, ...sections.flatMap(({ questions }) => questions)].find((one) => one.text === text)!;
 
 async function logIn(page: Page): Promise<InspectionScreens> {
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   await page.evaluate(() => navigator.serviceWorker.ready);
   return new InspectionScreens(page);
 }

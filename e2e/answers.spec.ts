@@ -16,8 +16,7 @@ test.use({ expectedErrors: /^Connecting to 'blob:/ });
 test.beforeEach(async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 });
 
 /** Those that the technician has arrived at: they take comments. */

@@ -1,6 +1,5 @@
 /** The end of a work order: what it asks for first, and what the server has of it afterwards. */
 import type { Page } from '@playwright/test';
-import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
@@ -9,26 +8,13 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { underWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new WorkOrderScreens(page);
-}
-
-/** One that is under way, of this type, in a building that wants a summary and has no work clock. */
-function underWay(organization: Organization, user: string, issueType: string, building = 1202) {
-  const order = organization
-    .workOrdersOf(user)
-    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
-  organization.changeWorkOrder(order.id, (one) => {
-    one.building = organization.buildings.get(building)!;
-    one.issueType = ISSUE_TYPES.find(({ name }) => name === issueType)!;
-    one.form = formFor(issueType);
-  });
-  return order;
 }
 
 const told = ({ journal }: Organization, id: number) =>

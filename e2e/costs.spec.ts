@@ -17,8 +17,7 @@ async function open(page: Page, organization: Organization, building: number) {
     one.building = organization.buildings.get(building)!;
   });
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await screens.row(order).click();

@@ -14,8 +14,7 @@ const DAY = 24 * 3_600_000;
 async function logIn(page: Page): Promise<WorkOrderScreens> {
   await page.clock.install();
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   return new WorkOrderScreens(page);
 }
 
@@ -107,8 +106,7 @@ test.describe('with some dozen buildings', () => {
       const { organization } = site;
       const phone = new Phone(testInfo.outputPath('phone'));
       let page = await phone.open(site.address);
-      await new LoginScreen(page).logInFirst(TECH);
-      await answer(page, 'This version');
+      await new LoginScreen(page).logInOnNewPhone(TECH);
       const ids = [...organization.buildings.keys()];
       for (const id of ids) {
         organization.changeBuilding(id, (building) => {

@@ -1,6 +1,5 @@
 /** Nothing is over at the server that lacks what it was checked for, whatever the server refuses. */
 import type { Page } from '@playwright/test';
-import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { AnsweringScreen } from './screens/answering.ts';
@@ -8,6 +7,7 @@ import { answer, untilTold } from './screens/dialog.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { underWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
@@ -15,8 +15,7 @@ const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.
 test.beforeEach(async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 });
 
 const taken = ({ journal }: Organization) =>
@@ -89,14 +88,7 @@ test('a work order whose signature is refused is not closed without it', async (
   page,
   site: { organization },
 }) => {
-  const order = organization
-    .workOrdersOf(TECH)
-    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
-  organization.changeWorkOrder(order.id, (one) => {
-    one.building = organization.buildings.get(1202)!;
-    one.issueType = ISSUE_TYPES.find(({ name }) => name === 'Keys and Access Cards')!;
-    one.form = undefined;
-  });
+  const order = underWay(organization, TECH, 'Keys and Access Cards');
   const allow = organization.fail(({ parameters }) => parameters.has('isSignature'), LOCKED);
   const screens = new WorkOrderScreens(page);
   const close = async () => {

@@ -10,8 +10,7 @@ test.use({ expectedErrors: /^Connecting to 'blob:/ });
 
 async function logIn(page: Page): Promise<EquipmentScreens> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
   return new EquipmentScreens(page);
 }
 

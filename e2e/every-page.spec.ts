@@ -3,10 +3,9 @@
  * text. `PICTURES=folder` makes pictures of them all: on a phone, with text twice as large, on a tablet.
  */
 import type { Page } from '@playwright/test';
-import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import { configured } from '../standin/web.ts';
-import { expect, test, type TestSite } from './journey.ts';
+import { expect, test } from './journey.ts';
 import { look, prepareToLook } from './look.ts';
 import { answer } from './screens/dialog.ts';
 import { EquipmentScreens } from './screens/equipment.ts';
@@ -20,6 +19,7 @@ import { TenantMessageScreens } from './screens/tenant-messages.ts';
 import { TenantScreens } from './screens/tenants.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { underWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 
@@ -34,8 +34,7 @@ test.beforeEach(async ({ page, site }) => {
 });
 
 async function logIn(page: Page, user = TECH): Promise<void> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
 }
 
 /** The first whose words begin so: some say how much is behind them, too. */
@@ -46,19 +45,6 @@ const tap = (page: Page, words: string) =>
     .click();
 const goTo = (page: Page, tab: string) =>
   page.getByRole('navigation').getByRole('button', { name: tab }).click();
-
-/** One that is under way, of this type and in this building. */
-function underWay({ organization }: TestSite, issueType: string, building: number, user = TECH) {
-  const order = organization
-    .workOrdersOf(user)
-    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
-  organization.changeWorkOrder(order.id, (one) => {
-    one.building = organization.buildings.get(building)!;
-    one.issueType = ISSUE_TYPES.find(({ name }) => name === issueType)!;
-    one.form = formFor(issueType);
-  });
-  return order;
-}
 
 test('log-in and menu', async ({ page }) => {
   const login = new LoginScreen(page);
@@ -75,7 +61,7 @@ test('log-in and menu', async ({ page }) => {
 });
 
 test('work orders', async ({ page, site }) => {
-  const order = underWay(site, 'Keys and Access Cards', 1202);
+  const order = underWay(site.organization, TECH, 'Keys and Access Cards', 1202);
   await logIn(page);
   const screens = new WorkOrderScreens(page);
   await page.locator('#liWorkOrders').click();
@@ -126,7 +112,7 @@ test('work orders', async ({ page, site }) => {
 });
 
 test('new work order, books and questions', async ({ page, site }) => {
-  const order = underWay(site, 'Exit Sign or Extinguisher', 1205);
+  const order = underWay(site.organization, TECH, 'Exit Sign or Extinguisher', 1205);
   await logIn(page);
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
@@ -152,7 +138,7 @@ test('new work order, books and questions', async ({ page, site }) => {
 
 test('what is asked before a work order ends', async ({ page, site }) => {
   const user = 'vendor@example.com';
-  const order = underWay(site, 'Alarm or Detector', 1210, user);
+  const order = underWay(site.organization, user, 'Alarm or Detector', 1210);
   order.form = formFor('Lights Out');
   await logIn(page, user);
   const screens = new WorkOrderScreens(page);
@@ -169,7 +155,7 @@ test('what is asked before a work order ends', async ({ page, site }) => {
 });
 
 test('work clock', async ({ page, site }) => {
-  const order = underWay(site, 'Leak', 1204);
+  const order = underWay(site.organization, TECH, 'Leak', 1204);
   await logIn(page);
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
@@ -388,7 +374,7 @@ test('newer data on the server, and lists without rows or network', async ({ pag
 
 test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
   const { organization } = site;
-  const order = underWay(site, 'Leak', 1202);
+  const order = underWay(site.organization, TECH, 'Leak', 1202);
   const restore = organization.fail('getImpairmentTypes', { status: 500 });
   const login = new LoginScreen(page);
   await login.logIn(TECH);

@@ -8,8 +8,7 @@ import { ImpairmentScreens } from './screens/impairments.ts';
 import { LoginScreen } from './screens/login.ts';
 
 async function logIn(page: Page): Promise<ImpairmentScreens> {
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
   return new ImpairmentScreens(page);
 }
 

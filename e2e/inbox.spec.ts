@@ -2,7 +2,6 @@
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
-import { answer } from './screens/dialog.ts';
 import { Inbox } from './screens/inbox.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
@@ -11,8 +10,7 @@ const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user = TECH): Promise<Inbox> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new Inbox(page);
 }
 

@@ -10,8 +10,7 @@ import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 
 async function logIn(page: Page, user = 'tech@example.com'): Promise<IncidentScreens> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   await page.evaluate(() => navigator.serviceWorker.ready);
   return new IncidentScreens(page);
 }

@@ -4,7 +4,6 @@ import type { Inspection } from '../standin/data/inspections/inspections.ts';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
-import { answer } from './screens/dialog.ts';
 import { Inbox } from './screens/inbox.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
@@ -14,8 +13,7 @@ import { WorkClock } from './screens/work-clock.ts';
 const TECH = 'tech@example.com';
 
 async function logIn(page: Page): Promise<InspectionScreens> {
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   await page.evaluate(() => navigator.serviceWorker.ready);
   return new InspectionScreens(page);
 }

@@ -72,8 +72,7 @@ test('who got in offline is out again when the server refuses the password', asy
   await page.clock.install();
   await page.goto('/');
   const login = new LoginScreen(page);
-  await login.logInFirst(TECH);
-  await answer(page, 'This version');
+  await login.logInOnNewPhone(TECH);
   await page.evaluate(() => navigator.serviceWorker.ready);
   site.stop();
   await page.reload();
@@ -97,8 +96,7 @@ test('log-out leads back to the login page in every window, for good', async ({
 }) => {
   await page.goto('/');
   const login = new LoginScreen(page);
-  await login.logInFirst(TECH);
-  await answer(page, 'This version');
+  await login.logInOnNewPhone(TECH);
   const second = await context.newPage();
   await second.goto('/');
   await expect(menu(second)).toBeVisible();
@@ -138,8 +136,7 @@ test('what has watched one user is gone before the next one comes, in every wind
   const isWatched = (where: Page) => where.evaluate(() => 'pendo' in globalThis).catch(() => true);
 
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   const second = await context.newPage();
   await second.goto('/');
   for (const where of [page, second]) await expect.poll(() => isWatched(where)).toBe(true);
@@ -154,8 +151,7 @@ test('what has watched one user is gone before the next one comes, in every wind
 /** Acknowledges the first work order without a network, and logs out. */
 async function leaveWorkBehind(page: Page, site: TestSite): Promise<void> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   await page.getByRole('button', { name: 'Work Orders' }).click();
   await page.getByRole('button', { name: 'My Work Orders' }).click();
   await page.getByRole('button', { name: 'Leak' }).first().click();
@@ -220,8 +216,7 @@ test('support can point the client at another server, where its data starts anew
   };
   await page.goto('/');
   const login = new LoginScreen(page);
-  await login.logInFirst(TECH);
-  await answer(page, 'This version');
+  await login.logInOnNewPhone(TECH);
   await page.getByRole('button', { name: 'Log Out' }).click();
 
   await login.chooseEndpoint(other.address);
@@ -250,8 +245,7 @@ test('on a slow phone the next user sees nothing of the last one, not for a mome
 }) => {
   await page.goto('/');
   const screen = new LoginScreen(page);
-  await screen.logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await screen.logInOnNewPhone('tech@example.com');
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await screens.rows.first().click();

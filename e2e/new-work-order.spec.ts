@@ -13,8 +13,7 @@ const TECH = 'tech@example.com';
 test.use({ expectedErrors: /^Connecting to 'blob:/ });
 
 async function logIn(page: Page, user: string): Promise<NewWorkOrderScreen> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new NewWorkOrderScreen(page);
 }
 

@@ -11,8 +11,7 @@ const TECH = 'tech@example.com';
 
 async function logIn(page: Page): Promise<void> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 }
 
 /** Plays the push service: brings a message to the phone, which has another page of the same host in front. */

@@ -32,8 +32,7 @@ async function openOrder(page: Page, order: WorkOrder): Promise<PhotoScreens> {
 }
 
 async function logIn(page: Page, order: WorkOrder): Promise<PhotoScreens> {
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
   return openOrder(page, order);
 }
 

@@ -14,8 +14,7 @@ const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user = TECH): Promise<PMTaskScreens> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new PMTaskScreens(page);
 }
 

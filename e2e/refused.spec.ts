@@ -11,8 +11,7 @@ const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.
 test.beforeEach(async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
 });
 
 test('a refused person can be read, and entered again; a refused removal is seen, too', async ({

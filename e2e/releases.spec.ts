@@ -118,8 +118,7 @@ test('a new version waits while a work clock runs', async ({ page, site }, testI
   await openClient(page);
   // While photos come, the browser lets no other version take over.
   await store(page, 'ddPhotoDownload', 'none');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
   await screens.openList('My Work Orders');
   await screens.row(order!).click();
   await screens.tap('Start Work');
@@ -144,8 +143,7 @@ test('a new version that takes over late leaves the user to the work that they h
   const screens = new WorkOrderScreens(page);
   await page.clock.install();
   await openClient(page);
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
   await screens.openList('My Work Orders');
   await publish(page, site, testInfo.outputPath('newer'));
   // While photos come, the browser ends the old worker only minutes after the new one was asked to take over.

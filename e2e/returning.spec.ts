@@ -1,7 +1,6 @@
 /** A client that nobody closes: the phone slept over a weekend, and the office did not. */
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
-import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
@@ -17,8 +16,7 @@ const DAY = 24 * HOUR;
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
   await page.clock.install({ time: FRIDAY });
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new WorkOrderScreens(page);
 }
 

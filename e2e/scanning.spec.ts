@@ -2,7 +2,6 @@
 import { CAMERA, findChromium } from '../scripts/chromium.mjs';
 import { filmOf } from './film.ts';
 import { expect, test } from './journey.ts';
-import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 
 const film = `--use-file-for-fake-video-capture=${filmOf('EQ-1201-2')}`;
@@ -10,8 +9,7 @@ test.use({ launchOptions: { executablePath: findChromium(), args: [...CAMERA, fi
 
 test('a code in sight of the camera opens the record of its machine', async ({ page }) => {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
   await page.getByRole('button', { name: 'Scan Code' }).click();
   await expect(page.locator('#txtNameEq2')).toHaveText('Boiler B-1');
 });

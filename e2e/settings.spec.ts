@@ -6,8 +6,7 @@ import { LoginScreen } from './screens/login.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst('tech@example.com');
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone('tech@example.com');
 });
 
 const tab = (page: Page, name: string) =>

@@ -64,8 +64,7 @@ test.describe('on a phone that clears the data', () => {
         storageTypes: 'indexeddb',
       });
     await page.goto('/');
-    await new LoginScreen(page).logInFirst('tech@example.com');
-    await answer(page, 'This version');
+    await new LoginScreen(page).logInOnNewPhone('tech@example.com');
     await clear();
     await page.getByRole('button', { name: 'Settings' }).click();
     await answer(page, 'This device has cleared the data of Vantro');

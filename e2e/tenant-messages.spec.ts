@@ -13,8 +13,7 @@ import { stored } from './stored.ts';
 test.use({ expectedErrors: /^Connecting to 'blob:/ });
 
 async function logIn(page: Page, user = 'manager@example.com'): Promise<TenantMessageScreens> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new TenantMessageScreens(page);
 }
 

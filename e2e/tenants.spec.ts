@@ -3,15 +3,13 @@ import type { Page } from '@playwright/test';
 import type { Tenant } from '../standin/data/records.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { Phone } from './phone.ts';
-import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { TenantScreens } from './screens/tenants.ts';
 import { stored } from './stored.ts';
 
 async function logIn(page: Page, user = 'manager@example.com'): Promise<TenantScreens> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new TenantScreens(page);
 }
 

@@ -9,8 +9,7 @@ import { TimeCardScreen } from './screens/time-cards.ts';
 const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user: string): Promise<TimeCardScreen> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   const screen = new TimeCardScreen(page);
   await screen.open();
   return screen;

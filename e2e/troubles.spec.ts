@@ -30,8 +30,7 @@ async function open(page: Page, place: number, organization: Organization) {
 }
 
 async function logIn(page: Page): Promise<void> {
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 }
 
 test('what two windows have kept is sent once, in order, when the server is back', async ({

@@ -13,8 +13,7 @@ const TECH = 'tech@example.com';
 
 async function logIn(page: Page): Promise<void> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 }
 
 /** Logs the same user in on a phone and on a tablet. */

@@ -16,8 +16,7 @@ test.use({ expectedErrors: /^Connecting to 'blob:/ });
 
 async function logIn(page: Page, user = TECH): Promise<void> {
   await page.goto('/');
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
 }
 
 /** Opens one that the user has arrived at: it takes comments. */

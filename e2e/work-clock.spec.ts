@@ -23,8 +23,7 @@ function timed(organization: Organization, user = TECH) {
 }
 
 async function logIn(page: Page): Promise<void> {
-  await new LoginScreen(page).logInFirst(TECH);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(TECH);
 }
 
 async function logOut(page: Page): Promise<void> {

@@ -11,8 +11,7 @@ import { stored } from './stored.ts';
 const TECH = 'tech@example.com';
 
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
-  await new LoginScreen(page).logInFirst(user);
-  await answer(page, 'This version');
+  await new LoginScreen(page).logInOnNewPhone(user);
   return new WorkOrderScreens(page);
 }
 

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { answer } from './dialog.ts';
 
 /** The first page, and the way from it into the client. */
 export class LoginScreen {
@@ -24,6 +25,12 @@ export class LoginScreen {
   async logInFirst(user: string): Promise<void> {
     await this.logIn(user);
     await this.#page.getByRole('button', { name: 'Continue' }).click();
+  }
+
+  /** The same where nobody has used the client before: it says there what is new. */
+  async logInOnNewPhone(user: string): Promise<void> {
+    await this.logInFirst(user);
+    await answer(this.#page, 'This version');
   }
 
   /** Five taps on the version line. */
