@@ -7,7 +7,7 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { ifRoom } from '../store/room.ts';
 import { all, everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { countsOn, END, isEnd, knownWithout, leftOf, partsOf, toldAnew } from './told.ts';
+import { countsOn, END, isEnd, knownWithout, leftOf, onlyAdds, partsOf, toldAnew } from './told.ts';
 import { madeBy, needsOf, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
@@ -179,7 +179,7 @@ export async function onTopOfRefused(
   owner: string,
   { number, write }: Kept,
 ): Promise<QueuedWrite | undefined> {
-  if (!write?.before) return write;
+  if (!write?.before || onlyAdds(write)) return write;
   const before = (await allRefused(owner)).reduceRight((known, older) => {
     const isBelow = older.number < number && !older.isOutdated && older.write?.before !== undefined;
     return isBelow && toldAnew(write, older.write!).length > 0
