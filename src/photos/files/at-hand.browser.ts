@@ -59,11 +59,17 @@ test('Nothing is fetched for later before all that the user has done is sent', a
   });
   await makeCall(changeReq({}, { module_name: 'pms' }));
   hurry();
-  const begun = Date.now();
+  const timers = vi.spyOn(globalThis, 'setTimeout');
   const stay = new AbortController();
   void keepAtHand(stay.signal);
-  await vi.waitFor(() => expect(Date.now() - begun).toBeGreaterThan(20_000));
+  const MINUTE = 60;
+  for (let second = 0; second < MINUTE; second += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    expect(await keptPaths()).toEqual([]);
+  }
   expect(asked).toBe(0);
+  expect(timers.mock.calls.length - MINUTE, 'It looks again and again.').toBeLessThan(10);
+  timers.mockRestore();
   sent.resolve({ success: true });
   await vi.waitFor(async () => expect(await keptPaths()).toEqual(['/listed.jpg']));
   stay.abort();

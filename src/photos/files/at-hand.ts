@@ -3,7 +3,7 @@
  * basement finds them there.
  */
 import { CONST } from '../../core/constants.ts';
-import { hasCallsInstant } from '../../core/queue/queue.ts';
+import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
@@ -77,7 +77,16 @@ async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Pr
 
 /** Some browsers clear all that is kept when a disk is full: what can't be had again is out by then. */
 async function sentAll(signal: AbortSignal): Promise<void> {
-  while (await hasCallsInstant(true)) await pause(CONST.SECOND, signal);
+  const over = new AbortController();
+  const sent = new Promise<void>((resolve, reject) => {
+    const look = () => {
+      hasCallsInstant(true).then((isWaiting) => isWaiting || resolve(), reject);
+    };
+    // On demand that may take all day.
+    onQueue(look, over.signal);
+    look();
+  });
+  await unlessEnded(sent, signal).finally(() => over.abort());
 }
 
 async function removeUnnamed(
