@@ -10,7 +10,7 @@ import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
 import { decodeIdentity, isPlaceholder } from '../records/reference.ts';
 import type { RecordAsTask } from '../records/stored-tasks.ts';
-import { decodeLinked, decodeQuestion, type Choice } from './question.ts';
+import { decodeLinked, decodeQuestion, type Choice, type InspectionQuestion } from './question.ts';
 
 export type InspectionRow = ReturnType<typeof decodeRow>;
 export type Inspection = ReturnType<typeof decodeInspection>;
@@ -61,7 +61,7 @@ export function decodeInspection(value: unknown) {
     /** Its questions are about one machine. */
     isEquipmentInspection: flag(fields['isEquipmentInspection']),
     headerQuestions: list(fields['headerQuestions'], decodeQuestion),
-    bodyQuestions: list(fields['bodyQuestions'], decodeQuestion),
+    bodyQuestions: withOwnKeys(list(fields['bodyQuestions'], decodeQuestion)),
     sections: list(fields['sections'], decodeSection),
     assocWorkOrders: list(fields['assocWorkOrders'], decodeLinked),
     history: list(fields['history'], decodeHistoryEntry),
@@ -88,19 +88,29 @@ export function decodeSection(value: unknown) {
 /** Each section has a copy of the template's questions, keys included: what is answered there goes by its id. */
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
-  const withoutKey = (choice: Choice): Choice => ({ ...choice, promptExternalKey: '' });
   return over(fields, {
-    sectionQuestions: list(fields['sectionQuestions'], (sent) => {
-      const question = decodeQuestion(sent);
-      return {
-        ...question,
-        externalKey: '',
-        externalAnswerIdKey: '',
-        options: question.options.map(withoutKey),
-        checkboxes: question.checkboxes.map(withoutKey),
-      };
-    }),
+    sectionQuestions: list(fields['sectionQuestions'], (sent) => withoutKeys(decodeQuestion(sent))),
   });
+}
+
+/** So may each machine: a key that several questions have names none of them. */
+function withOwnKeys(questions: readonly InspectionQuestion[]): InspectionQuestion[] {
+  const last = new Map(questions.map(({ externalKey }, index) => [externalKey, index]));
+  const isShared = ({ externalKey }: InspectionQuestion, index: number) =>
+    last.get(externalKey) !== index;
+  const shared = new Set(questions.filter(isShared).map(({ externalKey }) => externalKey));
+  return questions.map((one) => (shared.has(one.externalKey) ? withoutKeys(one) : one));
+}
+
+function withoutKeys(question: InspectionQuestion): InspectionQuestion {
+  const withoutKey = (choice: Choice): Choice => ({ ...choice, promptExternalKey: '' });
+  return {
+    ...question,
+    externalKey: '',
+    externalAnswerIdKey: '',
+    options: question.options.map(withoutKey),
+    checkboxes: question.checkboxes.map(withoutKey),
+  };
 }
 
 /** One that is finished is in no list. */

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { nameOf } from '../forms/custom-questions.ts';
+import { promptOf } from './answering/asked.ts';
 import { decodeInspection } from './inspection.ts';
 import { withKeys } from './keys.ts';
 
@@ -52,4 +54,16 @@ test.each([
 test('Another question at its index has nothing of it', () => {
   const fresh = decodeInspection({ bodyQuestions: [{ text: 'Lights', inputId: 'q_3' }] });
   expect(withKeys(fresh, made).bodyQuestions).toEqual(fresh.bodyQuestions);
+});
+
+test('What several machines are asked alike is answered for each by itself', () => {
+  const ask = (id: number) => ({
+    inputId: `q_${id}`,
+    externalKey: 'SSS1SSS',
+    options: [{ id: 1, externalKey: 'SSS2SSS', promptId: `p_${id}`, promptExternalKey: 'SSS3SSS' }],
+  });
+  const { bodyQuestions } = decodeInspection({ bodyQuestions: [ask(1), ask(2)] });
+  expect(bodyQuestions.map(nameOf)).toEqual(['q_1', 'q_2']);
+  const prompts = bodyQuestions.flatMap(({ options }) => options.map(promptOf));
+  expect(prompts).toEqual(['p_1', 'p_2']);
 });
