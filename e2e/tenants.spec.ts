@@ -51,7 +51,8 @@ test('a note and a photo taken without a network stay with the tenant, and arriv
   await expect(screens.notes.first()).not.toContainText('Waiting');
   await expect(screens.notes).toHaveCount(count);
   await screens.show('Documents');
-  await expect(screens.documents).toHaveText(/Worn carpet/);
+  // A list that was on its way when the photo arrived may have it, too, until the next one.
+  await expect(screens.documents).toHaveText([/Worn carpet/]);
   await expect(screens.documents).not.toContainText('Waiting');
   await phone.close();
 });
