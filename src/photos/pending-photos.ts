@@ -176,7 +176,9 @@ export async function tidyPendingPhotos(): Promise<void> {
   const needed = new Set(calls.flat().map(({ call }) => photoOf(call)));
   const done = new Set([...known].flatMap(({ link }) => (needed.has(link) ? [] : link)));
   await markSent(({ link }) => done.has(link), Date.now());
-  await drop(({ link, sentAt }) => done.has(link) && Date.now() - (sentAt ?? Infinity) > A_DAY);
+  // Also where the phone's time was set back since.
+  const isOld = ({ sentAt = Date.now() }: PendingPhoto) => Math.abs(Date.now() - sentAt) > A_DAY;
+  await drop((photo) => done.has(photo.link) && isOld(photo));
 }
 
 /** Whoever keeps no copy of a photo needs it no more. */

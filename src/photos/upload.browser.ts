@@ -59,7 +59,10 @@ test('a photo stands with its record from the first moment until the server list
   await vi.waitFor(async () => expect(await filesLeft()).toBe(0));
 });
 
-test('a photo that the server never lists goes a day after it was sent', async () => {
+test.each([
+  ['a day after it was sent', 2],
+  ['once the phone’s time was set back by days since', -2],
+])('a photo that the server never lists goes %s', async (_, days) => {
   let online = false;
   await startClient({ server: () => (online ? {} : undefined) });
   await save('one');
@@ -72,7 +75,7 @@ test('a photo that the server never lists goes a day after it was sent', async (
   await vi.waitFor(async () => expect(await shown()).toEqual(['one']));
   await tidyPendingPhotos();
   expect(await shown()).toEqual(['one']);
-  vi.setSystemTime(Date.now() + 2 * A_DAY);
+  vi.setSystemTime(Date.now() + days * A_DAY);
   await tidyPendingPhotos();
   expect([await shown(), await filesLeft()]).toEqual([[], 0]);
   vi.useRealTimers();
