@@ -63,7 +63,8 @@ export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promis
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
-    await remember(told);
+    // Whoever may have come in meanwhile hasn't told it.
+    if (holds(turn)) await remember(told);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'taken' };
   } finally {

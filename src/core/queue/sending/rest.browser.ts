@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startClient, type Asked } from '../../../testing/client.ts';
 import { getReadReq } from '../../requests/builders.ts';
-import { setPMO } from '../../session/session.ts';
+import { getPMO, setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
 import { getRefusedCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
 import { registerRest, type Rest } from './rest.ts';
+import { allTaken } from './taken.ts';
 import { changeReq } from '../../../testing/change.ts';
 
 const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
@@ -81,6 +82,23 @@ test('what others have told already goes out no more', async () => {
 test('it goes out under no other name when somebody else comes in meanwhile', async () => {
   const comeIn = () => setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' });
   expect(await sentAfter(comeIn)).toBeUndefined();
+});
+
+test('whoever comes in meanwhile has told nothing of it, and tells none of it again', async () => {
+  await startClient({
+    server({ subTT, fsbmt }) {
+      if (subTT === 'Machine') return { machine: KNOWN };
+      if (fsbmt) return '';
+      // An empty answer counts only if the session lives.
+      return setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' }).then(() => ({}));
+    },
+  });
+  await makeCall(
+    changeReq(TOLD, { module_name: 'pms', about: 'machine_7_71', before: KNOWN, after: TOLD }),
+  );
+  await hasCalls();
+  expect(getPMO().id).toBe('8');
+  expect(await allTaken()).toEqual([]);
 });
 
 test.each<[string, unknown]>([
