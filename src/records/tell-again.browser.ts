@@ -69,11 +69,23 @@ test.each<[string, Case]>([
   order = { ...BEFORE, ...others };
   // The client may have ended meanwhile.
   tellAgain(stay());
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(20_000);
   await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
   await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
   const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
   expect(more).toEqual(again ? [again] : []);
   // Whatever becomes of it then.
   expect(await allTaken()).toEqual([]);
+});
+
+test('phones that have lost something at the same moment look one after the other', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await startClient();
+  const waiting = vi.getTimerCount();
+  vi.spyOn(Math, 'random').mockReturnValueOnce(0).mockReturnValueOnce(0.5);
+  onTestFinished(() => void vi.restoreAllMocks());
+  for (const _ of ['phone', 'tablet']) tellAgain(stay());
+  vi.advanceTimersByTime(10_000);
+  expect(vi.getTimerCount()).toBe(waiting + 1);
 });

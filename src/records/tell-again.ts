@@ -24,6 +24,8 @@ import { openNetwork } from '../sync/on-demand/mode.ts';
 
 /** By then another phone has sent what it had asked for before. */
 const SOON = CONST.TEN_SECONDS;
+/** Of three phones two have lost something: were they to look together, the same would happen again. */
+const sometimeSoon = () => SOON + Math.random() * SOON;
 /** From then on somebody may have meant it. */
 const LATE = 10 * CONST.ONE_MINUTE;
 
@@ -32,7 +34,7 @@ export function tellAgain(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   function lookSoon(): void {
     clearTimeout(timer);
-    if (!signal.aborted) timer = setTimeout(() => void quietly(lookAgain(signal)), SOON);
+    if (!signal.aborted) timer = setTimeout(() => void quietly(lookAgain(signal)), sometimeSoon());
   }
   onQueue(({ type }) => {
     if (type === 'sent') lookSoon();
