@@ -75,18 +75,19 @@ export const BUILDINGS: KeptSource<Row> = {
   },
 };
 
-const asked = new WeakMap<Run, Promise<Fresh<Row>>>();
+/** By the signal of the run, which all that it loads have in common. */
+const asked = new WeakMap<AbortSignal, Promise<Fresh<Row>>>();
 
 /** The user's buildings with their change codes, asked for once in a run. */
 export function buildingUpdates(run: Run): Promise<Fresh<Row>> {
-  const updates = asked.get(run) ?? readList(run, BUILDINGS);
-  asked.set(run, updates);
+  const updates = asked.get(run.signal) ?? readList(run, BUILDINGS);
+  asked.set(run.signal, updates);
   return updates;
 }
 
 /** The ids of the user's buildings, as the run has heard of them, or else as they were stored last. */
 export async function buildingIds(run: Run): Promise<readonly string[]> {
-  const updates = await asked.get(run);
+  const updates = await asked.get(run.signal);
   return updates ? updates.rows.map((row) => row.id) : kept.rows.ids();
 }
 

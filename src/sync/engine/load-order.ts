@@ -1,4 +1,7 @@
-/** What a load brings to the device, in this order. Modules register each of them. */
+/**
+ * What a load brings to the device. They begin in this order, and some go on beside each other. Modules
+ * register each of them.
+ */
 import type { Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
 
@@ -58,17 +61,40 @@ const LOADERS = [
   },
   { name: 'loadIncidentTemplates', background: true, allowed: hasForms },
   { name: 'loadTenants', allowed: hasTenants },
-  { name: 'loadThumbs', isHurried: true },
   { name: 'loadBuilding', background: true, upgrade: true },
   { name: 'loadEquipmentMetadata', background: true },
   { name: 'loadGeneralPurposeQRs', background: true },
   { name: 'loadUDFLayout', background: true },
   { name: 'loadUserPhoto', background: true, upgrade: true },
+  // Photos have the network to themselves.
+  { name: 'loadThumbs', isHurried: true },
   // Last: with them a first load is complete.
   { name: 'cacheLists', background: true, upgrade: true },
 ] as const satisfies readonly Loaded[];
 
 export const ALL_LOADERS: readonly LoaderName[] = LOADERS.map(({ name }) => name);
+
+/** Those that must have come before one begins. */
+const NEEDED: Readonly<Partial<Record<LoaderName, readonly LoaderName[]>>> = {
+  // What leaves the one list may have come to the other.
+  loadWorkOrders2: ['loadWorkOrders'],
+  // One that has just ended is no task any more.
+  loadMyTasks: ['loadWorkOrders'],
+  loadBuildingsTenants: ['loadBuildings'],
+  loadIncidents: ['loadBuildings'],
+  // Those who have left a building leave its roster.
+  loadTenants: ['loadBuildingsTenants'],
+  loadThumbs: before('loadThumbs'),
+  cacheLists: before('cacheLists'),
+};
+
+function before(name: LoaderName): readonly LoaderName[] {
+  return ALL_LOADERS.slice(0, ALL_LOADERS.indexOf(name));
+}
+
+export function neededBy(name: LoaderName): readonly LoaderName[] {
+  return NEEDED[name] ?? [];
+}
 
 /**
  * Those of a run, as far as its user’s session allows them. What they have never had belongs to every

@@ -99,3 +99,23 @@ test.each([
     expect(await ownFailures()).toMatchObject([{ message: 'Cannot access Record 12' }]);
   } else await expect(loading).rejects.toMatchObject({ reason: 'refused' });
 });
+
+test('loads that go on beside each other have no more requests on their way than one has', async () => {
+  let underWay = 0;
+  let most = 0;
+  await startClient({
+    async server() {
+      most = Math.max(most, (underWay += 1));
+      await new Promise((resolve) => setTimeout(resolve, 10));
+      underWay -= 1;
+      return LIST;
+    },
+  });
+  const ids = Array.from({ length: 40 }, (_, index) => `${index + 2}`);
+  await startRun('first', async (run) => {
+    const load = (doing: string) =>
+      run.each(doing, ids, (sr) => run.read(getReadReq({ sr }), doing, ({ data }) => data));
+    await Promise.all([load('Orders'), load('Buildings')]);
+  });
+  expect(most).toBe(18);
+});

@@ -28,6 +28,7 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { recordFailure } from './failure-log.ts';
+import { lanes } from './lanes.ts';
 import { pause } from './pause.ts';
 
 interface Policy {
@@ -90,6 +91,8 @@ export interface Run {
   readonly session: Session;
   readonly signal: AbortSignal;
   progress(text: string, done?: number, total?: number): void;
+  /** The same run for one of several loads that go on beside each other: how far it is, it says by itself. */
+  saying(progress: (progress: Progress) => void): Run;
   /** Says that what came is to be asked for again at the next occasion. */
   doubt(): void;
   /** Done once the server can be reached. */
@@ -110,7 +113,7 @@ export interface Run {
   passOver(work: Promise<unknown>): Promise<void>;
   /**
    * Does the work for all elements, eighteen at a time, and says how many are done. One that the
-   * server can't give is passed over.
+   * server can't give is passed over. Whatever goes on beside it, no more requests are on their way.
    */
   each<T>(
     doing: string,
@@ -144,80 +147,86 @@ export async function startRun<T>(
     server = undefined;
   }
 
-  const run: Run = {
-    kind,
-    anew,
-    session,
-    signal: ended,
-    progress(text, done, total) {
-      watcher.progress?.({
-        text,
-        ...(done !== undefined && total !== undefined && { done, total }),
-      });
-    },
-    doubt: () => watcher.doubted?.(),
-    async reachServer() {
-      if (!(await getIsOnline())) await (server ??= serverAnswers());
-    },
-    async read(request, subject, decode) {
-      await (since ??= beginRead());
-      const started = Date.now();
-      for (let tried = 1; ; tried += 1) {
-        let reply = '';
-        let failure: RequestFailure;
-        try {
-          reply = unwrap(await makeUpdateRequest(request, ended));
-          return { text: reply, value: decodeReply(reply, decode) };
-        } catch (error) {
-          ended.throwIfAborted();
-          if (!(error instanceof RequestFailure)) {
-            // No other answer would help: the fault is ours.
-            logError(error);
-            throw new LoadFailure(subject, error, reply);
+  const send = lanes(CONST.ASYNC_LIMIT);
+  const runSaying = (say: Watcher['progress']): Run => {
+    const run: Run = {
+      kind,
+      anew,
+      session,
+      signal: ended,
+      progress(text, done, total) {
+        say?.({
+          text,
+          ...(done !== undefined && total !== undefined && { done, total }),
+        });
+      },
+      saying: runSaying,
+      doubt: () => watcher.doubted?.(),
+      async reachServer() {
+        if (!(await getIsOnline())) await (server ??= serverAnswers());
+      },
+      async read(request, subject, decode) {
+        await (since ??= beginRead());
+        const started = Date.now();
+        for (let tried = 1; ; tried += 1) {
+          let reply = '';
+          let failure: RequestFailure;
+          try {
+            reply = unwrap(await send(() => makeUpdateRequest(request, ended)));
+            return { text: reply, value: decodeReply(reply, decode) };
+          } catch (error) {
+            ended.throwIfAborted();
+            if (!(error instanceof RequestFailure)) {
+              // No other answer would help: the fault is ours.
+              logError(error);
+              throw new LoadFailure(subject, error, reply);
+            }
+            failure = error;
           }
-          failure = error;
+          const isLost = ['offline', 'timeout'].includes(failure.reason) && !(await getIsOnline());
+          if (isLost && patience) {
+            await run.reachServer();
+            return run.read(request, subject, decode);
+          }
+          if (isLost) throw new LoadFailure(subject, new RequestFailure('offline'), reply);
+          const isLate = Date.now() - started >= CONST.HALF_MINUTE;
+          if (tried === tries || isLate) throw new LoadFailure(subject, failure, reply);
+          run.progress(`Retry attempt ${tried + 1}`);
+          await pause(CONST.THREE_SECONDS, ended);
         }
-        const isLost = ['offline', 'timeout'].includes(failure.reason) && !(await getIsOnline());
-        if (isLost && patience) {
-          await run.reachServer();
-          return run.read(request, subject, decode);
+      },
+      async passOver(work) {
+        try {
+          await work;
+        } catch (error) {
+          if (!(error instanceof LoadFailure) || !(await sessionLives())) throw error;
+          watcher.missed?.(error);
+          await recordFailure(error);
         }
-        if (isLost) throw new LoadFailure(subject, new RequestFailure('offline'), reply);
-        const isLate = Date.now() - started >= CONST.HALF_MINUTE;
-        if (tried === tries || isLate) throw new LoadFailure(subject, failure, reply);
-        run.progress(`Retry attempt ${tried + 1}`);
-        await pause(CONST.THREE_SECONDS, ended);
-      }
-    },
-    async passOver(work) {
-      try {
-        await work;
-      } catch (error) {
-        if (!(error instanceof LoadFailure) || !(await sessionLives())) throw error;
-        watcher.missed?.(error);
-        await recordFailure(error);
-      }
-    },
-    async each(doing, elements, one) {
-      let done = 0;
-      await pMap(
-        elements,
-        async (element, index) => {
-          await run.passOver(one(element, index));
-          done += 1;
-          run.progress(doing, done, elements.length);
-        },
-        CONST.ASYNC_LIMIT,
-        ended,
-      );
-    },
-    async store(...groups) {
-      const began = await (since ??= beginRead());
-      // Once another user is here, keys may be theirs.
-      ended.throwIfAborted();
-      await storeUnlessWritten(began, ...groups);
-    },
+      },
+      async each(doing, elements, one) {
+        let done = 0;
+        await pMap(
+          elements,
+          async (element, index) => {
+            await run.passOver(one(element, index));
+            done += 1;
+            run.progress(doing, done, elements.length);
+          },
+          CONST.ASYNC_LIMIT,
+          ended,
+        );
+      },
+      async store(...groups) {
+        const began = await (since ??= beginRead());
+        // Once another user is here, keys may be theirs.
+        ended.throwIfAborted();
+        await storeUnlessWritten(began, ...groups);
+      },
+    };
+    return run;
   };
+  const run = runSaying((progress) => watcher.progress?.(progress));
   const isLoad = !READS.includes(kind);
   if (isLoad) loads += 1;
   try {

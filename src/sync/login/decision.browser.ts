@@ -1,7 +1,9 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
+import { LoadFailure } from '../../core/reads/failure.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
+import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
@@ -203,4 +205,58 @@ test('what the user may see only since their last log-in comes at once, and noth
   await loadNewRights(before);
   expect(loadIncidents).toHaveBeenCalledOnce();
   expect(loadKelmira).toHaveBeenCalledOnce();
+});
+
+describe('while the user’s work orders come', () => {
+  let begun: string[];
+  let orders: PromiseWithResolvers<void>;
+  let messages: () => Promise<unknown>;
+
+  beforeEach(async () => {
+    ({ said } = await startClient({ session: { showWO: true }, server: () => ({}) }));
+    begun = [];
+    orders = Promise.withResolvers();
+    messages = async () => {};
+    const begin = (name: string) => void begun.push(name);
+    registerData({
+      loaders: {
+        async loadWorkOrders(run) {
+          begin('orders');
+          run.progress('Loading your work order', 3, 5);
+          await orders.promise;
+        },
+        loadWorkOrders2: async () => begin('unassigned'),
+        async loadMyMessages(run) {
+          begin('messages');
+          run.progress('Loading My Messages');
+          await messages();
+        },
+        loadBuildings: async () => begin('buildings'),
+      },
+    });
+  });
+
+  test('the short steps go on beside them, and what needs them waits', async () => {
+    const entered = enter();
+    await vi.waitFor(() => expect(begun).toContain('buildings'));
+    expect(begun).toEqual(['orders', 'messages', 'buildings']);
+    await shown('Step 1 of 6');
+    await shown('Loading your work order 3/5');
+    orders.resolve();
+    (await button('Continue')).click();
+    expect(await entered).toBe(true);
+    expect([begun.at(-1), kinds]).toEqual(['unassigned', ['first']]);
+  });
+
+  test('another step that fails is told once they are here, and nothing more begins', async () => {
+    const failure = new LoadFailure('Messages.', new RequestFailure('unreadable'), '<html>');
+    messages = () => Promise.reject(failure);
+    const entered = enter();
+    await vi.waitFor(() => expect(begun).toContain('messages'));
+    expect(said).toEqual([]);
+    orders.resolve();
+    expect(await entered).toBe(false);
+    expect(said).toEqual(['Problem accessing Messages.']);
+    expect(begun).not.toContain('buildings');
+  });
 });

@@ -6,6 +6,7 @@
 import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
+import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import type { Step } from '../../core/store/store.ts';
@@ -14,8 +15,9 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
+import { neededBy, type LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
-import { startRun, type Run, type RunKind, type Watcher } from '../engine/run.ts';
+import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor, type Loader } from '../modules.ts';
 import { recordFailure } from '../engine/failure-log.ts';
 
@@ -41,6 +43,9 @@ const TITLES: Readonly<Record<WatchedKind, Pick<View, 'title' | 'text'>>> = {
   first: { title: 'Loading...', text: STRINGS.WAIT_POPULATE_ACC },
   resync: UPGRADING,
 };
+
+/** Steps that go on beside each other while the user waits: a short one alone would leave the network idle. */
+const BESIDE = 3;
 
 /** Tests of the queue before the user is asked, and after they closed the question. */
 const TESTS = 20;
@@ -130,17 +135,57 @@ async function loadAll(run: Run, onStep?: (step: string) => void): Promise<void>
 /** Answers the step that takes note of what has come. */
 async function loadEach(
   run: Run,
-  loaders: readonly (readonly [name: string, load: Loader])[],
+  loaders: readonly (readonly [name: LoaderName, load: Loader])[],
   onStep?: (step: string) => void,
 ): Promise<Step> {
-  const done: string[] = [];
-  for (const [index, [name, load]] of loaders.entries()) {
-    onStep?.(`Step ${index + 1} of ${loaders.length}`);
-    const loading = load(run).then(() => done.push(name));
+  const done: LoaderName[] = [];
+  const steps = new Map<LoaderName, Promise<unknown>>();
+  const tell = onStep && inOrder(run, loaders.length, onStep);
+  async function begin(name: LoaderName, load: Loader, index: number): Promise<void> {
+    for (const needed of neededBy(name)) await steps.get(needed);
+    const loading = load(tell ? run.saying((progress) => tell.progress(index, progress)) : run);
+    const noted = loading.then(() => done.push(name));
     // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
-    await (onStep ? loading : run.passOver(loading));
+    await (tell ? noted : run.passOver(noted));
+    tell?.end(index);
   }
+  await pMap(
+    loaders,
+    ([name, load], index) => {
+      const step = begin(name, load, index);
+      steps.set(name, step);
+      return step;
+    },
+    onStep ? BESIDE : 1,
+    run.signal,
+  );
   return had.step((before) => [...new Set([...before, ...done])]);
+}
+
+/** Of steps that go on beside each other the user sees the first that hasn't ended. */
+function inOrder(run: Run, count: number, onStep: (step: string) => void) {
+  const latest = new Map<number, Progress>();
+  const ended = new Set<number>();
+  let first = 0;
+  const show = () => {
+    const { text, done, total } = latest.get(first) ?? {};
+    if (text !== undefined) run.progress(text, done, total);
+  };
+  onStep(`Step 1 of ${count}`);
+  return {
+    progress(index: number, progress: Progress): void {
+      latest.set(index, progress);
+      if (index === first) show();
+    },
+    end(index: number): void {
+      ended.add(index);
+      if (index !== first) return;
+      while (ended.has(first)) first += 1;
+      if (first === count) return;
+      onStep(`Step ${first + 1} of ${count}`);
+      show();
+    },
+  };
 }
 
 /**
