@@ -3,7 +3,7 @@ import { cp, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { builtClient } from '../standin/web.ts';
-import { expect, test, TestSite } from './journey.ts';
+import { expect, openClient, test, TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
@@ -53,7 +53,7 @@ test('a wrong password lets nobody in', async ({ page }) => {
 });
 
 test('the login button asks for a network', async ({ page, site }) => {
-  await page.goto('/');
+  await openClient(page);
   const login = new LoginScreen(page);
   await expect(login.button).toBeVisible();
   site.stop();
