@@ -53,6 +53,9 @@ export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone:
 /** The same, where the server has said no for good. */
 export const REFUSED: Badge = { label: 'Refused', icon: 'warning', tone: 'bad' };
 
+/** For what would be misread in two lines, such as a time. */
+export const unbroken = (text: string) => text.replaceAll(' ', '\u00a0');
+
 export function row({
   id,
   sign,
@@ -69,7 +72,7 @@ export function row({
       <span class="row-title">${title}</span>
       <span class="lines">${lines?.filter(Boolean).join('\n')}</span>
     </span>
-    <span class="row-when lines">${when?.join('\n')}</span>
+    <span class="row-when lines">${when?.map(unbroken).join('\n')}</span>
     ${badges?.length ? html`<span class="badges">${badges.map(badge)}</span>` : nothing}`;
   if (!open) return html`<li id=${id ?? nothing} class=${kind}>${content}</li>`;
   return html`<li>

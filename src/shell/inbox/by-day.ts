@@ -5,7 +5,7 @@ import {
   parseQorDate,
   parseQorDateOnly,
 } from '../../core/text/dates.ts';
-import type { Row } from '../../kit/views/rows.ts';
+import { unbroken, type Row } from '../../kit/views/rows.ts';
 import type { RowScene } from '../../records/list/list.ts';
 import { moduleNamed, open } from '../../records/modules.ts';
 import { keysOf } from '../../records/reference.ts';
@@ -42,7 +42,7 @@ export function rowOf(
   return {
     sign: tile.icon,
     // A column of its own would squeeze what may be a long title.
-    lines: [[about, created && formatTime(created)].filter(Boolean).join(' · ')],
+    lines: [[about, created && unbroken(formatTime(created))].filter(Boolean).join('\u00a0· ')],
     badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping })),
     open: () => open(module, id),
   } satisfies Partial<Row>;
