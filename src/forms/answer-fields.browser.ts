@@ -1,6 +1,7 @@
 import { html, render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { enter, find } from '../testing/screen.ts';
+import '../kit/look/look.css';
+import { enter, field, find } from '../testing/screen.ts';
 import { answerFields } from './answer-fields.ts';
 import { answersTo, type Answers, type Kind, type Question } from './question.ts';
 
@@ -80,4 +81,13 @@ test('Of many questions the first are there at once, and the last soon, as they 
   enter('q499', 'Rain');
   expect(find('q5')!.value).toBe('Dust');
   expect(answers()).toMatchObject({ q5: ['Dust'], q499: ['Rain'] });
+});
+
+test('Short fields stand side by side, however many there are', async () => {
+  const short = Array.from({ length: 11 }, (_, index) => ask(`short${index}`, 'line'));
+  holder.className = 'pair';
+  show([ask('long', 'text'), ...short]);
+  const top = async (id: string) => (await field(id)).getBoundingClientRect().top;
+  expect(await top('short9')).toBe(await top('short8'));
+  holder.className = '';
 });
