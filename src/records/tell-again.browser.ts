@@ -20,6 +20,8 @@ const END = { text: 'Done', isBillable: false, labor: '', entered: [] };
 
 interface Case {
   readonly changes: readonly Write<WorkOrder>[];
+  /** What another phone makes of it after each of them. */
+  readonly meanwhile?: object;
   /** What the office or another phone makes of it within the next seconds. */
   readonly others: object;
   /** Flag and Critical, as they are told again. */
@@ -40,43 +42,50 @@ test.each<[string, Case]>([
     { changes: [flag('2'), flag('2', true)], others: {}, again: ['2', 'true'] },
   ],
   ['the user has changed back', { changes: [flag('2'), flag('1')], others: {} }],
+  [
+    'the user has changed back as another phone has',
+    { changes: [flag('2'), flag('1')], meanwhile: { flagSelected: 1 }, others: {} },
+  ],
   ['the user has changed back in another way', { changes: [flag('1', true), hold], others: {} }],
   ['the user has ended since', { changes: [flag('2'), endWork('closeTask', END)], others: {} }],
-])('what %s is told again only where it is lost', async (_, { changes, others, again }) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  let order: object = BEFORE;
-  const told: Asked[] = [];
-  await startClient({
-    session: { manualSyncEnabled: true },
-    server(asked) {
-      if (!asked['fsbmt']) return { data: [order] };
-      told.push(asked);
-      const { flag = 1, prm_alert = '' } = asked;
-      order = { ...BEFORE, flagSelected: flag, alert: prm_alert };
-      return {};
-    },
-  });
-  synchronize();
-  let shown = decodeWorkOrder(BEFORE);
-  for (const change of changes) {
-    await save(workOrders, shown, change);
-    shown = (await workOrders.read('17'))!;
-  }
-  await openNetwork(hasCalls);
-  expect(told).toHaveLength(changes.length);
+])(
+  'what %s is told again only where it is lost',
+  async (_, { changes, meanwhile, others, again }) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    let order: object = BEFORE;
+    const told: Asked[] = [];
+    await startClient({
+      session: { manualSyncEnabled: true },
+      server(asked) {
+        if (!asked['fsbmt']) return { data: [order] };
+        told.push(asked);
+        const { flag = 1, prm_alert = '' } = asked;
+        order = { ...BEFORE, flagSelected: flag, alert: prm_alert, ...meanwhile };
+        return {};
+      },
+    });
+    synchronize();
+    let shown = decodeWorkOrder(BEFORE);
+    for (const change of changes) {
+      await save(workOrders, shown, change);
+      shown = (await workOrders.read('17'))!;
+    }
+    await openNetwork(hasCalls);
+    expect(told).toHaveLength(changes.length);
 
-  order = { ...BEFORE, ...others };
-  // The client may have ended meanwhile.
-  tellAgain(stay());
-  vi.advanceTimersByTime(20_000);
-  await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
-  await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
-  const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
-  expect(more).toEqual(again ? [again] : []);
-  // Whatever becomes of it then.
-  expect(await allTaken()).toEqual([]);
-});
+    order = { ...BEFORE, ...others };
+    // The client may have ended meanwhile.
+    tellAgain(stay());
+    vi.advanceTimersByTime(20_000);
+    await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
+    await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
+    const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
+    expect(more).toEqual(again ? [again] : []);
+    // Whatever becomes of it then.
+    expect(await allTaken()).toEqual([]);
+  },
+);
 
 test('phones that have lost something at the same moment look one after the other', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

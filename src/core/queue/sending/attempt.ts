@@ -64,7 +64,7 @@ export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promis
     const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
     // Whoever may have come in meanwhile hasn't told it.
-    if (holds(turn)) await remember(told);
+    if (holds(turn)) await remember(told, write);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'taken' };
   } finally {

@@ -30,12 +30,17 @@ export const allTaken = async () => Object.values(await taken.read());
 export const forget = ({ write, at }: Taken) =>
   taken.step((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
 
-/** To be called with each change that the server has taken, as it was told. */
-export async function remember(told: QueuedWrite): Promise<void> {
-  const follow = (all: All) => followed(all, told);
+/** To be called with each change that the server has taken, as it was told, and as the user has made it. */
+export async function remember(told: QueuedWrite, made: QueuedWrite): Promise<void> {
+  // The server may have had the same already, from another phone or since its answer was lost: it is the user's, too.
+  const isNew = (name: string) => [told, made].some((write) => changes(write, name));
+  const follow = (all: All) => followed(all, told, isNew);
   const all = await taken.read();
   if (follow(all) !== all) await ifRoom(taken.update(follow));
 }
+
+const changes = ({ before = {}, after, parameters }: QueuedWrite, name: string) =>
+  String((after ?? parameters)[name]) !== String(before[name]);
 
 const keyOf = (write: QueuedWrite) => `${write.about} ${partsOf(write).join()}`;
 
@@ -44,12 +49,11 @@ function without(all: All, isGone: (key: string, one: Taken) => boolean): All {
   return left.length === Object.keys(all).length ? all : Object.fromEntries(left);
 }
 
-function followed(all: All, told: QueuedWrite): All {
+function followed(all: All, told: QueuedWrite, isNew: (name: string) => boolean): All {
   if (isEnd(told)) return without(all, (_, { write }) => isSameRecord(write, told));
   const { before, after, parameters, ...write } = told;
   if (!before) return all;
   const own = keyOf(told);
-  const isNew = (name: string) => String((after ?? parameters)[name]) !== String(before[name]);
   const left = settled(all, told, isNew);
   // What can't be told again stands for what was told before it.
   if (!after) return without(left, (key) => key === own);
