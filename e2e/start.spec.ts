@@ -17,6 +17,22 @@ test('the client can be installed on a phone', async ({ page }) => {
   expect(others).toEqual([]);
 });
 
+test('its settings come beside its scripts, and once', async ({ page, site }) => {
+  const { client } = site;
+  let ask = () => {};
+  const asked = new Promise<void>((resolve) => (ask = resolve));
+  site.client = async (request, response) => {
+    if (request.url === '/config.json') ask();
+    if (request.url!.startsWith('/assets/start')) await asked;
+    return client(request, response);
+  };
+  await openClient(page);
+  const requests = await page.evaluate(
+    () => performance.getEntriesByName(new URL('config.json', document.baseURI).href).length,
+  );
+  expect(requests).toBe(1);
+});
+
 for (const [where, goThere] of [
   ['without its server', (site: TestSite) => site.stop()],
   [
