@@ -77,7 +77,7 @@ test.each<[string, Case]>([
     order = { ...BEFORE, ...others };
     // The client may have ended meanwhile.
     tellAgain(stay());
-    vi.advanceTimersByTime(20_000);
+    vi.advanceTimersByTime(15_000);
     await vi.waitFor(async () => expect(await allTaken()).toEqual([]));
     await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
     const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);

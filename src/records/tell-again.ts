@@ -24,8 +24,11 @@ import { openNetwork } from '../sync/on-demand/mode.ts';
 
 /** By then another phone has sent what it had asked for before. */
 const SOON = CONST.TEN_SECONDS;
-/** Of three phones two have lost something: were they to look together, the same would happen again. */
-const sometimeSoon = () => SOON + Math.random() * SOON;
+/**
+ * Of three phones two have lost something: were they to look together, the same would happen again. But who
+ * has seen a change and taken it back looks after the one that made it, and so has the last word.
+ */
+const sometimeSoon = () => SOON + Math.random() * CONST.FIVE_SECONDS;
 /** From then on somebody may have meant it. */
 const LATE = 10 * CONST.ONE_MINUTE;
 
