@@ -24,6 +24,8 @@ interface Case {
   readonly meanwhile?: object;
   /** What the office or another phone makes of it within the next seconds. */
   readonly others: object;
+  /** In minutes, how long the phone lay in a pocket before it could look. */
+  readonly pause?: number;
   /** Flag and Critical, as they are told again. */
   readonly again?: readonly [string, string];
 }
@@ -35,6 +37,7 @@ test.each<[string, Case]>([
     { changes: [flag('2')], others: { alert: true }, again: ['2', 'true'] },
   ],
   ['has another value since', { changes: [flag('2')], others: { flagSelected: 3 } }],
+  ['was put back minutes later', { changes: [flag('2')], others: {}, pause: 3 }],
   ['has come', { changes: [flag('2')], others: { flagSelected: 2, alert: true } }],
   ['is over', { changes: [flag('2')], others: { status: 'Closed' } }],
   [
@@ -50,7 +53,7 @@ test.each<[string, Case]>([
   ['the user has ended since', { changes: [flag('2'), endWork('closeTask', END)], others: {} }],
 ])(
   'what %s is told again only where it is lost',
-  async (_, { changes, meanwhile, others, again }) => {
+  async (_, { changes, meanwhile, others, pause = 0, again }) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
     let order: object = BEFORE;
@@ -75,6 +78,9 @@ test.each<[string, Case]>([
     expect(told).toHaveLength(changes.length);
 
     order = { ...BEFORE, ...others };
+    const now = Date.now() + pause * 60_000;
+    vi.spyOn(Date, 'now').mockReturnValue(now);
+    onTestFinished(() => void vi.restoreAllMocks());
     // The client may have ended meanwhile.
     tellAgain(stay());
     vi.advanceTimersByTime(15_000);

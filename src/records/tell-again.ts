@@ -29,8 +29,8 @@ const SOON = CONST.TEN_SECONDS;
  * has seen a change and taken it back looks after the one that made it, and so has the last word.
  */
 const sometimeSoon = () => SOON + Math.random() * CONST.FIVE_SECONDS;
-/** From then on somebody may have meant it. */
-const LATE = 10 * CONST.ONE_MINUTE;
+/** What other phones had asked for before is there by then: from now on somebody has meant it. */
+const LATE = 2 * CONST.ONE_MINUTE;
 
 /** Until the signal ends; the client may have ended before it could look. */
 export function tellAgain(signal: AbortSignal): void {
