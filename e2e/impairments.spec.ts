@@ -93,6 +93,7 @@ test('what the office says of an impairment and what is done here are both there
   await screens.notifyAll('extend');
   await screens.tap('Extend');
   await expect(screens.details).toContainText('Extended');
+  await expect(page.getByRole('button', { name: 'Extend', exact: true })).toBeFocused();
   await expect(screens.comments).toContainText('Contractor is late');
   await expect.poll(() => told(organization)).toEqual(['extendImpairent']);
   expect(impairment.duration % 60).toBe(0);

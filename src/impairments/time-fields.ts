@@ -35,7 +35,8 @@ function leave({ id, value, faultIn, refuse }: Field): void {
 
 /** Leaves the field that the user is in; false when its value was refused, which they were told. */
 export async function finishTyping(): Promise<boolean> {
-  (document.activeElement as HTMLElement | null)?.blur();
+  // Not every phone gives the focus to the button that was tapped.
+  document.querySelector<HTMLInputElement>('input:focus')?.blur();
   const refused = refusal;
   await refused;
   return refused === undefined;
