@@ -65,8 +65,8 @@ const LOADERS = [
   { name: 'loadEquipmentMetadata', background: true },
   { name: 'loadGeneralPurposeQRs', background: true },
   { name: 'loadUDFLayout', background: true },
-  { name: 'loadUserPhoto', background: true, upgrade: true },
   // Photos have the network to themselves.
+  { name: 'loadUserPhoto', background: true, upgrade: true },
   { name: 'loadThumbs', isHurried: true },
   // Last: with them a first load is complete.
   { name: 'cacheLists', background: true, upgrade: true },
@@ -84,6 +84,7 @@ const NEEDED: Readonly<Partial<Record<LoaderName, readonly LoaderName[]>>> = {
   loadIncidents: ['loadBuildings'],
   // Those who have left a building leave its roster.
   loadTenants: ['loadBuildingsTenants'],
+  loadUserPhoto: before('loadUserPhoto'),
   loadThumbs: before('loadThumbs'),
   cacheLists: before('cacheLists'),
 };
