@@ -7,6 +7,7 @@ import { startClient } from '../../testing/client.ts';
 import { fillDisk, makeRoom } from '../../testing/fill-disk.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
+import { setOnline } from '../requests/online.ts';
 import { TABLES, transact } from '../store/database.ts';
 import {
   countLostWith,
@@ -252,10 +253,15 @@ test('a photo that a weak network never carries stays, and the others go past it
   await makeCall(write({ comment: '3' }));
   expect(await hasCalls()).toBe(false);
   expect(received[0]).toBe('3');
-  expect(await tryFor(600)).toBe(true);
+  received = [];
+  expect(await tryFor(3600)).toBe(true);
   expect(isHeldUp()).toBe(false);
   expect(await getCalls()).toHaveLength(1);
+  // Each time costs its user as much data as if it arrived.
+  expect(received.length).toBeLessThan(20);
   toWrite = () => YES;
+  // The network comes back.
+  for (const online of [false, true]) setOnline(online);
   expect(await tryFor(0)).toBe(false);
 });
 

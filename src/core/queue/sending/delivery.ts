@@ -1,7 +1,7 @@
 /**
  * What becomes of the first call that waits. Whatever goes wrong, it stays first and goes out again
  * under the same number, until it is clear that the server means this call and no other. A photo holds
- * up nobody meanwhile: it goes last, after a restart, too.
+ * up nobody meanwhile: it goes last, after a restart, too, and less and less often.
  *
  *     it goes out
  *     ├─ taken ─────────────────────────────▶ removed; the next one
@@ -27,6 +27,7 @@ import { nextBeside } from './beside.ts';
 import { withFollowers } from '../followers.ts';
 import { tellQueue, tellWrite } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
+import { beginRest, endRest } from './rests.ts';
 import { allRefused, outdate, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, putLast, remove, type Kept } from '../table.ts';
 import { isEnd } from '../told.ts';
@@ -101,6 +102,7 @@ async function weigh(
   if (!(await isOtherAnswered(turn, call))) {
     // The network may have gone meanwhile.
     if (await isInOrder()) tellQueue({ type: 'declined' });
+    if (isPhoto) beginRest(call.number, failure);
     throw new RequestFailure('refused', status);
   }
   return settle(turn, call, await attempt(turn, call), true);
@@ -118,6 +120,7 @@ async function goPast(
 ): Promise<Kept | undefined> {
   if (!takenBefore.has(number)) takenBefore.set(number, taken);
   turn.past.set(number, failure);
+  beginRest(number, failure);
   await putLast(number);
   return first(turn);
 }
@@ -151,7 +154,10 @@ async function giveUp(turn: Turn, call: Kept, end: End): Promise<Kept | undefine
   const { owner } = turn;
   const calls = withFollowers(await all(owner), call);
   await setAside(calls, end);
-  for (const { number } of calls) takenBefore.delete(number);
+  for (const { number } of calls) {
+    takenBefore.delete(number);
+    endRest(number);
+  }
   for (const { write } of calls) tellWrite('refused', write);
   if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
   return first(turn);

@@ -11,6 +11,7 @@ import { deliver } from './delivery.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from '../news.ts';
 import { whenDue } from './patience.ts';
+import { resting } from './rests.ts';
 import { first, isWaiting } from '../table.ts';
 import { checkGate } from './gate.ts';
 
@@ -38,8 +39,8 @@ export function drain(): Promise<void> {
 }
 
 async function run(over: AbortSignal): Promise<void> {
-  // A photo has one chance in a run, however much comes meanwhile.
-  const past = new Map<number, RequestFailure>();
+  // A photo has one chance in a run, however much comes meanwhile. Who asks for a refresh wants it tried.
+  const past = getPMO().syncMode === 'AUTO' ? resting() : new Map<number, RequestFailure>();
   try {
     while (asked && !over.aborted) {
       asked = false;
