@@ -5,6 +5,7 @@
 import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
+import { stay } from '../../session/stay.ts';
 import { authorize, served } from '../access.ts';
 import { foundEmpty } from './attempt.ts';
 import { deliver } from './delivery.ts';
@@ -39,8 +40,10 @@ export function drain(): Promise<void> {
 }
 
 async function run(over: AbortSignal): Promise<void> {
-  // A photo has one chance in a run, however much comes meanwhile. Who asks for a refresh wants it tried.
-  const past = getPMO().syncMode === 'AUTO' ? resting() : new Map<number, RequestFailure>();
+  // Whoever asks for a refresh, or has logged out, wants all of their photos tried.
+  const mayRest = getPMO().syncMode === 'AUTO' && !stay().aborted;
+  // A photo has one chance in a run, however much comes meanwhile.
+  const past = mayRest ? resting() : new Map<number, RequestFailure>();
   try {
     while (asked && !over.aborted) {
       asked = false;
