@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../device/bridge.ts';
-import { bindEvent } from './controls/binding.ts';
+import { bindEvent, getDOM } from './controls/binding.ts';
 import { holdBack } from './leaving.ts';
 import {
   ask,
@@ -52,7 +52,10 @@ registerPages({
   pageQuestion: page('pageQuestion'),
   pageSlow: page('pageSlow', slow.promise),
   pageLate: page('pageLate', late.promise),
-  pageRecord: async () => ({ markup: '<h1></h1><button id="btnRecord">Close</button>' }),
+  pageRecord: async () => ({
+    markup: `<h1></h1><button id="btnRecord">Close</button>
+      <details open><summary>Position</summary><button id="btnClear">Clear</button></details>`,
+  }),
   pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
 });
 
@@ -186,7 +189,7 @@ test('Going back finds the page as it was left', async () => {
   expect(document.activeElement).toBe(button);
 });
 
-test('Keys and readers begin at the headline: once it has words, and where a button is gone', async () => {
+test('Keys and readers begin at the headline once it has words, and where a button is gone; in a section, at its own', async () => {
   await transition('pageRecord');
   const headline = document.querySelector('#pageRecord h1')!;
   expect(document.activeElement).toBe(document.body);
@@ -197,6 +200,11 @@ test('Keys and readers begin at the headline: once it has words, and where a but
   button.focus();
   button.click();
   await vi.waitFor(() => expect(document.activeElement).toBe(headline));
+  const clear = getDOM('btnClear', HTMLButtonElement);
+  bindEvent(clear, 'click', () => (clear.disabled = true));
+  clear.focus();
+  clear.click();
+  await vi.waitFor(() => expect(document.activeElement!.textContent).toBe('Position'));
 });
 
 test('Two records of a kind lie on the way back, each as it was left', async () => {

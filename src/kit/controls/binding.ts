@@ -2,6 +2,7 @@
 import { onQueue } from '../../core/queue/news.ts';
 import { attempt } from '../failures.ts';
 import { beginAtHeadline } from '../page-title.ts';
+import { painted } from '../painted.ts';
 
 /** The element with this id, on the page that is on screen. */
 export function getDOM<E extends HTMLElement = HTMLElement>(
@@ -48,21 +49,29 @@ onQueue(({ type }) => {
 export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: E) => void {
   return (event) => {
     const control = event.currentTarget as HTMLElement;
+    const section = control.closest('details')?.querySelector('summary');
     if (event.detail > 1) {
       if (control !== tapped || hasSaved) return;
     } else {
       tapped = control;
       hasSaved = false;
     }
-    void attempt(() => busy(control, () => handler(event))).then(() => goOnFrom(control));
+    void attempt(() => busy(control, () => handler(event))).then(() => goOnFrom(control, section));
   };
 }
 
-/** Who uses the keyboard or listens begins anew where a control has made an end of itself. */
-function goOnFrom(control: HTMLElement): void {
+/**
+ * Where a control has made an end of itself, those who use the keyboard or listen go on at its section,
+ * or begin anew.
+ */
+async function goOnFrom(control: HTMLElement, section?: HTMLElement | null): Promise<void> {
+  // What was saved is drawn behind it.
+  await painted();
   const isThere = control.isConnected && !control.matches(':disabled');
   const { activeElement: focused, body } = document;
-  if (!isThere && (focused === body || focused === control)) beginAtHeadline();
+  if (isThere || (focused !== body && focused !== control)) return;
+  if (section?.checkVisibility()) section.focus({ preventScroll: true });
+  else beginAtHeadline();
 }
 
 /** In milliseconds. What is done sooner shows no sign of work: drawing it would only keep the result waiting. */

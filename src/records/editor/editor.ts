@@ -151,6 +151,7 @@ export async function editRecord<T extends Editable, Known>(
         }
       });
     const focused = document.activeElement;
+    const section = focused?.closest('details')?.querySelector('summary');
     render(screen.title(record), host.title);
     render(isGone ? nothing : draw('sign'), host.signs);
     render(
@@ -176,7 +177,8 @@ export async function editRecord<T extends Editable, Known>(
     // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
     if (focused?.isConnected === false) {
       const step = host.actions.firstElementChild as HTMLElement | null;
-      (step ?? host.title).focus({ preventScroll: true });
+      const next = section?.isConnected ? section : step;
+      (next ?? host.title).focus({ preventScroll: true });
     }
   }
 

@@ -135,7 +135,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
                   ${chosen.map(
                     (one) =>
                       html`<li>
-                        <button aria-label="Remove ${one.name}" @click=${() => toggle(one.id)}>
+                        <button aria-label="Remove ${one.name}" @click=${tap(() => toggle(one.id))}>
                           ${one.name} ${icon('close')}
                         </button>
                       </li>`,

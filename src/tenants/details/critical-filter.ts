@@ -1,5 +1,6 @@
 /** Shows all of a list, or only what is critical in it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
 import type { Scene, View } from './scene.ts';
 
@@ -30,7 +31,7 @@ export function unfiltered(
   { view, look }: Scene,
 ): TemplateResult | typeof nothing {
   if (view[filter] || rows.length === 0 || rows.some(({ alert }) => alert)) return nothing;
-  return html`<button @click=${() => look({ [filter]: true, most: {} })}>
+  return html`<button @click=${tap(() => look({ [filter]: true, most: {} }))}>
     Show All (${rows.length})
   </button>`;
 }

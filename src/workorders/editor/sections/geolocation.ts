@@ -25,6 +25,11 @@ export function geolocation({ save, signal, redraw }: Editor) {
     say('Position stamped');
   }
 
+  async function clear(): Promise<void> {
+    await save(clearPosition());
+    say('Position cleared');
+  }
+
   async function showMap({ record: order, building }: Scene): Promise<void> {
     if (!(await agreeToPosition())) return;
     await transition('pageBrowseMap', {
@@ -60,11 +65,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
           <button id="btnStampGeolocationWOEdit" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
             Stamp Geolocation
           </button>
-          <button
-            id="btnClearGeolocationWOEdit"
-            ?disabled=${!position}
-            @click=${tap(() => save(clearPosition()))}
-          >
+          <button id="btnClearGeolocationWOEdit" ?disabled=${!position} @click=${tap(clear)}>
             Clear
           </button>
           <button id="btnShowMap" @click=${tap(() => showMap(scene))}>Show Map</button>
