@@ -47,7 +47,7 @@ beforeEach(async () => {
 
 const shown = () =>
   Array.from(document.querySelectorAll('#pmList .row'), (row) =>
-    (row as HTMLElement).innerText.split('\n').filter(Boolean).join(' '),
+    (row as HTMLElement).innerText.split(/\s+/).join(' ').trim(),
   );
 const shows = (...rows: string[]) => vi.waitFor(() => expect(shown()).toEqual(rows));
 const [BOILER, FILTERS, DOORS] = [
