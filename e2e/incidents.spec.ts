@@ -190,7 +190,6 @@ test('a notification leads to an incident, where the office and the user change 
 
   // What was typed elsewhere has stayed, and takes back nothing that the office has entered.
   organization.changeIncident(incident.id, (one) => (one.supervisor = 'Mr. Grant'));
-  await page.reload();
   await page.goto(`/?boType=inc&boId=${incident.id}`);
   await expect(page.getByLabel('SUPERVISOR')).toHaveValue('Mr. Grant');
   await expect(page.getByLabel('CASE NUMBER')).toHaveValue('C-17');
