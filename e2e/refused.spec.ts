@@ -6,7 +6,14 @@ import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 
-const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
+/** A no stays a no, however much a server adds to it. */
+const LOCKED = {
+  page: JSON.stringify({
+    success: false,
+    message: ['It is locked.'],
+    trace: 'at save\n'.repeat(2500),
+  }),
+};
 
 test.beforeEach(async ({ page }) => {
   await page.clock.install();
