@@ -5,10 +5,11 @@ import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import { updatePMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
+import { storeKeyOf } from '../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
-import { enter, find } from '../testing/screen.ts';
+import { enter, find, press } from '../testing/screen.ts';
 import { decodeImpairment } from './impairment.ts';
 import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';
@@ -94,16 +95,19 @@ test('a building without types of impairments says so once the types are known',
   await says('Sprinklers');
 });
 
+/** Ann has to be told of sprinklers that are shut off in the first building. */
+const ANN = {
+  impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
+  notificationProfileData: [
+    { id: 8, groupId: 1, contacts: [{ contactTypeId: 1, isCreated: true }] },
+  ],
+  bldgData: [{ id: 40, groupId: 1, keyContacts: [{ id: 9, name: 'Ann', contactTypeId: 1 }] }],
+};
+
 test('a form that was left open overnight shows who has to be called once more', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 16) });
   onTestFinished(() => void vi.useRealTimers());
-  also = {
-    impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
-    notificationProfileData: [
-      { id: 8, groupId: 1, contacts: [{ contactTypeId: 1, isCreated: true }] },
-    ],
-    bldgData: [{ id: 40, groupId: 1, keyContacts: [{ id: 9, name: 'Ann', contactTypeId: 1 }] }],
-  };
+  also = ANN;
   await startRun('record', loadImpairmentTypes);
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('ddNewImpType')).not.toBeNull());
@@ -114,6 +118,29 @@ test('a form that was left open overnight shows who has to be called once more',
   vi.setSystemTime(new Date(2026, 11, 31, 8));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(find('chk_9_create')!.checked).toBe(false);
+});
+
+test('what an older version has left half-filled can be created as it stands', async () => {
+  also = ANN;
+  await startRun('record', loadImpairmentTypes);
+  const begunAt = Date.now() - 60 * 60 * 1000;
+  const entered = {
+    placeholder: 'VANTROIDENTIMPID1',
+    begunAt,
+    last: { building: '40', type: '3' },
+    start: begunAt,
+    minutes: 120,
+    restored: begunAt + 120 * 60 * 1000,
+    system: 'Floor 2',
+    description: 'Shut off',
+    notified: ['9'],
+  };
+  await commit([[storeKeyOf('newImp'), JSON.stringify(entered)]]);
+  await transition('pageImpairmentCreate');
+  await vi.waitFor(() => expect(find('btnCreateNewImp')!.ariaDisabled).toBe('false'));
+  await press('btnCreateNewImp');
+  const created = await impairments.read(entered.placeholder);
+  expect(created).toMatchObject({ impairedSystem: 'Floor 2' });
 });
 
 test('a duration that follows from start and end keeps nobody in its field', async () => {

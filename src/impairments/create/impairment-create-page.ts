@@ -24,9 +24,12 @@ import {
 } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import markup from './impairment-create-page.html?raw';
+import { renewOlderDraft } from './older.ts';
 import { timesSection } from './times.ts';
 
 export { markup };
+
+const DRAFT = 'newImp';
 
 declare module '../../kit/pages.ts' {
   interface Pages {
@@ -41,10 +44,11 @@ export async function pageImpairmentCreateLoaded({
   const [content, create] = [getDOM('impCreateContent'), getDOM('btnCreateNewImp')];
   const session = getPMO();
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
+  await renewOlderDraft(DRAFT);
   const impairment = await newRecord(
     impairments,
     {
-      draftKey: 'newImp',
+      draftKey: DRAFT,
       marker: 'VANTROIDENTIMPID',
       noun: 'impairment',
       untouched: { ...UNTOUCHED, last: { building, type } },
