@@ -26,9 +26,10 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageBckgActionsLoaded(): void {
+  const holder = getDOM('baList');
   bindEvent('btnClearCache', 'click', async () => {
     await clearRequestLog();
-    await draw();
+    await draw(holder);
   });
   bindEvent('btnSendCache', 'click', async () => {
     await exec('Mail', 'compose', [
@@ -39,15 +40,15 @@ export function pageBckgActionsLoaded(): void {
       },
     ]);
   });
-  render(loading(), getDOM('baList'));
+  render(loading(), holder);
 }
 
 export async function pageBckgActionsShown({ signal }: Visit<'pageBckgActions'>): Promise<void> {
-  await keepDrawing(draw, CONST.TEN_SECONDS, signal);
+  const holder = getDOM('baList');
+  await keepDrawing(() => draw(holder), CONST.TEN_SECONDS, signal);
 }
 
-async function draw(): Promise<void> {
-  const holder = getDOM('baList');
+async function draw(holder: HTMLElement): Promise<void> {
   const requests = (await readRequestLog()).toReversed();
   render(
     requests.length === 0

@@ -33,15 +33,16 @@ let developed: AbortSignal | undefined;
 const box = (id: string) => getDOM(id, HTMLInputElement);
 
 export function pageSettingsLoaded(): void {
+  const queue = getDOM('btnQueueList');
   for (const id of SWITCHES) {
     bindSwitch(id, async (isOn) => {
       await saveSetting(id, String(isOn));
-      if (id === 'chkDebugging') await findQueue(isOn);
+      if (id === 'chkDebugging') await findQueue(queue, isOn);
     });
   }
   bindSwitch('chkSyncMode', (isOn) => chooseSyncMode(isOn ? 'ON-DEMAND' : 'AUTO'));
-  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => findQueue(true));
-  bindEvent('btnQueueList', 'click', () => transition('pageActivities'));
+  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => findQueue(queue, true));
+  bindEvent(queue, 'click', () => transition('pageActivities'));
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
 
@@ -55,6 +56,8 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   link.href = link.hidden ? '' : privacyPolicyLink;
 
   const choices = getDOM('settingsChoices');
+  const switches = SWITCHES.map((id) => [id, box(id)] as const);
+  const queue = getDOM('btnQueueList');
   const draw = async () => {
     const settings = await readSettings();
     const setting = (id: Setting, label: string, rows: readonly Named[]) =>
@@ -72,15 +75,15 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
       ],
       choices,
     );
-    for (const id of SWITCHES) box(id).checked = settings[id] === 'true';
+    for (const [id, control] of switches) control.checked = settings[id] === 'true';
   };
   onChanged((keys, elsewhere) => {
     if (elsewhere && SETTINGS.some((id) => keys.includes(id))) void draw();
   }, signal);
   await draw();
   if (signal.aborted) return;
-  onQueue(() => void offerQueue(signal), signal);
-  await offerQueue(signal);
+  onQueue(() => void offerQueue(queue), signal);
+  await offerQueue(queue);
 }
 
 /** What could not be kept is not shown as if it were. */
@@ -97,13 +100,12 @@ function bindSwitch(id: string, save: (isOn: boolean) => Promise<void>): void {
   });
 }
 
-function findQueue(isFound: boolean): Promise<void> {
+function findQueue(button: HTMLElement, isFound: boolean): Promise<void> {
   developed = isFound ? stay() : undefined;
-  return offerQueue();
+  return offerQueue(button);
 }
 
 /** Others see the way to it while anything of theirs waits in vain. */
-async function offerQueue(signal?: AbortSignal): Promise<void> {
-  const isOffered = modes.chkDebugging || developed === stay() || (await waitsInVain());
-  if (!signal?.aborted) show('btnQueueList', isOffered);
+async function offerQueue(button: HTMLElement): Promise<void> {
+  show(button, modes.chkDebugging || developed === stay() || (await waitsInVain()));
 }
