@@ -52,8 +52,13 @@ const stored = (page: Page, prefix: string) =>
 test('another user who logs in during a load gets their own data only', async ({ page, site }) => {
   const { organization } = site;
   await page.goto('/');
-  const isRecord = ({ parameters }: { parameters: URLSearchParams }) =>
-    Number(parameters.get('sr')) > 1;
+  /** What the first user has asked for is answered once the second one is there. */
+  let asked: URLSearchParams | undefined;
+  const isRecord = ({ parameters }: { parameters: URLSearchParams }) => {
+    if (Number(parameters.get('sr')) <= 1) return false;
+    asked = parameters;
+    return true;
+  };
   const late = organization.fail(isRecord, 'late', 1);
   await logIn(page, TECH);
   await expect(status(page)).toContainText('work order');
@@ -65,7 +70,9 @@ test('another user who logs in during a load gets their own data only', async ({
   await goOn(page);
 
   const later = organization.journal.slice(before);
-  const ownCalls = later.slice(later.findIndex(({ name }) => name === 'login') + 1);
+  const ownCalls = later
+    .slice(later.findIndex(({ name }) => name === 'login') + 1)
+    .filter(({ parameters }) => parameters !== asked);
   expect(new Set(ownCalls.map(({ user }) => user))).toEqual(new Set([MANAGER]));
   const orders = organization.workOrdersOf(MANAGER).map(({ id }) => `wo_502_${id}`);
   expect(await stored(page, 'wo_502_')).toEqual(expect.arrayContaining(orders));
