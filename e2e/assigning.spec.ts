@@ -48,7 +48,7 @@ test('a manager gives a work order to a technician, who writes back, and takes i
   await technician.openList('My Work Orders');
   await technician.row(order).click();
   await technician.sendMessage('Diane Whitaker', 'I have no key');
-  await expect(technician.history).toContainText('Message I have no key');
+  await expect(technician.history).toContainText(/Message "?I have no key/);
   await expect
     .poll(() => organization.messagesOf(MANAGER).map(({ subject }) => subject))
     .toContain('I have no key');
