@@ -12,7 +12,7 @@ import { ifRoom } from '../store/room.ts';
 import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
 import { decodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
-import { countsOn, leftOf } from './told.ts';
+import { countsOn, isEnd, leftOf } from './told.ts';
 import { BUCKETS, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export interface Kept {
@@ -158,6 +158,7 @@ export interface Line {
 /** The one whose turn it is. */
 export async function first(line: Line): Promise<Kept | undefined> {
   return unsealFound(
+    line,
     await transact(['calls'], 'readonly', (transaction) => find(transaction, line)),
   );
 }
@@ -214,7 +215,7 @@ export async function remove(line: Line, number: number): Promise<Removed> {
   );
   return {
     removed: removed !== undefined,
-    next: await unsealFound(next),
+    next: await unsealFound(line, next),
     isOwing: owed.some(isInLine),
     hasRefused: refused !== undefined,
   };
@@ -249,8 +250,11 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   return photo ?? latePhoto;
 }
 
-async function unsealFound(found: Found): Promise<Kept | undefined> {
-  return found && unseal(...found);
+async function unsealFound(line: Line, found: Found): Promise<Kept | undefined> {
+  const next = found && (await unseal(...found));
+  // An older version's end doesn't say which photos it must not go past: those before it go first.
+  const isOlderEnd = isEnd(next?.write) && !next?.write?.countsOn;
+  return isOlderEnd && line.isHasty ? first({ ...line, isHasty: false }) : next;
 }
 
 export async function unseal(number: number, row: Call): Promise<Kept> {

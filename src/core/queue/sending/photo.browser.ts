@@ -9,9 +9,9 @@ import { setMode } from '../../modes.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { TABLES } from '../../store/database.ts';
 import { getCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
-import { first, putLast, type Line } from '../table.ts';
+import { first, putLast, remove, type Line } from '../table.ts';
 import { flushOldUser, letIn } from '../users.ts';
-import { getLogoutReq } from '../write.ts';
+import { getLogoutReq, type QueuedWrite } from '../write.ts';
 import { watchPhoto } from './photo.ts';
 
 /** What the server has been told, in its order; a photo is never answered. */
@@ -86,6 +86,19 @@ test('who leaves work behind has all else sent before their photos, and is logge
   await flushed;
   expect(received).toEqual(['1', '2', 'photo']);
   expect(await hasCallsInstant(true)).toBe(true);
+});
+
+test('an end that an older version has kept goes past no photo, however hasty the user is', async () => {
+  await keep('photo');
+  setMode('emulatedOffline', true);
+  const { tells: _, ...end } = changeReq({ fsbmt: 'submitCommentandClose', comment: 'end' });
+  await makeCall(end as QueuedWrite);
+  setMode('emulatedOffline', false);
+  const hasty = { ...line(), isHasty: true };
+  const photo = await first(hasty);
+  expect(photo).toMatchObject({ write: { parameters: { comment: 'photo' } } });
+  const { next } = await remove(hasty, photo!.number);
+  expect(next).toMatchObject({ write: { parameters: { comment: 'end' } } });
 });
 
 test('on a full disk a photo goes last for as long as the client runs', async () => {
