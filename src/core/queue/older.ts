@@ -19,7 +19,10 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
   return { servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB', parameters, module_name };
 }
 
-/** Later they did not say yet what they tell. An end has to know it of those that it was checked for. */
+/**
+ * Later they did not say yet what they tell. An end has to know it of those that it was checked for, and a
+ * record's screen of those that it shows among others of their kind.
+ */
 const TOLD: Partial<Record<ChangeParameters['fsbmt'], Told>> = {
   submitAnswersComplete: END,
   closeTask: END,
@@ -32,6 +35,8 @@ const TOLD: Partial<Record<ChangeParameters['fsbmt'], Told>> = {
   submitHours: another('labor'),
   submitAddLabor: another('labor'),
   addTimeCardHours: 'hours',
+  submitAddImpairmentComment: another('comment'),
+  submitAddCoding: another('coding'),
 };
 
 function toldBy(parameters: Parameters): Told {
