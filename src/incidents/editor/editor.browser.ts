@@ -45,8 +45,8 @@ let said: readonly string[];
 let received: Asked[];
 /** What the server says to a change. */
 let reply: object;
-/** The incident as the server has it now; undefined after a change, when nobody can read it there. */
-let sent: object | undefined;
+/** The incident as the server has it now; none after a change, when nobody can read it there. */
+let sent: object | null;
 /** While the user is asked whether they mean it. */
 let meanwhile: () => Promise<unknown>;
 
@@ -56,7 +56,7 @@ const keep = (changes: object) =>
 beforeEach(async () => {
   received = [];
   reply = {};
-  sent = undefined;
+  sent = null;
   meanwhile = async () => undefined;
   await resetTo('pageMenu');
   ({ said } = await startClient({
@@ -70,7 +70,7 @@ beforeEach(async () => {
         return sent ? { data: [sent] } : 500;
       if (asked['subTT'] !== 'UpdateInc') return asked['sr'] === '1' ? {} : 500;
       received.push(asked);
-      sent = undefined;
+      sent = null;
       return reply;
     },
   }));
@@ -82,8 +82,11 @@ beforeEach(async () => {
   await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
 });
 
-async function open(changes: object = {}): Promise<void> {
-  sent = { ...INCIDENT, ...changes };
+async function open(
+  changes: object = {},
+  atServer: typeof sent = { ...INCIDENT, ...changes },
+): Promise<void> {
+  sent = atServer;
   await keep(changes);
   await transition('pageIncEdit', { id: '17' });
   await vi.waitFor(() => expect(find('txtNarrativeInc')).not.toBeNull());
@@ -269,7 +272,8 @@ test('a person whom another window has added is not added once more', async () =
 });
 
 test('who has changed a person whom the office has deleted is told, and keeps what they typed', async () => {
-  await open();
+  // A copy that is on its way would bring them back.
+  await open({}, null);
   document.querySelector<HTMLElement>('#tblIncPerson button:last-child')!.click();
   await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());
   enter('txtPersonCity', 'Salem');
