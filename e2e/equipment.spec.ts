@@ -155,6 +155,7 @@ test('what colleagues have entered and put up meanwhile is not taken back', asyn
   await screens.backToMenu();
   enter('make', 'Wells');
   await screens.scan('EQ-1202-1');
+  await expect(page.locator('#liEqDetails')).toContainText('Wells');
   await screens.tap('Edit');
   await expect(page.getByLabel('MAKE', { exact: true })).toHaveValue('Wells');
   await context.setOffline(true);
