@@ -122,7 +122,11 @@ test.describe('with some dozen buildings', () => {
           .slice(before)
           .filter(({ name, outcome }) => name === 'GetBuildingTenantList' && outcome === 'answered')
           .map(({ parameters }) => String(parameters.get('id_site')));
-      const restore = organization.fail(() => read().length >= HALF, fault);
+      let lists = 0;
+      const restore = organization.fail(({ name }) => {
+        if (name === 'GetBuildingTenantList') lists += 1;
+        return lists > HALF;
+      }, fault);
 
       await page.clock.install();
       await comeBack(page, 1);
@@ -134,7 +138,7 @@ test.describe('with some dozen buildings', () => {
         await page.clock.install();
       } else restore();
       await expect(async () => {
-        await page.clock.runFor('00:30');
+        await page.clock.runFor('00:05');
         expect(await renewed('building_summary_names_501')).toBe(1);
       }).toPass({ timeout: 60_000 });
       expect(await renewed('_501_tenants')).toBe(ids.length);

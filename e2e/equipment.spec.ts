@@ -4,6 +4,7 @@ import { expect, test, type TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { EquipmentScreens } from './screens/equipment.ts';
 import { LoginScreen } from './screens/login.ts';
+import { stored, untilStored } from './stored.ts';
 
 // The trace fetches what is no picture on its own, which the client's pages may not.
 test.use({ expectedErrors: /^Connecting to 'blob:/ });
@@ -26,8 +27,8 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await equipment.scan('EQ-1201-3');
   await expect(equipment.name).toHaveText('Fire Pump FP-1');
   await expect
-    .poll(() => site.organization.journal.some(({ name }) => name === 'GetEquipmentByBuildingId'))
-    .toBe(true);
+    .poll(async () => Object.keys(await stored(page, 'FullEquipmentCache_')))
+    .not.toEqual([]);
   await equipment.backToMenu();
   site.stop();
 
@@ -174,6 +175,7 @@ test('what colleagues have entered and put up meanwhile is not taken back', asyn
   const door = { buildingId: 1201, floorId: floors[1]!.id, suiteId: undefined, roomId: undefined };
   organization.labelDoor({ code: 'DOOR-OLD', by: 'Ann Lee', at: Date.now(), ...door });
   await answer(page, 'There is no record for the code:', 'Add Code to Location Record');
+  await untilStored(page, 'GeneralPurposeQRCodes', 'DOOR-OLD');
   await screens.choose('BUILDING', 'Harborview Tower');
   await screens.choose('ASSOCIATE CODE WITH:', 'Floor');
   await screens.choose('FLOOR', floors[1]!.name);

@@ -249,17 +249,19 @@ test('what is said of a person gets into no log, no mail and no address', async 
   await screens.tap('Save');
   await expect(screens.history).toContainText('Added party: Zora Quimby');
   await expect.poll(() => told(organization)).toEqual(['updatePersons']);
-  // Read anew, it comes with the server's reply, too.
-  await expect(screens.top).not.toContainText('Waiting to be sent');
 
   await settings.click();
   await page.getByRole('button', { name: 'View Queue' }).click();
   await page.getByRole('button', { name: 'Background Actions' }).click();
-  const attached = page.waitForEvent('download');
-  await page.getByRole('button', { name: 'Send Cache' }).click();
-  const log = await readFile(await (await attached).path(), 'utf8');
+  async function readLog(): Promise<string> {
+    const attached = page.waitForEvent('download');
+    await page.getByRole('button', { name: 'Send Cache' }).click();
+    return readFile(await (await attached).path(), 'utf8');
+  }
+  // Read anew, the record comes with the server's reply, too.
+  await expect.poll(readLog).toContain('Added party: ****');
+  const log = await readLog();
   expect(log).toContain('FV_P_NAME=****');
-  expect(log).toContain('Added party: ****');
   for (const secret of ['Quimby', '04/12/1961', '04%2F12', 'QX-4471']) {
     expect(log).not.toContain(secret);
     expect(addresses.join(' ')).not.toContain(secret);

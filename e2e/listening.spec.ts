@@ -36,7 +36,7 @@ test('work orders by ear and keys', async ({ page, context, site }) => {
   const row = screens.rows.filter({ hasText: 'Acknowledge' }).last().getByRole('button');
   const title = await row.locator('.row-title').innerText();
   await row.press('Enter');
-  await press(page, 'Acknowledge');
+  await page.locator('#woActions').getByRole('button', { name: 'Acknowledge' }).press('Enter');
   const news = page.locator('#news');
   await expect(news).toHaveText('Acknowledged');
   await expect(page.locator('#woActions > :first-child')).toBeFocused();

@@ -6,6 +6,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { untilStored } from './stored.ts';
 
 const TECH = 'tech@example.com';
 
@@ -144,6 +145,7 @@ test('a form that is open in two windows makes one order, with the photos of bot
   await form.choose('ISSUE TYPE', 'Lights Out');
   await form.choose('SUITE', 'Harborview Tower');
   await form.details.fill('Dark hall');
+  await untilStored(page, 'draft', 'Dark hall');
   const second = await context.newPage();
   await second.goto('/');
   const other = new NewWorkOrderScreen(second);

@@ -9,7 +9,7 @@ import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
-import { stored } from './stored.ts';
+import { untilStored } from './stored.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 
 const TECH = 'tech@example.com';
@@ -59,9 +59,7 @@ test('photos taken in a basement are there after the phone has died, and arrive 
   await expect(photos.waiting).toHaveCount(2);
   await expect(page.locator('#tblPhotosWO img')).toHaveCount(2);
   await photos.take('Not saved yet');
-  await expect
-    .poll(async () => Object.values(await stored(page, 'draft')).join())
-    .toContain('Not saved yet');
+  await untilStored(page, 'draft', 'Not saved yet');
   await phone.kill();
 
   page = await phone.open(site.address);

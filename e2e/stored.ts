@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 
 /** What the device holds by key, of the keys that contain the text. */
 export function stored(page: Page, part = ''): Promise<Record<string, string>> {
@@ -14,6 +14,11 @@ export function stored(page: Page, part = ''): Promise<Record<string, string>> {
     const all = keys.map((key, place) => [key as string, String(texts[place])] as const);
     return Object.fromEntries(all.filter(([key]) => key.includes(wanted)));
   }, part);
+}
+
+/** Waits until the device holds the text under one of the keys. */
+export async function untilStored(page: Page, part: string, text: string): Promise<void> {
+  await expect.poll(async () => Object.values(await stored(page, part)).join()).toContain(text);
 }
 
 /** Before the client reads it. */

@@ -7,7 +7,7 @@ import { ChangePage } from './screens/change.ts';
 import { answer, untilTold } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TenantMessageScreens } from './screens/tenant-messages.ts';
-import { stored } from './stored.ts';
+import { untilStored } from './stored.ts';
 
 // The trace fetches what is no picture on its own, which the client's pages may not.
 test.use({ expectedErrors: /^Connecting to 'blob:/ });
@@ -89,9 +89,7 @@ test('two taps, two windows and a lost answer make one message each', async ({
 
   await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
   await screens.fill('Both at once');
-  await expect
-    .poll(async () => Object.values(await stored(page, 'draft')).join())
-    .toContain('Both at once');
+  await untilStored(page, 'draft', 'Both at once');
   await second.getByRole('button', { name: 'Send Broadcast Message' }).click();
   await expect(other.subject).toHaveText('Both at once');
   organization.fail('sendBcast', 'answer lost', 1);
