@@ -4,7 +4,7 @@ import { expect, test, type TestSite } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { EquipmentScreens } from './screens/equipment.ts';
 import { LoginScreen } from './screens/login.ts';
-import { stored, untilStored } from './stored.ts';
+import { untilStored } from './stored.ts';
 
 // The trace fetches what is no picture on its own, which the client's pages may not.
 test.use({ expectedErrors: /^Connecting to 'blob:/ });
@@ -26,9 +26,7 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   // Once there with a network, all of the building's equipment is on the phone.
   await equipment.scan('EQ-1201-3');
   await expect(equipment.name).toHaveText('Fire Pump FP-1');
-  await expect
-    .poll(async () => Object.keys(await stored(page, 'FullEquipmentCache_')))
-    .not.toEqual([]);
+  await untilStored(page, 'FullEquipmentCache_', '"data":[');
   await equipment.backToMenu();
   site.stop();
 
