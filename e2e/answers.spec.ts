@@ -1,6 +1,7 @@
 /** Whatever the server answers, no technician is cut off by it, and no work is lost. */
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
+import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
 import { ChangePage } from './screens/change.ts';
 import { answer } from './screens/dialog.ts';
@@ -42,14 +43,6 @@ async function comment(page: Page, organization: Organization, place: number, te
   await goTo(page, 'Menu');
 }
 
-/** The phone's clock runs on, half a minute at a time, until that is so. */
-async function until(page: Page, isSo: () => Promise<void>): Promise<void> {
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    await isSo();
-  }).toPass();
-}
-
 const soon = { timeout: 1000 };
 const arrived = (organization: Organization, ...texts: readonly string[]) =>
   expect.poll(() => comments(organization), soon).toEqual(texts);
@@ -68,7 +61,7 @@ test('a comment that always fails holds up no other, and can be sent once more',
   await comment(page, organization, 0, 'Bad');
   await comment(page, organization, 1, 'Good');
   await comment(page, organization, 0, 'Better');
-  await until(page, () => arrived(organization, 'Good', 'Better'));
+  await runUntil(page, () => arrived(organization, 'Good', 'Better'));
   const [order] = underWork(organization);
   await answer(page, `Comment “Bad” for work order ${order!.id}: The server answers`, 'Show');
 
@@ -86,7 +79,7 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   for (const [place, text] of texts.entries()) {
     await comment(page, organization, place % 2, text);
   }
-  await until(page, () => asked(page));
+  await runUntil(page, () => asked(page));
   await answer(page, 'The server takes no changes at the moment. Yours are safe on this phone.');
 
   const known = new Set(organization.workOrdersOf(TECH));
@@ -103,7 +96,7 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
   repair();
-  await until(page, () => expect.poll(() => comments(organization), soon).toHaveLength(3));
+  await runUntil(page, () => expect.poll(() => comments(organization), soon).toHaveLength(3));
   // The other order's may have been on its way when the server recovered.
   expect(comments(organization).filter((text) => text !== 'Second')).toEqual(['First', 'Third']);
   await expect(page.getByRole('alertdialog')).toBeHidden();
@@ -128,7 +121,7 @@ test('a new order that is refused takes along what was done with it, and nothing
   await expect(page.getByText('Work order created!')).toBeVisible();
   await goTo(page, 'Menu');
   await comment(page, organization, 0, 'Elsewhere');
-  await until(page, () => arrived(organization, 'Elsewhere'));
+  await runUntil(page, () => arrived(organization, 'Elsewhere'));
   await answer(page, 'New work order “Valve leaks”: The building is closed.', 'Show');
   await expect(refused(page).getByRole('listitem')).toHaveCount(1);
   await expect(refused(page)).toContainText('With it: Acknowledgement, Photo');
@@ -164,7 +157,7 @@ test('a session that ends with status 401 is renewed, and the work goes out', as
 }) => {
   organization.endSessions(TECH, 401);
   await comment(page, organization, 0, 'After the night');
-  await until(page, () => arrived(organization, 'After the night'));
+  await runUntil(page, () => arrived(organization, 'After the night'));
   await expect(page.getByRole('status')).not.toContainText('Offline');
 });
 
@@ -174,6 +167,6 @@ test('an organization that has moved is found again, though its old address know
 }) => {
   await site.move();
   await comment(page, site.organization, 0, 'From the old address');
-  await until(page, () => arrived(site.organization, 'From the old address'));
+  await runUntil(page, () => arrived(site.organization, 'From the old address'));
   await expect(page.getByRole('status')).not.toContainText('Offline');
 });

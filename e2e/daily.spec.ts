@@ -1,6 +1,7 @@
 /** A client that stays open from one day to the next. */
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
+import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
@@ -137,10 +138,7 @@ test.describe('with some dozen buildings', () => {
         page = await phone.open(site.address);
         await page.clock.install();
       } else restore();
-      await expect(async () => {
-        await page.clock.runFor('00:05');
-        expect(await renewed('building_summary_names_501')).toBe(1);
-      }).toPass({ timeout: 60_000 });
+      await runUntil(page, async () => expect(await renewed('building_summary_names_501')).toBe(1));
       expect(await renewed('_501_tenants')).toBe(ids.length);
       expect(read().toSorted()).toEqual(ids.map(String));
       await phone.close();

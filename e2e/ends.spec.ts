@@ -40,6 +40,7 @@ test('an inspection is not completed without refused answers, nor loses them wit
   const count = (await tasks(page).textContent())!;
   await screens.openList();
   await screens.open(walk);
+  await expect(screens.section('')).toHaveCount(1);
   await screens.openQuestions('Stairwells');
   await answers.choose('Doors close and latch', 'Pass');
   await answers.choose('Lights work', 'Pass');

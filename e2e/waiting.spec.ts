@@ -1,6 +1,7 @@
 /** Nothing holds up what could go, and nothing that waits takes back what the office has entered since. */
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
+import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
 import { answer } from './screens/dialog.ts';
 import { IncidentScreens } from './screens/incidents.ts';
@@ -86,10 +87,7 @@ test('a change that waited takes nothing back when the server can’t say at fir
   );
   await site.returnTo(page);
   await expect.poll(() => isAsked).toBe(true);
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    expect(incident.location).toBe('Lobby');
-  }).toPass();
+  await runUntil(page, async () => expect(incident.location).toBe('Lobby'));
   expect(incident).toMatchObject({ caseNumber: 'C-17', policeFile: 'P-4' });
 });
 

@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test';
 import type { Page } from '@playwright/test';
+import { runUntil } from '../clock.ts';
 
 /** Reads what a dialog says and presses one of its buttons. */
 export async function answer(page: Page, text: string | RegExp, button = 'OK'): Promise<void> {
@@ -13,9 +14,6 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
 }
 
 /** The phone's own clock, which has to be installed, runs on until the user is told something. */
-export async function untilTold(page: Page): Promise<void> {
-  await expect(async () => {
-    await page.clock.runFor('00:30');
-    await expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+export function untilTold(page: Page): Promise<void> {
+  return runUntil(page, () => expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 }));
 }
