@@ -9,7 +9,7 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { ifRoom } from '../core/store/room.ts';
 import type { Step, Steps } from '../core/store/store.ts';
-import { Stored } from '../core/store/stored.ts';
+import { readTogether, Stored } from '../core/store/stored.ts';
 import { decimal, list } from '../core/text/decode.ts';
 import { formatDateQor, formatDtOnly } from '../core/text/dates.ts';
 import { fromFloatHours, toHHMM } from '../core/text/hours.ts';
@@ -45,7 +45,7 @@ export const timeCard = {
   },
   /** Undefined while it has never been loaded. */
   async read(): Promise<TimeCard | undefined> {
-    const [card, changed] = await Promise.all([sent.read(), since.read()]);
+    const [card, changed] = await readTogether(sent, since);
     return card && withDays(card, changed);
   },
   /** The steps that store the server's next one. */

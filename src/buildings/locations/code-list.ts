@@ -5,7 +5,7 @@
 import type { Group } from '../../core/reads/reads.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
 import type { Step } from '../../core/store/store.ts';
-import { Stored } from '../../core/store/stored.ts';
+import { readTogether, Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
 import { readAsSent } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
@@ -53,7 +53,7 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
 
   /** By code. */
   async function all(): Promise<ReadonlyMap<string, E>> {
-    const [sent, changes] = await Promise.all([codes.read(), since.read()]);
+    const [sent, changes] = await readTogether(codes, since);
     if (changes.length === 0) return sent;
     const now = new Map(sent);
     for (const { code, entry } of changes) {

@@ -4,7 +4,7 @@ import { webServices } from '../../device/web/services.ts';
 import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { TABLES } from './database.ts';
 import { commit, getKV, setKV } from './store.ts';
-import { Stored } from './stored.ts';
+import { readTogether, Stored } from './stored.ts';
 
 const start = () => provide(webServices({ database: crypto.randomUUID(), tables: TABLES }));
 beforeEach(start);
@@ -55,6 +55,22 @@ test('changes made at once by two tabs all count, and both see them', async () =
     ),
   );
   await vi.waitFor(async () => expect((await stored.read()).join('')).toBe('abcdef'));
+});
+
+test('what is written together is read together, though one of them is in memory', async () => {
+  const sent = numbers();
+  const since = new Stored<readonly string[]>('since', decode, []);
+  await commit([
+    ['numbers', '[]'],
+    ['since', '["new"]'],
+  ]);
+  await sent.read();
+  const writing = commit([
+    ['numbers', '["new"]'],
+    ['since', '[]'],
+  ]);
+  expect((await readTogether(sent, since)).flat()).toEqual(['new']);
+  await writing;
 });
 
 test('a value that could not be kept is not shown as if it were', async () => {

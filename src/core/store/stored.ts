@@ -84,6 +84,17 @@ export class Stored<T> {
 }
 
 /**
+ * Two values that are written together, as they stood at one moment: of one there may be a copy in memory
+ * while the other is read behind a change of both.
+ */
+export async function readTogether<A, B>(one: Stored<A>, other: Stored<B>): Promise<[A, B]> {
+  const [first, second] = [one.read(), other.read()];
+  const values = await Promise.all([first, second]);
+  const isCurrent = one.read() === first && other.read() === second;
+  return isCurrent ? values : readTogether(one, other);
+}
+
+/**
  * Values of one kind, each under a key of its own. What has been read stays in memory until it changes,
  * so that opening one record after another decodes nothing twice.
  */

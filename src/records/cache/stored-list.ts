@@ -5,7 +5,7 @@
  */
 import { getCodes } from '../../core/store/codes.ts';
 import { getKV, type Step, type Steps } from '../../core/store/store.ts';
-import { Stored } from '../../core/store/stored.ts';
+import { readTogether, Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import { isPlaceholder, lastingId, type Identified } from '../reference.ts';
 import type { Watched } from '../watch.ts';
@@ -68,7 +68,7 @@ export function storedList<T extends Identified, R extends Identified>({
 
   /** Undefined while it has never been loaded. */
   async function read(): Promise<readonly R[] | undefined> {
-    const [rows, changed] = await Promise.all([sent.read(), since.read()]);
+    const [rows, changed] = await readTogether(sent, since);
     if (!rows) return undefined;
     const listed = new Set(rows.map(({ serviceRequestId }) => serviceRequestId));
     const added = Object.entries(changed).filter(([id, { isHere }]) => isHere && !listed.has(id));
@@ -177,7 +177,7 @@ export function storedList<T extends Identified, R extends Identified>({
     },
     /** The ids of all records that were here since the last list, those that have left included. */
     async known(): Promise<readonly string[]> {
-      const [rows = [], changed] = await Promise.all([sent.read(), since.read()]);
+      const [rows = [], changed] = await readTogether(sent, since);
       return [...rows.map(({ serviceRequestId }) => serviceRequestId), ...Object.keys(changed)];
     },
   };
