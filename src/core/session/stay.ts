@@ -4,12 +4,11 @@
  */
 import { getPMO, onSession, ownerOf } from './session.ts';
 
-let current = new AbortController();
-current.abort();
+let current: AbortController | undefined;
 
 /** Aborted while nobody is logged in. */
 export function stay(): AbortSignal {
-  return current.signal;
+  return current?.signal ?? AbortSignal.abort();
 }
 
 /** The user of the held session is here from now on, and whoever was here before is gone. */
@@ -25,5 +24,5 @@ export function beginStay(): AbortSignal {
 }
 
 export function endStay(): void {
-  current.abort();
+  current?.abort();
 }
