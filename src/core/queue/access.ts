@@ -120,9 +120,11 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
   const verdict = await lookAtServer();
   if (verdict === 'taken') return 'lives';
   if (verdict !== 'no' && verdict !== 'dead session') return 'out of order';
-  if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
   // Whoever has asked at the same time may have renewed it.
-  if (getPMO().QTOK === QTOK) setAccepted(false);
+  if (getPMO().QTOK === QTOK) {
+    if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
+    setAccepted(false);
+  }
   await authorize(true);
   revived = Date.now();
   return 'renewed';

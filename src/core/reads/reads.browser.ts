@@ -1,12 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { exec } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { BETWEEN_LOGINS } from '../queue/access.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
 import { another, END } from '../queue/told.ts';
 import { letIn } from '../queue/users.ts';
 import { updatePMO } from '../session/session.ts';
 import { getKVs, type Steps } from '../store/store.ts';
-import { getMyWorkOrders } from '../requests/builders.ts';
+import { getMyWorkOrders, getReadReq } from '../requests/builders.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
 import { changeReq } from '../../testing/change.ts';
 
@@ -91,4 +92,35 @@ test.each([
   const reply = await makeUpdateRequest(getMyWorkOrders(true));
   expect(JSON.parse(reply)).toEqual({ success });
   expect(server).toHaveBeenCalledTimes(requests);
+});
+
+test('a read that is denied while another one renews the session is made again, too', async () => {
+  // The last log-in is long ago.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + BETWEEN_LOGINS });
+  onTestFinished(() => void vi.useRealTimers());
+  const [begun, asked, renewed] = [0, 1, 2].map(() => Promise.withResolvers<void>());
+  let probes = 0;
+  await startClient({
+    async server({ QTOK, sr }) {
+      if (QTOK === 'new') {
+        renewed!.resolve();
+        return {};
+      }
+      if (sr === '3') await begun!.promise;
+      if (sr === '1' && (probes += 1) === 2) {
+        setTimeout(asked!.resolve);
+        await renewed!.promise;
+      }
+      return 401;
+    },
+  });
+  const logIn = async () => {
+    begun!.resolve();
+    await asked!.promise;
+    await updatePMO({ QTOK: 'new' });
+    return true;
+  };
+  await letIn({ login: 'ann@example.com', logIn });
+  const reads = ['2', '3'].map((sr) => makeUpdateRequest(getReadReq({ sr })));
+  expect(await Promise.all(reads)).toEqual(['{}', '{}']);
 });
