@@ -119,3 +119,21 @@ test('loads that go on beside each other have no more requests on their way than
   });
   expect(most).toBe(18);
 });
+
+test('a request that had to wait for slow ones is tried again as any other', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  const said = [500, LIST];
+  await startClient({
+    async server({ sr }) {
+      if (sr === '20') return said.shift();
+      if (sr !== '1') await new Promise((resolve) => setTimeout(resolve, 40_000));
+      return LIST;
+    },
+  });
+  const ids = Array.from({ length: 19 }, (_, index) => `${index + 2}`);
+  const reading = startRun('first', (run) =>
+    Promise.all(ids.map((sr) => run.read(getReadReq({ sr }), 'Orders', ({ data }) => data))),
+  );
+  await expect(reading).resolves.toHaveLength(19);
+});

@@ -167,12 +167,16 @@ export async function startRun<T>(
       },
       async read(request, subject, decode) {
         await (since ??= beginRead());
-        const started = Date.now();
+        let started = 0;
+        const ask = () => {
+          started = Date.now();
+          return makeUpdateRequest(request, ended);
+        };
         for (let tried = 1; ; tried += 1) {
           let reply = '';
           let failure: RequestFailure;
           try {
-            reply = unwrap(await send(() => makeUpdateRequest(request, ended)));
+            reply = unwrap(await send(ask));
             return { text: reply, value: decodeReply(reply, decode) };
           } catch (error) {
             ended.throwIfAborted();
