@@ -242,7 +242,13 @@ describe('while the user’s work orders come', () => {
     expect(begun).toEqual(['orders', 'messages', 'buildings']);
     await shown('Step 1 of 6');
     await shown('Loading your work order 3/5');
+    const lists = Promise.withResolvers<void>();
+    load = () => lists.promise;
     orders.resolve();
+    await shown('Step 6 of 6');
+    // Of the earlier steps nothing is left.
+    expect(document.getElementById('currentlyLoading')!.textContent).toBe('');
+    lists.resolve();
     (await button('Continue')).click();
     expect(await entered).toBe(true);
     expect([begun.at(-1), kinds]).toEqual(['unassigned', ['first']]);
@@ -257,6 +263,6 @@ describe('while the user’s work orders come', () => {
     orders.resolve();
     expect(await entered).toBe(false);
     expect(said).toEqual(['Problem accessing Messages.']);
-    expect(begun).not.toContain('buildings');
+    expect(begun).toEqual(['orders', 'messages']);
   });
 });

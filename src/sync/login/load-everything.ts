@@ -89,7 +89,7 @@ export async function loadEverything(
       kind,
       async (run) => {
         if (!(await sendPending(run, show))) return false;
-        await loadAll(run, (step) => show({ step, done: 0 }));
+        await loadAll(run, (step) => show({ step, status: '', done: 0 }));
         return true;
       },
       { signal, watcher },
@@ -141,8 +141,11 @@ async function loadEach(
   const done: LoaderName[] = [];
   const steps = new Map<LoaderName, Promise<unknown>>();
   const tell = onStep && inOrder(run, loaders.length, onStep);
+  let hasFailed = false;
   async function begin(name: LoaderName, load: Loader, index: number): Promise<void> {
     for (const needed of neededBy(name)) await steps.get(needed);
+    // Whoever waits hears of that as soon as nothing is under way any more.
+    if (hasFailed) return;
     const loading = load(tell ? run.saying((progress) => tell.progress(index, progress)) : run);
     const noted = loading.then(() => done.push(name));
     // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
@@ -154,6 +157,7 @@ async function loadEach(
     ([name, load], index) => {
       const step = begin(name, load, index);
       steps.set(name, step);
+      step.catch(() => (hasFailed = true));
       return step;
     },
     onStep ? BESIDE : 1,

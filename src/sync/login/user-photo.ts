@@ -22,6 +22,7 @@ export async function loadUserPhoto(run: Run): Promise<void> {
 
   let address = '';
   if (photoUrl) {
+    run.progress('Loading your photo');
     const path = photoUrl.replace(/-fcode\d+-/, '');
     const photo = await download(`${protocol}://${endpoint}${path}`, run.signal);
     // Without an answer the last photo stays; no load fails for it.
