@@ -9,7 +9,7 @@ export async function runUntil(page: Page, isSo: () => Promise<unknown>): Promis
   await expect(async () => {
     for (let step = 0; step < 10; step += 1) {
       await page.clock.runFor('00:03');
-      await setTimeout(50);
+      await setTimeout(100);
     }
     await isSo();
   }).toPass();

@@ -82,7 +82,8 @@ test.describe('on a phone that clears the data', () => {
     await page.goto('/');
     await new LoginScreen(page).logInOnNewPhone('tech@example.com');
     await clear();
-    await page.getByRole('button', { name: 'Settings' }).click();
+    // The client may have noticed by itself, and ask already.
+    await page.getByRole('button', { name: 'Settings' }).dispatchEvent('click');
     await answer(page, 'This device has cleared the data of Vantro');
 
     await page.goto('about:blank');
