@@ -25,6 +25,11 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);
 });
 
+test('a new record goes by no number of the one that it came of', () => {
+  const parameters = { subTT: 'UpdatePM', fsbmt: 'submitAddUnscheduled', sr: 17 };
+  expect(subjectOf({ parameters, creates: 'VANTRO1' })).toBe('PM task');
+});
+
 test('a person goes by their name, and a record whose number is shown nowhere by what people call it', () => {
   const call: QueuedWrite = {
     servlet: 'OBMB',

@@ -9,6 +9,7 @@ import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
+import { isPlaceholder } from '../records/reference.ts';
 import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
 import { WHOLE } from './whole.ts';
 
@@ -55,6 +56,7 @@ export const pmTasks = createRecordCache({
   found: Object.values(foundPMTasks),
   subTT: 'UpdatePM',
   bucket: () => 'pms',
+  called: ({ serviceRequestId, taskName }) => (isPlaceholder(serviceRequestId) ? taskName : ''),
   whole: WHOLE,
 });
 

@@ -20,7 +20,8 @@ export function subjectOf({
   const kind = nameOfRecord(fsbmt) ?? nameOfRecord(subTT);
   if (!kind) return '';
   if (called) return `${kind} ${quote(called)}`;
-  if (sr) return `${kind} ${String(sr)}`;
+  // What it names besides is the record that it came of.
   if (creates) return kind;
+  if (sr) return `${kind} ${String(sr)}`;
   return extMappingJSON ? `the ${kind} made on this phone` : '';
 }
