@@ -1,8 +1,10 @@
 /** What the server has refused, where it was entered: a tap leads to what its author can read and do about it. */
 import { html, nothing } from 'lit-html';
-import type { QueueCallInfo, RefusedCallInfo } from '../core/queue/queue.ts';
+import type { QueueCallInfo, RefusedCallInfo, RefusedChange } from '../core/queue/queue.ts';
+import { timeOf } from '../core/queue/write.ts';
+import { dateToQor } from '../core/text/dates.ts';
 import { transition } from '../kit/pages.ts';
-import { sayReason, sayWhat } from '../kit/say-change.ts';
+import { sayChange, sayReason, sayWhat } from '../kit/say-change.ts';
 import { REFUSED, row, type Row } from '../kit/views/rows.ts';
 
 export const showChange = (call: QueueCallInfo) => transition('pageTransactionDetails', { call });
@@ -24,4 +26,25 @@ export function refusedRows<Change extends RefusedCallInfo>(
       }),
     )}
   </ul>`;
+}
+
+/**
+ * The links that a record has to others, with those to new ones that the server has refused: they stay on the
+ * device, but what it says of the record that they came of lacks them.
+ */
+export function withRefusedLinks<Link extends { readonly serviceRequestId: string }>(
+  links: readonly Link[],
+  refused: readonly RefusedChange[],
+  decode: (link: unknown) => Link,
+): Link[] {
+  const missing = refused.filter(
+    ({ call }) => !links.some(({ serviceRequestId: id }) => id === call.creates),
+  );
+  const toLink = (change: RefusedChange) =>
+    decode({
+      serviceRequestId: change.call.creates,
+      categoryIssue: sayChange(change),
+      dateCreated: dateToQor(new Date(timeOf(change.call))),
+    });
+  return [...missing.map(toLink), ...links];
 }

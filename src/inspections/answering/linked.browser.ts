@@ -2,11 +2,13 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { commit } from '../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { createRecordCache } from '../../records/cache/record-cache.ts';
-import { create, type Alongside, type Editable } from '../../records/save.ts';
+import { create } from '../../records/save.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { find } from '../../testing/screen.ts';
+import { find, shows } from '../../testing/screen.ts';
+import { registerWorkOrders } from '../../workorders/register.ts';
+import { workOrders } from '../../workorders/repository.ts';
+import { decodeWorkOrder } from '../../workorders/work-order.ts';
 import { registerInspections } from '../register.ts';
 import { inspections, myInspections } from '../repository.ts';
 import { keepOrder } from './linked.ts';
@@ -19,17 +21,9 @@ const INSPECTION = {
   bodyQuestions: [{ inputId: 'q_1', inputType: 'singleLineResponse', sectionId: 1 }],
 };
 
-const orders = createRecordCache({
-  key: (id) => `wo_7_${id}`,
-  decode: (json) => json as Editable,
-  documentsOf: () => [],
-  lists: [],
-  subTT: 'UpdateWO',
-  bucket: () => 'workorders',
-});
-
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerInspections();
+registerWorkOrders();
 
 beforeEach(() => resetTo('pageMenu'));
 
@@ -39,7 +33,8 @@ test('What came of an answer counts as a change of the inspection while it waits
     session: { showInspections: true },
     server: ({ subTT }) => {
       if (!isOnline) return undefined;
-      return subTT === 'NewWO' ? { success: false, message: ['The building is closed.'] } : {};
+      if (subTT === 'NewWO') return { success: false, message: ['The building is closed.'] };
+      return { data: [{ ...INSPECTION, fcode: 2, status: 'Reopened' }] };
     },
   });
   onTestFinished(async () => {
@@ -50,10 +45,10 @@ test('What came of an answer counts as a change of the inspection while it waits
     [myInspections.key, JSON.stringify({ data: [INSPECTION] })],
   ]);
   const id = 'VANTROIDENTWOID1VANTROIDENTWOID';
-  const order = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
+  const order = decodeWorkOrder({ serviceRequestId: id, externalMapping: id, details: 'Leak' });
   const inspection = (await inspections.read('17'))!;
   const link = keepOrder(inspection, inspection.bodyQuestions[0]!);
-  await create(orders, order, aChange({ subTT: 'NewWO' }), link as Alongside<Editable>);
+  await create(workOrders, order, aChange({ subTT: 'NewWO' }), link);
   await transition('pageInspections');
   await vi.waitFor(() => expect(find('inspli_0')!.textContent).toContain('Waiting to be sent'));
   await transition('pageInspEdit', { id: '17' });
@@ -68,5 +63,7 @@ test('What came of an answer counts as a change of the inspection while it waits
   await vi.waitFor(() =>
     expect(find('inspActions')!.textContent).toContain('has refused a change'),
   );
-  expect(find('historyListInsp')!.textContent).toContain('New Work Order created refused');
+  await shows('inspDetailsList', 'Reopened');
+  expect(find('historyListInsp')!.textContent).toContain('refused');
+  expect(find('workordersListInsp')!.textContent).toMatch(/New work order “Leak”.*Refused/s);
 });

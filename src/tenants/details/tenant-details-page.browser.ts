@@ -7,16 +7,23 @@ import { currentPage, registerPages, resetTo, transition } from '../../kit/pages
 import { getFile } from '../../photos/files/server-files.ts';
 import { registerPhotos } from '../../photos/register.ts';
 import { lastPosition } from '../../records/position/position.ts';
+import { create } from '../../records/save.ts';
+import { aChange } from '../../testing/change.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { find, shows } from '../../testing/screen.ts';
+import { registerWorkOrders } from '../../workorders/register.ts';
+import { workOrders } from '../../workorders/repository.ts';
+import { decodeWorkOrder } from '../../workorders/work-order.ts';
 import { saveNote } from '../notes.ts';
 import { registerTenants } from '../register.ts';
 import { renewTenant } from '../renew.ts';
-import { decodeTenant } from '../tenant.ts';
+import { addOrder } from '../repository.ts';
+import { decodeOrder, decodeTenant } from '../tenant.ts';
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerPhotos();
 registerTenants();
+registerWorkOrders();
 
 const rows = (id: string) => find(id)!.querySelectorAll(':scope > li').length;
 
@@ -135,7 +142,7 @@ test('a file that took long doesn’t come up once the user has turned to anothe
   expect(currentPage()).toBe('pageTenantDetails');
 });
 
-test('a note that the server has refused stays with the tenant, marked as such', async () => {
+test('a note and a work order that the server has refused stay with the tenant, marked as such', async () => {
   let now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now);
   onTestFinished(() => void vi.restoreAllMocks());
@@ -145,6 +152,11 @@ test('a note that the server has refused stays with the tenant, marked as such',
   find('tenantDetNotes')!.click();
   await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, [], []);
   await shows('tenantDetNotesHistory', 'Waiting to be sent');
+  const id = 'VANTROIDENTWOID1VANTROIDENTWOID';
+  const order = decodeWorkOrder({ serviceRequestId: id, externalMapping: id, details: 'Leak' });
+  await create(workOrders, order, aChange({ subTT: 'NewWO' }), (created) =>
+    addOrder(decodeOrder(created), tenant.id, '11'),
+  );
   for (let tries = 0; tries < 4; tries += 1) {
     now += 30_000;
     await hasCalls(true);
@@ -154,6 +166,10 @@ test('a note that the server has refused stays with the tenant, marked as such',
   await shows('tenantDetNotesHistory', 'New carpet');
   expect(rows('tenantDetNotesHistory')).toBe(2);
   expect(find('notesCount')!.textContent).toBe('2');
+  expect(find('wosCount')!.textContent).toBe('26');
+  find('tenantDetWO')!.click();
+  await shows('tenantDetWOListContent', 'New work order “Leak”');
+  await shows('tenantDetWOListContent', 'Refused');
 });
 
 test('a photo can say where it was taken', async () => {

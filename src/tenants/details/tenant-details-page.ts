@@ -10,6 +10,7 @@ import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { knowPosition } from '../../records/position/position.ts';
+import { withRefusedLinks } from '../../records/refused.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -18,8 +19,8 @@ import { offerGuide } from '../guide.ts';
 import { NO_NOTE, withRefusedNotes } from '../notes.ts';
 import { savePhoto } from '../photos.ts';
 import { outdateTenant, renewTenant } from '../renew.ts';
-import { tenancy, tenantKey, type Tenancy } from '../repository.ts';
-import type { Tenant } from '../tenant.ts';
+import { tenancy, tenantKey, type Tenancy, type TenantPart } from '../repository.ts';
+import { decodeOrder, type Tenant } from '../tenant.ts';
 import { contacts } from './contacts.ts';
 import { dashboard } from './dashboard.ts';
 import { documents } from './documents.ts';
@@ -52,7 +53,8 @@ export async function pageTenantDetailsLoaded({
   const [content, footer] = [getDOM('tenantDetails'), getDOM('tenantDetailsFooter')];
   offerGuide(page, help);
 
-  const notesKey = tenantKey('tenantNotes', tenant.id, building.id);
+  const refusedOf = (part: TenantPart) =>
+    unsent.refusedOf([tenantKey(part, tenant.id, building.id)]);
   const draftKey = `tenant_${tenant.id}_${building.id}`;
   const typed = await draft(`${draftKey}_note`, NO_NOTE, signal);
   const editor = { tenant, buildingId: building.id, typed };
@@ -80,7 +82,8 @@ export async function pageTenantDetailsLoaded({
       building,
       known: {
         ...known,
-        notes: withRefusedNotes(known.notes, unsent.refusedOf([notesKey])),
+        workOrders: withRefusedLinks(known.workOrders, refusedOf('tenantWO'), decodeOrder),
+        notes: withRefusedNotes(known.notes, refusedOf('tenantNotes')),
         documents: withRefused(known.documents, unsent.refused),
       },
       unknown,

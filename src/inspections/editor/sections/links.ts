@@ -1,10 +1,11 @@
 /** The work orders and tasks that came of an inspection's answers. */
 import { html, nothing } from 'lit-html';
 import { REFUSED, row } from '../../../kit/views/rows.ts';
-import { isOpenable, open } from '../../../records/modules.ts';
+import { isOpenable, moduleNamed, open } from '../../../records/modules.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
+import { withRefusedLinks } from '../../../records/refused.ts';
 import type { Inspection } from '../../inspection.ts';
-import type { LinkedTask } from '../../question.ts';
+import { decodeLinked, type LinkedTask } from '../../question.ts';
 import type { Scene } from '../section.ts';
 
 interface Linked {
@@ -46,7 +47,11 @@ const LINKED: readonly Linked[] = [
 
 export const links = ({ record, session, refused }: Scene) =>
   LINKED.map(({ section, list, title, pending, module, tasksOf }) => {
-    const tasks = tasksOf(record);
+    const key = moduleNamed(module)?.records?.key;
+    const noes = refused.filter(
+      ({ call: { creates, about } }) => creates && about === key?.(creates),
+    );
+    const tasks = withRefusedLinks(tasksOf(record), noes, decodeLinked);
     if (tasks.length === 0) return nothing;
     const leads = isOpenable(module) && !(module === 'workorders' && session.vendorEmployee);
     return html`<details id=${section}>
@@ -61,7 +66,7 @@ export const links = ({ record, session, refused }: Scene) =>
             title: categoryIssue || number,
             lines: categoryIssue ? [number, assignedTo] : [assignedTo],
             when: [status],
-            badges: refused.some(({ call }) => call.creates === id) ? [REFUSED] : [],
+            badges: noes.some(({ call }) => call.creates === id) ? [REFUSED] : [],
             open: leads ? () => open(module, id, { backHere: true }) : undefined,
           });
         })}
