@@ -27,7 +27,7 @@ import { nextBeside } from './beside.ts';
 import { withFollowers } from '../followers.ts';
 import { tellQueue, tellWrite } from '../news.ts';
 import { countTry, isEnough } from './patience.ts';
-import { beginRest, endRest } from './rests.ts';
+import { beginBreak, endBreak } from './breaks.ts';
 import { allRefused, outdate, setAside, type End } from '../refused.ts';
 import { all, first, isWaiting, putLast, remove, type Kept } from '../table.ts';
 import { isEnd } from '../told.ts';
@@ -102,7 +102,7 @@ async function weigh(
   if (!(await isOtherAnswered(turn, call))) {
     // The network may have gone meanwhile.
     if (await isInOrder()) tellQueue({ type: 'declined' });
-    if (isPhoto) beginRest(call.number, failure);
+    if (isPhoto) beginBreak(call.number, failure);
     throw new RequestFailure('refused', status);
   }
   return settle(turn, call, await attempt(turn, call), true);
@@ -120,7 +120,7 @@ async function goPast(
 ): Promise<Kept | undefined> {
   if (!takenBefore.has(number)) takenBefore.set(number, taken);
   turn.past.set(number, failure);
-  beginRest(number, failure);
+  beginBreak(number, failure);
   await putLast(number);
   return first(turn);
 }
@@ -156,7 +156,7 @@ async function giveUp(turn: Turn, call: Kept, end: End): Promise<Kept | undefine
   await setAside(calls, end);
   for (const { number } of calls) {
     takenBefore.delete(number);
-    endRest(number);
+    endBreak(number);
   }
   for (const { write } of calls) tellWrite('refused', write);
   if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });

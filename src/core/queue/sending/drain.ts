@@ -12,7 +12,7 @@ import { deliver } from './delivery.ts';
 import { exclusively } from './lock.ts';
 import { tellQueue } from '../news.ts';
 import { whenDue } from './patience.ts';
-import { resting } from './rests.ts';
+import { onBreak } from './breaks.ts';
 import { first, isWaiting } from '../table.ts';
 import { checkGate } from './gate.ts';
 
@@ -41,9 +41,9 @@ export function drain(): Promise<void> {
 
 async function run(over: AbortSignal): Promise<void> {
   // Whoever asks for a refresh, or has logged out, wants all of their photos tried.
-  const mayRest = getPMO().syncMode === 'AUTO' && !stay().aborted;
+  const hasBreaks = getPMO().syncMode === 'AUTO' && !stay().aborted;
   // A photo has one chance in a run, however much comes meanwhile.
-  const past = mayRest ? resting() : new Map<number, RequestFailure>();
+  const past = hasBreaks ? onBreak() : new Map<number, RequestFailure>();
   try {
     while (asked && !over.aborted) {
       asked = false;

@@ -1,6 +1,6 @@
 /**
- * Sending a photo in vain costs as much data as sending it: one that fails for minutes rests for as long as it
- * has failed before it goes out again. When the network comes back, it has its chance at once.
+ * Sending a photo in vain costs as much data as sending it: one that fails for minutes has a break for as
+ * long as it has failed before it goes out again. When the network comes back, it has its chance at once.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
@@ -23,21 +23,21 @@ onOnline((online) => {
 });
 
 /** To be called each time that it was sent in vain. */
-export function beginRest(number: number, failure: RequestFailure): void {
+export function beginBreak(number: number, failure: RequestFailure): void {
   const now = Date.now();
   failing.set(number, { since: failing.get(number)?.since ?? now, last: now, failure });
 }
 
-export function endRest(number: number): void {
+export function endBreak(number: number): void {
   failing.delete(number);
 }
 
-/** Those that rest now, with the reasons. */
-export function resting(): Map<number, RequestFailure> {
-  const now = [...failing].filter(([, one]) => isRecent(one.last, restOf(one)));
+/** Those that have one now, with the reasons. */
+export function onBreak(): Map<number, RequestFailure> {
+  const now = [...failing].filter(([, one]) => isRecent(one.last, lengthOf(one)));
   return new Map(now.map(([number, { failure }]) => [number, failure]));
 }
 
-function restOf({ since, last }: Failing): number {
+function lengthOf({ since, last }: Failing): number {
   return last - since < SOON ? 0 : Math.min(LONGEST, last - since);
 }
