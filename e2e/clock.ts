@@ -7,8 +7,8 @@ import { expect, type Page } from '@playwright/test';
  */
 export async function runUntil(page: Page, isSo: () => Promise<unknown>): Promise<void> {
   await expect(async () => {
-    for (let step = 0; step < 10; step += 1) {
-      await page.clock.runFor('00:03');
+    for (let step = 0; step < 15; step += 1) {
+      await page.clock.runFor('00:02');
       await setTimeout(100);
     }
     await isSo();
