@@ -1,7 +1,7 @@
 /** What happens to the queue, told in every open window. */
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
-import { isEnd } from './told.ts';
+import { moves } from './told.ts';
 import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueNews =
@@ -18,8 +18,8 @@ export type QueueNews =
       readonly creates?: string | undefined;
       /** The keys of what names that record from elsewhere. */
       readonly namedIn?: readonly string[] | undefined;
-      /** That record is over with it, or isn't after all. */
-      readonly isEnd?: true;
+      /** That record enters or leaves the user's lists with it, or doesn't after all. */
+      readonly moves?: true;
     }
   /** At most photos wait now: what other writes have changed may be read again. */
   | { readonly type: 'drained' }
@@ -51,7 +51,7 @@ export function tellWrite(
 ): void {
   const { about, creates, namedIn } = write ?? {};
   const photo = photoOf(write);
-  tellQueue({ type, about, photo, creates, namedIn, ...(isEnd(write) && { isEnd: true }) });
+  tellQueue({ type, about, photo, creates, namedIn, ...(moves(write) && { moves: true }) });
 }
 
 export function onQueue(listener: (news: QueueNews) => void, signal?: AbortSignal): void {

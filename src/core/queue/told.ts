@@ -16,6 +16,13 @@ export const partsOf = ({ tells }: QueuedWrite): readonly string[] => [tells].fl
 export const isEnd = (write: QueuedWrite | undefined) =>
   write !== undefined && partsOf(write).includes(END);
 
+/** Who has a record now. */
+export const ASSIGNMENT = 'assignment';
+
+/** Whether a record enters the user's lists with it, or leaves them. */
+export const moves = (write: QueuedWrite | undefined) =>
+  write !== undefined && (isEnd(write) || partsOf(write).includes(ASSIGNMENT));
+
 const isAnother = (part: string) => part.startsWith(ANOTHER);
 
 /** `answer` for `answer q_12`, `comment` for another comment. */

@@ -2,7 +2,7 @@
  * All that can be done with a PM task here: what the server is told, how the task changes with it, and
  * what the history says until the server has answered.
  */
-import { another, END } from '../../core/queue/told.ts';
+import { ASSIGNMENT, another, END } from '../../core/queue/told.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
@@ -57,7 +57,7 @@ export const reassign = (assignment: Assignment): Write => {
   const { assignee } = assignment;
   return {
     parameters: assignmentParameters(assignment),
-    tells: 'assignment',
+    tells: ASSIGNMENT,
     change: (task) => ({ ...task, assignedToId: assignee.id, assignedTo: assignee.name }),
     pending: STRINGS.TASK_REASSIGNED + assignee.name + STRINGS.PENDING,
   };

@@ -22,7 +22,7 @@ import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
-import { followEnds } from '../../records/follow-ends.ts';
+import { followMoves } from '../../records/follow-moves.ts';
 import { tellAgain } from '../../records/tell-again.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
@@ -76,7 +76,7 @@ const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>)
   showUnsent,
   showCounts,
   tellRefusals,
-  followEnds,
+  followMoves,
   tellAgain,
   keepOwnLists,
   refreshDaily,

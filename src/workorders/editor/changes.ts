@@ -2,7 +2,7 @@
  * All that can be done with a work order here: what the server is told, how the record changes with
  * it, and what the history says until the server has answered.
  */
-import { another, END } from '../../core/queue/told.ts';
+import { ASSIGNMENT, another, END } from '../../core/queue/told.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
@@ -117,7 +117,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
   const isMine = assignee.id === session.lprty;
   const given: Write = {
     parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
-    tells: 'assignment',
+    tells: ASSIGNMENT,
     change: (before) => ({
       ...before,
       assignToSelected: assignee.id,

@@ -1,10 +1,10 @@
 /**
- * Who ends a record has it over on this phone at once. Where that end comes to nothing, the record is read
- * anew, in ON-DEMAND mode too: it goes on, on screen, in its lists and among the user's tasks. So is one
- * that went on here and is over after all, since its end was sent once more.
+ * Who ends a record has it over on this phone at once, and who hands one on, or takes it, finds it in other
+ * lists. Where that comes to nothing, the record is read anew, in ON-DEMAND mode too: it is as before on
+ * screen, in its lists and among the user's tasks. So is one that was sent once more, and is taken after all.
  */
 import { getRefusedCalls, onQueue } from '../core/queue/queue.ts';
-import { isEnd } from '../core/queue/told.ts';
+import { moves } from '../core/queue/told.ts';
 import { onOnline } from '../core/requests/online.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -12,16 +12,16 @@ import { modules } from './modules.ts';
 import { loadMyTasks, myTasks } from './my-tasks.ts';
 
 /** Until the signal ends. */
-export async function followEnds(signal: AbortSignal): Promise<void> {
-  /** Where those are stored that have gone on after an end. */
-  const goingOn = new Set<string>();
+export async function followMoves(signal: AbortSignal): Promise<void> {
+  /** Where those are stored of which that has come to nothing. */
+  const unmoved = new Set<string>();
   /** Those that are still to be read anew. */
   const due = new Set<string>();
 
   onQueue((news) => {
-    if ('isEnd' in news && news.about) {
-      if (news.type !== 'sent') goingOn.add(news.about);
-      if (goingOn.has(news.about)) due.add(news.about);
+    if ('moves' in news && news.about) {
+      if (news.type !== 'sent') unmoved.add(news.about);
+      if (unmoved.has(news.about)) due.add(news.about);
     }
     if (news.type === 'drained') void readDue();
   }, signal);
@@ -43,8 +43,8 @@ export async function followEnds(signal: AbortSignal): Promise<void> {
 
   // The client may have ended before it could ask.
   for (const { call, isOutdated } of await getRefusedCalls()) {
-    if (!isEnd(call) || isOutdated || !call?.about) continue;
-    goingOn.add(call.about);
+    if (!moves(call) || isOutdated || !call?.about) continue;
+    unmoved.add(call.about);
     due.add(call.about);
   }
   await readDue();
