@@ -17,8 +17,8 @@ import type { Alongside, Editable } from './save.ts';
 
 /** Plain data: it is kept with what the user enters. */
 export interface WorkOrderSeed {
-  /** Who asks, and for what: each has a draft of its own. Users who ask by themselves have none. */
-  readonly opener?: { readonly module: ModuleName; readonly id: string };
+  /** Who asks, and for what: each has a draft of its own, or users would go on with what is for another place. */
+  readonly opener: { readonly module: ModuleName | 'equipment'; readonly id: string };
   /** What is given here can't be chosen otherwise. */
   readonly buildingId?: string;
   readonly tenantId?: string;
@@ -38,7 +38,8 @@ export type CreatedWorkOrder = Editable & Fields;
 
 declare module '../kit/pages.ts' {
   interface Pages {
-    pageWOCreate: { readonly seed: WorkOrderSeed; readonly alongside: Alongside };
+    /** Nothing is known where users ask by themselves. */
+    pageWOCreate: { readonly seed: Partial<WorkOrderSeed>; readonly alongside: Alongside };
   }
   interface Answers {
     pageWOCreate: CreatedWorkOrder;
@@ -52,10 +53,10 @@ export function mayCreateWorkOrders(): boolean {
 }
 
 export async function createWorkOrder(
-  seed: WorkOrderSeed = {},
+  seed?: WorkOrderSeed,
   alongside: Alongside = () => [],
 ): Promise<CreatedWorkOrder | undefined> {
-  const created = await ask('pageWOCreate', { seed, alongside });
+  const created = await ask('pageWOCreate', { seed: seed ?? {}, alongside });
   if (created) void setLastAccessedBuilding(created.buildingId);
   return created;
 }

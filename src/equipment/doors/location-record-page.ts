@@ -46,6 +46,7 @@ export async function pageLocationRecordShown({
 
   const create = () =>
     createWorkOrder({
+      opener: { module: 'equipment', id: entry.qrCode },
       buildingId: entry.buildingId,
       ...(floor &&
         suite && {

@@ -46,7 +46,7 @@ const INSPECTION = {
 let said: readonly string[];
 /** The button that the user presses when asked. */
 let pressed: number;
-let seed: WorkOrderSeed | undefined;
+let seed: Partial<WorkOrderSeed> | undefined;
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),

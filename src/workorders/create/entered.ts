@@ -8,7 +8,7 @@ import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 /** Null for what the user hasn't touched: ids, and texts. */
 export interface Entered {
   /** What the order began with. */
-  readonly seed: WorkOrderSeed;
+  readonly seed: Partial<WorkOrderSeed>;
   readonly building: string | null;
   readonly tenant: string | null;
   readonly contact: string | null;

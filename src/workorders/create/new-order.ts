@@ -72,11 +72,12 @@ export async function newOrderOf(
 }
 
 /** Which answer asks for it: an answer that was given here may be unknown to the server. */
-function answerOf({ answer }: WorkOrderSeed): Reference | undefined {
+function answerOf({ answer }: Partial<WorkOrderSeed>): Reference | undefined {
   return answer && { name: 'srrobjid', objectType: 'ANSWER', id: answer.id.replace(/^q_/, '') };
 }
 
-const kindOfAnswer = ({ answer }: WorkOrderSeed) => (answer ? { srrobjtype: answer.type } : {});
+const kindOfAnswer = ({ answer }: Partial<WorkOrderSeed>) =>
+  answer ? { srrobjtype: answer.type } : {};
 
 function parametersOf({ form, entered }: Filled, session: Session) {
   const { tenant, reporter, assignee, suite } = form;

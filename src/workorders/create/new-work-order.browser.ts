@@ -161,7 +161,7 @@ test('Create waits for the questions of a type that was only just chosen, and th
 });
 
 test('Another type of issue takes the answers to the last one along only once the user agrees', async () => {
-  void createWorkOrder({ buildingId: '40' });
+  void createWorkOrder({ opener: SEED.opener, buildingId: '40' });
   await choose('ddNewWOIssueType', 'Leak');
   await type('q9', 'Under the sink');
   pressed = 1;
