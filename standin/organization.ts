@@ -100,7 +100,6 @@ export interface Organization {
   removeWorkOrder(id: number): void;
   readonly changePMTask: Change<PMTask>;
   readonly changeInspection: Change<Inspection>;
-  removeInspection(id: number): void;
   readonly changeImpairment: Change<Impairment>;
   readonly changeIncident: Change<Incident>;
   /** Somebody puts a code on a door. */
@@ -269,7 +268,6 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     removeWorkOrder: (id) => void data.workOrders.delete(id),
     changePMTask: changing(data.pmTasks),
     changeInspection: changing(data.inspections),
-    removeInspection: (id) => void data.inspections.delete(id),
     changeImpairment: changing(data.impairments),
     changeIncident: changing(data.incidents),
     addPhotos(id, count) {

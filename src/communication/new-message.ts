@@ -42,7 +42,7 @@ interface Writing<E extends object> {
 }
 
 /** What the server is told. */
-export interface Message {
+interface Message {
   readonly parameters: ChangeParameters;
   /** Its address on this device, '' for none. */
   readonly photo?: string;

@@ -10,7 +10,7 @@ export interface Sealed {
   readonly data: ArrayBuffer;
 }
 
-export type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
+type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
 
 /** Why something was not kept. Nothing of the transaction is in the database then. */
 export class StorageFailure extends Error {

@@ -30,7 +30,7 @@ export type Kind =
   | 'caption';
 
 /** One to choose from. */
-export interface Choice extends Named {
+interface Choice extends Named {
   /** What is asked once it is chosen: an answer of its own, told whether or not it is shown. */
   readonly opens?: Question | undefined;
 }

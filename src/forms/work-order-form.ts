@@ -5,7 +5,7 @@ import { flag, integer, list, record, text } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
 import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
 
-export type WorkOrderForm = ReturnType<typeof decodeForm>;
+type WorkOrderForm = ReturnType<typeof decodeForm>;
 type Field = ReturnType<typeof decodeField>;
 
 const NOT_CHOSEN = { id: '', name: '-- Select One --' };

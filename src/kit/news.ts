@@ -55,7 +55,7 @@ export async function sayWhile<T>(text: string, work: Promise<T>): Promise<T> {
   }
 }
 
-export interface Sending {
+interface Sending {
   readonly isOffline: boolean;
   readonly waiting: number;
   /** For a user who has shut out the network: where they let it in again. */

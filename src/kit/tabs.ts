@@ -20,7 +20,7 @@ import { icon, type IconName } from './views/icons.ts';
 
 type PageWithoutArguments = { [Id in PageId]: Pages[Id] extends void ? Id : never }[PageId];
 
-export interface Tab {
+interface Tab {
   readonly id: string;
   readonly page: PageWithoutArguments;
   readonly label: string;

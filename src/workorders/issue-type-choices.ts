@@ -12,7 +12,7 @@ interface Ids {
   readonly type: string;
 }
 
-export interface Chosen {
+interface Chosen {
   /** By its id; that of the type where there is one. */
   readonly category: string | null | undefined;
   readonly type: Type | undefined;

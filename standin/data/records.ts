@@ -204,7 +204,7 @@ export interface WorkOrder extends Task {
   jobCost: JobCost;
 }
 
-export interface Step {
+interface Step {
   readonly text: string;
   readonly state: 'done' | 'not applicable' | undefined;
 }

@@ -32,7 +32,7 @@ const NO_TEMPLATE = {
   prompts: [],
 };
 
-export interface Entering {
+interface Entering {
   readonly enter: (changes: Partial<Broadcast>) => unknown;
   /** The same while the user is still at it. */
   readonly type: (changes: Partial<Broadcast>) => unknown;

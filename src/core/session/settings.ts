@@ -14,7 +14,7 @@ const DEFAULTS = {
 };
 
 export type Setting = keyof typeof DEFAULTS;
-export type Settings = Readonly<Record<Setting, string>>;
+type Settings = Readonly<Record<Setting, string>>;
 
 export const SETTINGS = Object.keys(DEFAULTS) as Setting[];
 

@@ -35,7 +35,7 @@ const KINDS: Readonly<Record<string, Question['kind']>> = {
 
 const kindOf = ({ widgetType }: Field) => KINDS[widgetType] ?? 'caption';
 
-export function questionsOf({ name, udfs }: Section): readonly Question[] {
+function questionsOf({ name, udfs }: Section): readonly Question[] {
   return udfs.map((field) => {
     const kind = kindOf(field);
     const { id, label, required, readOnly, maxCharacters, minNumeric, widgetType } = field;

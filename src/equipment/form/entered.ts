@@ -9,7 +9,7 @@ import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts
 import type { Equipment } from '../equipment.ts';
 
 /** Something chosen from a list, with its name should the list lack it. */
-export interface Chosen {
+interface Chosen {
   readonly id: string;
   readonly name: string;
 }

@@ -20,7 +20,7 @@ import { faultOf } from '../fields/own-fields.ts';
 import { allEquipment } from '../repository.ts';
 import { changed, enteredIn, ownSections, type Entered } from './entered.ts';
 
-export interface Entry {
+interface Entry {
   readonly typed: Draft<Entered>;
   readonly save: () => Promise<void>;
 }

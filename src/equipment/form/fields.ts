@@ -13,7 +13,7 @@ import { filledSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import type { Entered } from './entered.ts';
 
-export interface Entering {
+interface Entering {
   readonly equipment: Equipment;
   /** Undefined while the device doesn't have it. */
   readonly building: Building | undefined;

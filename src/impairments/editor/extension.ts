@@ -8,7 +8,7 @@ import { durationOf, type Impairment } from '../impairment.ts';
 import { extendableTo, faultInMoment, later, minutesBetween } from '../times.ts';
 
 export const NO_EXTENSION = { minutes: 0, until: null as number | null };
-export type Chosen = typeof NO_EXTENSION;
+type Chosen = typeof NO_EXTENSION;
 
 export function extensionOf({ minutes, until }: Chosen, impairment: Impairment, now: number) {
   const start = minuteIn(impairment.startDate);

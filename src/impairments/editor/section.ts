@@ -13,7 +13,6 @@ export interface Known {
 
 export type Scene = records.Scene<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
-export type MakeSection = records.MakeSection<Impairment, Known>;
 
 /** Who has to be told of a change, and what it changes. */
 export function whomToTell({ types, record }: Scene, event: Event) {

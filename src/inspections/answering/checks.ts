@@ -51,7 +51,7 @@ function missingField(one: Asked, entered: Answers): string | undefined {
   return lacksPhoto(one, answer) ? photoButtonOf(question) : undefined;
 }
 
-export type Progress = Pick<Section, 'savedQuestions' | 'allQuestions' | 'sectionComplete'>;
+type Progress = Pick<Section, 'savedQuestions' | 'allQuestions' | 'sectionComplete'>;
 
 export function progressOf(asked: readonly Asked[], entered: Answers = {}): Progress {
   const isDone = (one: Asked) => {

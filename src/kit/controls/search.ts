@@ -5,7 +5,7 @@ import { empty } from '../views/states.ts';
 import { tap } from './binding.ts';
 import './search.css';
 
-export interface Search<Row> {
+interface Search<Row> {
   /** What is searched for. */
   readonly label: string;
   readonly rows: readonly Row[];

@@ -5,7 +5,7 @@
 import type { Building, Markup } from '../../buildings/building.ts';
 import { byName } from '../../core/text/by-name.ts';
 
-export type Rate = Building['laborRates'][number];
+type Rate = Building['laborRates'][number];
 
 export interface Charge {
   readonly isBillable: boolean;

@@ -5,7 +5,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 /** In characters. */
 export const LONGEST_COMMENT = 400;
 
-export interface Typed {
+interface Typed {
   /** '' when none is chosen. */
   readonly quickReply: string;
   readonly text: string;

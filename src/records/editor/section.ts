@@ -38,7 +38,7 @@ export interface SectionParts<T, Known> {
 }
 
 /** Most have content alone. */
-export type Section<T, Known> = Draw<T, Known> | SectionParts<T, Known>;
+type Section<T, Known> = Draw<T, Known> | SectionParts<T, Known>;
 
 export interface Editor<T extends Editable> {
   /** Ends when the record is closed, not yet when a page of its own covers it. */

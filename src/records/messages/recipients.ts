@@ -40,7 +40,7 @@ export function recipientsOf(
   return people.filter(({ id }) => Number(id) > 0).toSorted(byName);
 }
 
-export interface Filter {
+interface Filter {
   /** '' for all. */
   readonly type: string;
   readonly name: string;

@@ -25,7 +25,7 @@ export function moduleOf(kind: string): ModuleName | undefined {
   return Object.hasOwn(MODULES, kind) ? MODULES[kind] : undefined;
 }
 
-export type Message = ReturnType<typeof decodeMessage>;
+type Message = ReturnType<typeof decodeMessage>;
 
 interface Messages {
   readonly data: readonly Message[];

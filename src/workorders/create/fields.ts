@@ -22,7 +22,7 @@ import { saySuite } from './places.ts';
 /** In characters. */
 const LONGEST = { floor: 4, location: 30, details: 4000 };
 
-export interface Entering {
+interface Entering {
   readonly entered: Entered;
   readonly known: Known;
   readonly enter: (fields: Partial<Entered>) => unknown;

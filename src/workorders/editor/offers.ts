@@ -21,7 +21,7 @@ export type NextStep =
   | 'resolveToWork'
   | undefined;
 
-export interface Offers {
+interface Offers {
   readonly nextStep: NextStep;
   /** Starting the work clock. */
   readonly start: boolean;

@@ -1,6 +1,6 @@
 /** What work costs the organization's own books: the lists that it is booked by, and a job's costs. */
 
-export interface Coding {
+interface Coding {
   readonly id: number;
   readonly amount: string;
   readonly propertyId: string;

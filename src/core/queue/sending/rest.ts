@@ -45,7 +45,7 @@ export function checkRest(about: string): void {
 }
 
 /** What the server is asked before the call goes out, and what the call tells then. */
-export interface Question {
+interface Question {
   readonly request: RequestProps;
   /** It has been answered just now. */
   readonly known?: { readonly verdict: 'taken'; readonly reply: string };
