@@ -4,6 +4,7 @@ import { piecesOf, withoutMarkup } from './markup.ts';
 test.each([
   ['Pressure <50 & >20, R&D', 'Pressure <50 & >20, R&D'],
   ['<b>Belts</b> &amp; <span style="color:red">chains</span>&#33;', 'Belts & chains!'],
+  ['Caf&eacute; &plusmn;2 &constructor; &#0;', 'Café ±2 &constructor; &#0;'],
   ['<P>Look<br/>twice</P><p>then go</p>', 'Look\ntwice\nthen go'],
   ['Steps: <ul><li>Oil</li><li>Wipe</li></ul>', 'Steps: \n - Oil\n - Wipe'],
   ['<img src=x onerror="alert(1)"><script>alert(2)</script>', 'alert(2)'],

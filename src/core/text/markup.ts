@@ -2,6 +2,8 @@
  * Texts that an organization writes into its templates carry markup. Lists, line breaks and emphasis are
  * meant; of everything else only the text counts.
  */
+import { withCharacters } from './characters.ts';
+
 export type Piece = string | { readonly tag: Tag; readonly inside: readonly Piece[] };
 export type Tag = 'ul' | 'ol' | 'li' | 'strong' | 'em' | 'br';
 
@@ -67,32 +69,3 @@ export function withoutMarkup(markup: string): string {
 export const readsAlike = (one: string, other: string): boolean => plain(one) === plain(other);
 
 const plain = (text: string) => withoutMarkup(text).replace(/\s+/g, ' ').trim().toLowerCase();
-
-const CHARACTERS: Readonly<Record<string, string>> = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-  nbsp: '\u00a0',
-  deg: '°',
-  ndash: '–',
-  mdash: '—',
-  lsquo: '‘',
-  rsquo: '’',
-  ldquo: '“',
-  rdquo: '”',
-  bull: '•',
-  hellip: '…',
-  frac12: '½',
-  frac14: '¼',
-  frac34: '¾',
-};
-
-function withCharacters(text: string): string {
-  return text.replace(/&(#x?)?(\w+);/gi, (all, number: string | undefined, name: string) => {
-    if (!number) return CHARACTERS[name] ?? all;
-    const code = Number.parseInt(name, number === '#' ? 10 : 16);
-    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : all;
-  });
-}

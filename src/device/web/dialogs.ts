@@ -1,6 +1,7 @@
 /** Alerts and questions of the client's own: one at a time, in the order in which they were asked. */
 import type { Dialogs } from '../services.ts';
 import './dialogs.css';
+import { element } from './element.ts';
 
 export function webDialogs(): Dialogs {
   let open: HTMLDialogElement | undefined;
@@ -73,11 +74,4 @@ function build(
   start.toggleAttribute('autofocus', true);
   dialog.append(heading, words, choices);
   return dialog;
-}
-
-function element<K extends keyof HTMLElementTagNameMap>(
-  name: K,
-  properties: Partial<HTMLElementTagNameMap[K]>,
-): HTMLElementTagNameMap[K] {
-  return Object.assign(document.createElement(name), properties);
 }

@@ -2,6 +2,8 @@
  * Notes that somebody may have formatted elsewhere: a few plain tags count. HTML's others go, and what they
  * hold stays, with a line for each row of a table. All else is text.
  */
+import { withCharacters } from '../../core/text/characters.ts';
+
 const TAG = /<(\/?)([a-z][a-z\d]*)\b[^<>]*>/gi;
 /** Comes along with what is copied from elsewhere, and is for no reader. */
 const UNREAD = /<!--.*?-->|<(style|script)\b.*?<\/\1\s*>/gis;
@@ -69,56 +71,4 @@ function begin(name: string, open: readonly Open[]): Node {
   return holder.appendChild(document.createElement(KEPT.test(name) ? name : 'div'));
 }
 
-/** Signs by their names, as far as notes have them. */
-const SIGNS: Readonly<Record<string, string>> = {
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-  nbsp: '\u00a0',
-  amp: '&',
-  lsquo: '‘',
-  rsquo: '’',
-  ldquo: '“',
-  rdquo: '”',
-  ndash: '–',
-  mdash: '—',
-  hellip: '…',
-  bull: '•',
-  middot: '·',
-  deg: '°',
-  plusmn: '±',
-  times: '×',
-  frac12: '½',
-  frac14: '¼',
-  frac34: '¾',
-  sup2: '²',
-  sup3: '³',
-  reg: '®',
-  copy: '©',
-  trade: '™',
-};
-/** What a letter may carry, such as the é in &eacute;. */
-const MARKS: Readonly<Record<string, string>> = {
-  grave: '\u0300',
-  acute: '\u0301',
-  circ: '\u0302',
-  tilde: '\u0303',
-  uml: '\u0308',
-  ring: '\u030a',
-  cedil: '\u0327',
-};
-
-const asText = (text: string) => new Text(withSigns(text));
-
-const withSigns = (text: string) =>
-  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (sent, decimal, hex, name) => {
-    if (!name)
-      return signOf(decimal ? Number(decimal) : Number.parseInt(hex as string, 16)) ?? sent;
-    const [, letter = '', mark = ''] = /^([a-z])([a-z]+)$/i.exec(name as string) ?? [];
-    return SIGNS[name as string] ?? (MARKS[mark] ? (letter + MARKS[mark]).normalize() : sent);
-  });
-
-function signOf(code: number): string | undefined {
-  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : undefined;
-}
+const asText = (text: string) => new Text(withCharacters(text));

@@ -1,13 +1,13 @@
 /** What the camera sees, until the user takes a picture or closes it. */
 import { CameraFailure, type PictureSize } from '../../services.ts';
+import { element } from '../element.ts';
 import { toJpeg } from './picture.ts';
 import './live-view.css';
 
 export async function photographLive(size: PictureSize): Promise<File | undefined> {
-  const dialog = document.createElement('dialog');
-  dialog.className = 'live-view';
+  const dialog = element('dialog', { className: 'live-view' });
   dialog.setAttribute('aria-label', 'Camera');
-  const view = Object.assign(document.createElement('video'), {
+  const view = element('video', {
     autoplay: true,
     muted: true,
     playsInline: true,

@@ -4,6 +4,7 @@
  */
 import { CameraFailure, type Scanner } from '../../services.ts';
 import { openCamera } from '../camera/live-view.ts';
+import { element } from '../element.ts';
 import { createDetector } from './detector.ts';
 import './scanner.css';
 
@@ -100,11 +101,4 @@ function build() {
   form.append(hint, field, cancel, use);
   dialog.append(view, torch, form);
   return { dialog, view, torch, hint, field };
-}
-
-function element<K extends keyof HTMLElementTagNameMap>(
-  name: K,
-  properties: Partial<HTMLElementTagNameMap[K]>,
-): HTMLElementTagNameMap[K] {
-  return Object.assign(document.createElement(name), properties);
 }
