@@ -5,8 +5,9 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { watch } from '../records/watch.ts';
+import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { followSent } from '../sync/engine/fresh.ts';
+import type { ImpairmentRow } from './impairment.ts';
 import { loadImpairments, loadImpairmentTypes, rest } from './loaders.ts';
 import { impairments, impairmentsList } from './repository.ts';
 
@@ -26,18 +27,7 @@ export function registerImpairments(): void {
       label: 'Impairments',
       icon: icon('impairment'),
       badge: 'impairments',
-      summary: (say, signal) =>
-        watch(
-          impairmentsList,
-          (list) => {
-            const { lprty } = getPMO();
-            const mine = list?.filter(
-              ({ status, assignToId }) => status !== 'Restored' && assignToId === lprty,
-            );
-            say(mine ? `${mine.length || 'None'} assigned to you` : '');
-          },
-          signal,
-        ),
+      summary: tileSummary(impairmentsList, (all) => sayAssigned(all.filter(isMine))),
       open: () => transition('pageImpairments'),
     },
     screen: { name: 'imp', key: impairments.key },
@@ -46,3 +36,6 @@ export function registerImpairments(): void {
     lists: { impairments: () => impairmentsList.ids() },
   });
 }
+
+const isMine = ({ status, assignToId }: ImpairmentRow) =>
+  status !== 'Restored' && assignToId === getPMO().lprty;

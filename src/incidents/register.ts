@@ -4,7 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { watch } from '../records/watch.ts';
+import { tileSummary } from '../records/tile-summary.ts';
 import type { IncidentRow } from './incident.ts';
 import { findIncident, loadIncidents, rest } from './loaders.ts';
 import { allIncidents, incidents } from './repository.ts';
@@ -27,8 +27,7 @@ export function registerIncidents(): void {
       label: 'Incidents',
       icon: icon('warning'),
       badge: 'incidents',
-      summary: (say, signal) =>
-        watch(allIncidents, (list) => say(list ? sayHowMany(list) : ''), signal),
+      summary: tileSummary(allIncidents, sayHowMany),
       open: () => transition('pageIncidents'),
     },
     screen: { name: 'inc', key: incidents.key },

@@ -4,7 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { watch } from '../records/watch.ts';
+import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import {
   findInspection,
   loadInspections,
@@ -33,8 +33,7 @@ export function registerInspections(): void {
       label: 'Inspections',
       icon: icon('clipboard'),
       badge: 'inspections',
-      summary: (say, signal) =>
-        watch(myInspections, (list) => say(list ? sayAssigned(list.length) : ''), signal),
+      summary: tileSummary(myInspections, sayAssigned),
       open: () => transition('pageInspections'),
     },
     screen: { name: 'insp', key: inspections.key },
@@ -53,5 +52,3 @@ export function registerInspections(): void {
     files: () => inspections.files([myInspections]),
   });
 }
-
-const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;

@@ -4,7 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
-import { watch } from '../records/watch.ts';
+import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { offerWays } from '../records/ways.ts';
 import { beginIn } from './list/view.ts';
 import { findPMTask, loadPMs, renewMyPMTasks, rest, updateSinglePM } from './loaders.ts';
@@ -27,8 +27,7 @@ export function registerPMTasks(): void {
       label: 'Preventive Maintenance',
       icon: icon('plan'),
       badge: 'pms',
-      summary: (say, signal) =>
-        watch(myPMTasks, (list) => say(list ? sayAssigned(list.length) : ''), signal),
+      summary: tileSummary(myPMTasks, sayAssigned),
       open: () => transition('pagePM'),
     },
     screen: { name: 'pm', key: pmTasks.key },
@@ -61,5 +60,3 @@ export function registerPMTasks(): void {
     newTask: (seed, alongside) => ask('pageUnscheduledTaskEdit', { seed, alongside }),
   });
 }
-
-const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;

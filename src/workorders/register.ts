@@ -4,7 +4,7 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
-import { watch } from '../records/watch.ts';
+import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { offerWays } from '../records/ways.ts';
 import {
   findWorkOrder,
@@ -50,8 +50,7 @@ export function registerWorkOrders(): void {
       label: 'Work Orders',
       icon: icon('wrench'),
       badge: 'workorders',
-      summary: (say, signal) =>
-        watch(myWorkOrders, (list) => say(list ? sayAssigned(list.length) : ''), signal),
+      summary: tileSummary(myWorkOrders, sayAssigned),
       async open() {
         await transition('pageWorkOrders');
       },
@@ -77,5 +76,3 @@ export function registerWorkOrders(): void {
       workOrders.files(vendorEmployee ? [] : [unassignedWorkOrders]),
   });
 }
-
-const sayAssigned = (count: number) => `${count || 'None'} assigned to you`;
