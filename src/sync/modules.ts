@@ -6,7 +6,7 @@ import type { Bucket } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Run } from './engine/run.ts';
 import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.ts';
-import type { ListName } from './on-demand/lists.ts';
+import { TOLD_LISTS, type ToldList } from './on-demand/lists.ts';
 
 /** In the order of the menu. Under the name of each its unsent changes count. */
 const ORDER = [
@@ -35,7 +35,7 @@ export interface DataSource {
   /** Renews its lists of the user's own work, each where that is due. */
   readonly renewOwn?: () => Promise<unknown>;
   /** Its lists that the server is asked about. */
-  readonly lists?: Readonly<Partial<Record<ListName | 'buildings', Ids>>>;
+  readonly lists?: Readonly<Partial<Record<ToldList | 'buildings', Ids>>>;
   /**
    * The files that the user's own work on the device names, in parts, so that nobody waits for them;
    * undefined for a list that was never loaded.
@@ -72,11 +72,14 @@ export function registerDataModule(module: DataModule): void {
   modules.set(module.name, module);
 }
 
-/** At the start: fails where a module or a loader has its place, and nobody has registered it. */
+/** At the start: fails where a module, a loader or a list has its place, and nobody has registered it. */
 export function checkRegistered(): void {
   const lacking = [
     ...ORDER.filter((name) => !modules.has(name)),
     ...ALL_LOADERS.filter((name) => !sources.some(({ loaders }) => loaders[name])),
+    ...(['buildings', ...TOLD_LISTS] as const)
+      .filter((name) => !sources.some(({ lists }) => lists?.[name]))
+      .map((name) => `the list ${name}`),
   ];
   if (lacking.length > 0) throw new Error(`Nobody has registered ${lacking.join(', ')}.`);
 }
@@ -111,7 +114,7 @@ export async function* filesOf(session: Session): AsyncGenerator<readonly unknow
   for (const { otherFiles } of allowed) if (otherFiles) yield* otherFiles(session);
 }
 
-export async function idsOf(list: ListName | 'buildings'): Promise<readonly string[]> {
+export async function idsOf(list: ToldList | 'buildings'): Promise<readonly string[]> {
   const source = sources.find(({ lists }) => lists?.[list]);
   return (await source?.lists?.[list]?.()) ?? [];
 }

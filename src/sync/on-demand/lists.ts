@@ -2,13 +2,26 @@
 
 /** In the order in which the server is asked. */
 export const LISTS = {
-  workorders: { stamp: 'wo_ts', ids: 'wo_ids', changed: 'WorkOrders' },
-  workorders_unassigned: { stamp: 'unwo_ts', ids: 'unwo_ids', changed: 'UnassignedWorkOrders' },
-  inspections: { stamp: 'insp_ts', ids: 'insp_ids', changed: 'Inspections' },
-  incidents: { stamp: 'inc_ts', ids: 'inc_ids', changed: 'Incidents' },
-  pms: { stamp: 'task_ts', ids: 'task_ids', changed: 'PMTask' },
+  workorders: { stamp: 'wo_ts', changed: 'WorkOrders' },
+  workorders_unassigned: { stamp: 'unwo_ts', changed: 'UnassignedWorkOrders' },
+  inspections: { stamp: 'insp_ts', changed: 'Inspections' },
+  incidents: { stamp: 'inc_ts', changed: 'Incidents' },
+  pms: { stamp: 'task_ts', changed: 'PMTask' },
   timecards: { stamp: 'tc_ts', changed: 'TimeCards' },
-  impairments: { stamp: 'impair_ts', ids: 'impair_ids', changed: 'Impairment' },
+  impairments: { stamp: 'impair_ts', changed: 'Impairment' },
 } as const;
 
 export type ListName = keyof typeof LISTS;
+
+/** Where it is told which records the device has, in the order in which it reads that. */
+export const IDS = {
+  workorders: 'wo_ids',
+  workorders_unassigned: 'unwo_ids',
+  incidents: 'inc_ids',
+  pms: 'task_ids',
+  inspections: 'insp_ids',
+  impairments: 'impair_ids',
+} as const satisfies Partial<Record<ListName, string>>;
+
+export type ToldList = keyof typeof IDS;
+export const TOLD_LISTS = Object.keys(IDS) as ToldList[];

@@ -13,19 +13,10 @@ import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun } from '../engine/run.ts';
 import { idsOf } from '../modules.ts';
-import { LISTS, type ListName } from './lists.ts';
+import { IDS, LISTS, TOLD_LISTS, type ListName } from './lists.ts';
 import { stamps } from './stamps.ts';
 
 const NAMES = Object.keys(LISTS) as ListName[];
-/** In the order in which the server reads their ids. */
-const WITH_IDS = [
-  'workorders',
-  'workorders_unassigned',
-  'incidents',
-  'pms',
-  'inspections',
-  'impairments',
-] as const satisfies readonly ListName[];
 
 export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   const { id: user, vendorEmployee } = getPMO();
@@ -33,7 +24,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   const siteIds = await idsOf('buildings');
   const times = NAMES.map((name) => [LISTS[name].stamp, asked[name] ?? 0] as const);
   const ids = await Promise.all(
-    WITH_IDS.map(async (name) => [LISTS[name].ids, await idsOf(name)] as const),
+    TOLD_LISTS.map(async (name) => [IDS[name], await idsOf(name)] as const),
   );
   const { url } = getReadReq({
     qorBT: 'OB',
