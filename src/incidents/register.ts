@@ -6,7 +6,7 @@ import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { tileSummary } from '../records/tile-summary.ts';
 import type { IncidentRow } from './incident.ts';
-import { findIncident, loadIncidents, rest } from './loaders.ts';
+import { findIncident, loadIncidents, renewIncident, rest } from './loaders.ts';
 import { allIncidents, incidents } from './repository.ts';
 
 export function registerIncidents(): void {
@@ -33,7 +33,9 @@ export function registerIncidents(): void {
     screen: { name: 'inc', key: incidents.key },
     records: {
       key: incidents.key,
+      sentAs: ['inc'],
       find: findIncident,
+      renew: renewIncident,
       page: (id) => ['pageIncEdit', { id }],
       below: ['pageIncidents'],
       missing: STRINGS.INC_NOT_AVAILABLE,

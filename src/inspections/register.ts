@@ -39,6 +39,7 @@ export function registerInspections(): void {
     screen: { name: 'insp', key: inspections.key },
     records: {
       key: inspections.key,
+      sentAs: ['insp'],
       find: findInspection,
       renew: updateSingleInspection,
       page: (id) => ['pageInspEdit', { id }],

@@ -33,6 +33,7 @@ export function registerPMTasks(): void {
     screen: { name: 'pm', key: pmTasks.key },
     records: {
       key: pmTasks.key,
+      sentAs: ['pm'],
       find: findPMTask,
       renew: updateSinglePM,
       page: (id) => ['pagePMEdit', { id }],

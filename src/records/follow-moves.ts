@@ -36,7 +36,7 @@ export async function followMoves(signal: AbortSignal): Promise<void> {
   async function readAnew(key: string): Promise<void> {
     const all = modules().flatMap(({ records }) => records ?? []);
     const kind = all.find((one) => key.startsWith(one.key('')));
-    await kind?.renew?.(key.slice(kind.key('').length), signal, true);
+    await kind?.renew(key.slice(kind.key('').length), signal, true);
     await renewList(myTasks.key, loadMyTasks, { isAskedFor: true });
     due.delete(key);
   }

@@ -1,20 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getKV, setKV, delKV } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
-import { html } from 'lit-html';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { startClient } from '../testing/client.ts';
+import { aModule } from '../testing/module.ts';
 import { tidyLeftDrafts } from './left-drafts.ts';
 import { registerModule } from './modules.ts';
 
-registerModule({
-  name: 'workorders',
-  allowed: () => true,
-  tile: { id: 'liOne', label: 'Ones', icon: html``, badge: 'one', open: () => {} },
-  screen: { name: 'one', key: (id) => `one_7_${id}` },
-  loaders: {},
-  refresh: { text: '', loaders: [] },
-});
+registerModule(aModule('workorders', { screen: { name: 'one', key: (id) => `one_7_${id}` } }));
 
 const A_DAY = 24 * 60 * 60 * 1000;
 

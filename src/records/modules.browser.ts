@@ -1,10 +1,10 @@
-import { nothing } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { updatePMO } from '../core/session/session.ts';
 import { StorageFailure } from '../device/services.ts';
 import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
+import { aModule } from '../testing/module.ts';
 import { open, registerModule, type Opened } from './modules.ts';
 import { offerWays, wayTo } from './ways.ts';
 
@@ -26,20 +26,17 @@ registerPages({
 
 /** How the search for a record ends. */
 const find = vi.fn<(id: string, signal: AbortSignal) => Promise<boolean>>();
-registerModule({
-  name: 'pms',
-  allowed: ({ showPM }) => showPM,
-  tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
-  loaders: {},
-  refresh: { text: '', loaders: [] },
-  records: {
-    key: (id) => id,
-    find,
-    page: (id) => ['pageTask', { id }],
-    below: ['pageTasks'],
-    missing: 'There is no such task.',
-  },
-});
+registerModule(
+  aModule('pms', {
+    allowed: ({ showPM }) => showPM,
+    records: {
+      find,
+      page: (id) => ['pageTask', { id }],
+      below: ['pageTasks'],
+      missing: 'There is no such task.',
+    },
+  }),
+);
 
 beforeEach(async () => {
   find.mockResolvedValue(true);

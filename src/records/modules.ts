@@ -37,10 +37,12 @@ export interface Module extends DataModule {
 interface Records {
   /** Where it is stored. */
   readonly key: (id: string) => string;
+  /** The server's names for such a record, in messages and notifications. */
+  readonly sentAs: readonly string[];
   /** Gets it from the server when the device lacks it; false when there is none. */
   readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
-  /** Reads it anew; for records that users end. */
-  readonly renew?: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
+  /** Reads it anew. */
+  readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
   readonly page: (id: string) => Stop;
   /** The pages that Back leads through to the main menu: the module's own first. */
   readonly below: readonly [Stop, ...Stop[]];
@@ -74,6 +76,11 @@ export function modules(): readonly Module[] {
 
 export function moduleNamed(name: ModuleName): Module | undefined {
   return registered.get(name);
+}
+
+/** The module of a record that the server names so; undefined for what no module has. */
+export function moduleOf(kind: string): ModuleName | undefined {
+  return [...registered.values()].find(({ records }) => records?.sentAs.includes(kind))?.name;
 }
 
 /** Whether the user can open records of the module; one that isn't built yet has none. */

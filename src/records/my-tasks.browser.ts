@@ -1,10 +1,10 @@
-import { nothing } from 'lit-html';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { makeCall } from '../core/queue/queue.ts';
 import { commit } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
+import { aModule } from '../testing/module.ts';
 import { registerModule } from './modules.ts';
 import { loadMyTasks, myTasks } from './my-tasks.ts';
 import { addMyTasksItem, removeMyTasksItem, type MyTask } from './stored-tasks.ts';
@@ -29,22 +29,7 @@ const numbered = (serviceRequestId: string, externalMapping = '') => ({
 const ids = async () => (await myTasks.read())?.map(({ serviceRequestId }) => serviceRequestId);
 const load = () => startRun('list', loadMyTasks);
 
-beforeAll(() => {
-  registerModule({
-    name: 'workorders',
-    allowed: () => true,
-    tile: { id: 'li', label: '', icon: nothing as never, badge: '', open: () => {} },
-    loaders: {},
-    refresh: { text: '', loaders: [] },
-    records: {
-      key: (id) => id,
-      find: async () => true,
-      page: () => 'pageMenu',
-      below: ['pageMenu'],
-      missing: '',
-    },
-  });
-});
+beforeAll(() => registerModule(aModule('workorders')));
 
 test('changes of the list go in order, and a record has one row', async () => {
   const data = [task('1'), task('2', 'PM'), { ...task('3'), objectType: 'Picnic' }];

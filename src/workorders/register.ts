@@ -58,6 +58,8 @@ export function registerWorkOrders(): void {
     screen: { name: 'wo', key: workOrders.key },
     records: {
       key: workOrders.key,
+      // One that was made from an inspection has a name of its own.
+      sentAs: ['wo', 'woinsp'],
       find: findWorkOrder,
       renew: updateSingleWO,
       page: (id) => ['pageWOEdit', { id }],

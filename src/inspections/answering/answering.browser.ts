@@ -1,4 +1,3 @@
-import { html } from 'lit-html';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
@@ -21,6 +20,7 @@ import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { startClient } from '../../testing/client.ts';
+import { aModule } from '../../testing/module.ts';
 import { enter, find, press } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { inspections, sectionQuestions } from '../repository.ts';
@@ -58,20 +58,7 @@ registerPages({
   }),
 });
 registerInspections();
-registerModule({
-  name: 'workorders',
-  allowed: () => true,
-  tile: { id: '', label: '', icon: html``, badge: '', open: () => {} },
-  records: {
-    key: (id) => id,
-    find: async () => false,
-    page: () => 'pageMenu',
-    below: ['pageMenu'],
-    missing: '',
-  },
-  refresh: { text: '', loaders: [] },
-  loaders: {},
-});
+registerModule(aModule('workorders'));
 
 beforeEach(() => resetTo('pageMenu'));
 

@@ -13,8 +13,6 @@ import type { ModuleName } from '../../sync/modules.ts';
 
 interface Dated {
   readonly dateCreated: string;
-  /** The placeholder of the record that it leads to. */
-  readonly externalMapping?: string;
 }
 
 export function newestFirst<T extends Dated>(entries: readonly T[]): T[] {
@@ -34,7 +32,7 @@ export function rowOf(
   module: ModuleName,
   id: string,
   about: string,
-  { dateCreated, externalMapping = '' }: Dated,
+  { dateCreated }: Dated,
   scene: RowScene,
 ) {
   const { records, tile } = moduleNamed(module)!;
@@ -43,7 +41,7 @@ export function rowOf(
     sign: tile.icon,
     // A column of its own would squeeze what may be a long title.
     lines: [[about, created && unbroken(formatTime(created))].filter(Boolean).join('\u00a0· ')],
-    badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping })),
+    badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping: '' })),
     open: () => open(module, id),
   } satisfies Partial<Row>;
 }

@@ -3,27 +3,18 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { setKV } from '../../core/store/store.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
-import { icon } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import { startClient } from '../../testing/client.ts';
+import { aModule } from '../../testing/module.ts';
 import { myMessages } from './my-messages.ts';
 
 const find = vi.fn<() => Promise<boolean>>();
 registerPages({ pageMyMessages: () => import('./my-messages-page.ts') });
-registerModule({
-  name: 'workorders',
-  allowed: () => true,
-  tile: { id: 'li', label: 'Work Orders', icon: icon('task'), badge: 'wo', open: () => {} },
-  loaders: {},
-  refresh: { text: '', loaders: [] },
-  records: {
-    key: (id) => id,
-    find,
-    page: () => 'pageMyMessages',
-    below: ['pageMyMessages'],
-    missing: 'There is no such work order.',
-  },
-});
+registerModule(
+  aModule('workorders', {
+    records: { sentAs: ['wo'], find, missing: 'There is no such work order.' },
+  }),
+);
 
 test('a message stays until its record was opened, or the server has none', async () => {
   const { said } = await startClient();

@@ -4,11 +4,12 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
+import { moduleOf } from '../../records/modules.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { notificationOffer } from '../notifications/subscription.ts';
 import { dayOf, newestFirst, rowOf } from './by-day.ts';
 import markup from './my-messages-page.html?raw';
-import { loadMyMessages, markSeen, moduleOf, myMessages } from './my-messages.ts';
+import { loadMyMessages, markSeen, myMessages } from './my-messages.ts';
 
 export { markup };
 

@@ -5,25 +5,9 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { flag, id, list, record, text } from '../../core/text/decode.ts';
-import { isOpenable } from '../../records/modules.ts';
+import { isOpenable, moduleOf } from '../../records/modules.ts';
 import { readAsSent } from '../../sync/engine/meant.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import type { ModuleName } from '../../sync/modules.ts';
-
-/** The server's names for the kinds of records, in messages and in notifications. */
-const MODULES: Readonly<Record<string, ModuleName>> = {
-  wo: 'workorders',
-  /** One that was made from an inspection. */
-  woinsp: 'workorders',
-  pm: 'pms',
-  insp: 'inspections',
-  inc: 'incidents',
-};
-
-/** Undefined for what no module has. */
-export function moduleOf(kind: string): ModuleName | undefined {
-  return Object.hasOwn(MODULES, kind) ? MODULES[kind] : undefined;
-}
 
 type Message = ReturnType<typeof decodeMessage>;
 

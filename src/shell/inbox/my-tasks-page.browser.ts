@@ -1,14 +1,13 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { updatePMO, type Session } from '../../core/session/session.ts';
+import { updatePMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
-import { icon } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
-import type { ModuleName } from '../../sync/modules.ts';
 import { startClient } from '../../testing/client.ts';
+import { aModule } from '../../testing/module.ts';
 
 const TODAY = dateToQor(new Date());
 const TASKS = [
@@ -23,31 +22,10 @@ const shown = () =>
     ({ textContent }) => textContent.trim(),
   );
 
-function register(
-  name: ModuleName,
-  label: string,
-  allowed: (session: Session) => boolean = () => true,
-): void {
-  registerModule({
-    name,
-    allowed,
-    tile: { id: name, label, icon: icon('task'), badge: name, open: () => {} },
-    loaders: {},
-    refresh: { text: '', loaders: [] },
-    records: {
-      key: (id) => id,
-      find: async () => true,
-      page: () => 'pageMyTasks',
-      below: ['pageMyTasks'],
-      missing: '',
-    },
-  });
-}
-
 beforeAll(() => {
   registerPages({ pageMyTasks: () => import('./my-tasks-page.ts') });
-  register('workorders', 'Work Orders');
-  register('pms', 'Preventive Maintenance', ({ showPM }) => showPM);
+  registerModule(aModule('workorders'));
+  registerModule(aModule('pms', { allowed: ({ showPM }) => showPM }));
 });
 
 test('tasks stand by day, and the kinds that the user looks at are remembered', async () => {

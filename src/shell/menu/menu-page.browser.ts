@@ -12,6 +12,7 @@ import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
+import { aModule } from '../../testing/module.ts';
 
 const opened = vi.fn();
 
@@ -22,14 +23,8 @@ function module(
   allowed: (session: Session) => boolean,
   lists: DataSource['lists'] = {},
 ): void {
-  registerModule({
-    name,
-    allowed,
-    tile: { id: `li-${name}`, label, icon: icon(sign), badge: name, open: () => opened(name) },
-    loaders: {},
-    refresh: { text: label, loaders: [] },
-    lists,
-  });
+  const tile = { id: `li-${name}`, label, icon: icon(sign), open: () => opened(name) };
+  registerModule(aModule(name, { allowed, tile, lists }));
 }
 
 beforeAll(() => {

@@ -6,10 +6,10 @@ import { provide } from '../../device/bridge.ts';
 import type { PushMessage } from '../../device/services.ts';
 import { webPush } from '../../device/web/push.ts';
 import { currentPage, jumpTo, pagesBelow, registerPages, resetTo } from '../../kit/pages.ts';
-import { icon } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
 import { countDownloads, refreshCounters } from '../../sync/counters.ts';
 import { startClient } from '../../testing/client.ts';
+import { aModule } from '../../testing/module.ts';
 import { displayPush, receiveNotifications } from './receive.ts';
 
 declare module '../../kit/pages.ts' {
@@ -24,21 +24,18 @@ const page = async () => ({ markup: '<h1>Page</h1>' });
 
 beforeAll(() => {
   registerPages({ pageMenu: page, pageTasks: page, pageTask: page, pageElsewhere: page });
-  for (const name of ['pms', 'workorders', 'inspections'] as const) {
-    registerModule({
-      name,
-      allowed: () => name !== 'inspections',
-      tile: { id: 'li', label: 'Tasks', icon: icon('task'), badge: name, open: () => {} },
-      loaders: {},
-      refresh: { text: '', loaders: [] },
-      records: {
-        key: (id) => id,
-        find: async () => true,
-        page: (id) => ['pageTask', { id }],
-        below: ['pageTasks'],
-        missing: '',
-      },
-    });
+  for (const [name, ...sentAs] of [
+    ['pms', 'pm'],
+    ['workorders', 'wo', 'woinsp'],
+    ['inspections', 'insp'],
+  ] as const) {
+    registerModule(
+      aModule(name, {
+        allowed: () => name !== 'inspections',
+        tile: { label: 'Tasks' },
+        records: { sentAs, page: (id) => ['pageTask', { id }], below: ['pageTasks'] },
+      }),
+    );
   }
 });
 

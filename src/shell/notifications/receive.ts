@@ -10,10 +10,9 @@ import { exec } from '../../device/bridge.ts';
 import type { PushMessage } from '../../device/services.ts';
 import { attempt } from '../../kit/failures.ts';
 import { currentPage, jumpTo, mayGoElsewhere } from '../../kit/pages.ts';
-import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
+import { isOpenable, moduleNamed, moduleOf, open } from '../../records/modules.ts';
 import { countDownloads, refreshCounters, waiting } from '../../sync/counters.ts';
 import type { ModuleName } from '../../sync/modules.ts';
-import { moduleOf } from '../inbox/my-messages.ts';
 import { menuShown } from '../menu/menu-shown.ts';
 
 /** To be called before anything is awaited. Records open once the client has `started`. */
