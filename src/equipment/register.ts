@@ -2,6 +2,7 @@
 import { registerBelongings } from '../buildings/loaders.ts';
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { registerPages, transition } from '../kit/pages.ts';
+import { registerScreen } from '../records/screens.ts';
 import { offerWays } from '../records/ways.ts';
 import { registerData } from '../sync/modules.ts';
 import { followChanges } from './follow-changes.ts';
@@ -27,6 +28,7 @@ export function registerEquipment(): void {
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
   followChanges();
+  registerScreen('eqRecord', async (id) => (await repository()).equipmentKey(id));
   registerRest('equipment', async () => (await loaders()).rest);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({

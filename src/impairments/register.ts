@@ -5,6 +5,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
+import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { followSent } from '../sync/engine/fresh.ts';
 import type { ImpairmentRow } from './impairment.ts';
@@ -17,6 +18,7 @@ export function registerImpairments(): void {
     pageImpairmentCreate: () => import('./create/impairment-create-page.ts'),
     pageImpairmentEdit: () => import('./editor/impairment-edit-page.ts'),
   });
+  registerScreen('imp', impairments.key);
   registerRest('impairment', async () => rest);
   followSent(impairments.key, () => impairmentsList.key);
   registerModule({
@@ -30,7 +32,6 @@ export function registerImpairments(): void {
       summary: tileSummary(impairmentsList, (all) => sayAssigned(all.filter(isMine))),
       open: () => transition('pageImpairments'),
     },
-    screen: { name: 'imp', key: impairments.key },
     loaders: { loadImpairments, loadImpairmentTypes },
     refresh: { text: STRINGS.SYNC_IMP, loaders: ['loadImpairments'] },
     lists: { impairments: () => impairmentsList.ids() },

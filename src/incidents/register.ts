@@ -4,6 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
+import { registerScreen } from '../records/screens.ts';
 import { tileSummary } from '../records/tile-summary.ts';
 import type { IncidentRow } from './incident.ts';
 import { findIncident, loadIncidents, renewIncident, rest } from './loaders.ts';
@@ -18,6 +19,7 @@ export function registerIncidents(): void {
     pageAutos: () => import('./entries/autos-page.ts'),
     pageItems: () => import('./entries/items-page.ts'),
   });
+  registerScreen('inc', incidents.key);
   registerRest('inc', async () => rest);
   registerModule({
     name: 'incidents',
@@ -30,7 +32,6 @@ export function registerIncidents(): void {
       summary: tileSummary(allIncidents, sayHowMany),
       open: () => transition('pageIncidents'),
     },
-    screen: { name: 'inc', key: incidents.key },
     records: {
       key: incidents.key,
       sentAs: ['inc'],

@@ -4,6 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
+import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import {
   findInspection,
@@ -23,6 +24,7 @@ export function registerInspections(): void {
     pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
+  registerScreen('insp', inspections.key);
   registerRest('insp', async () => (await import('./answering/passing.ts')).rest);
   followNew();
   registerModule({
@@ -36,7 +38,6 @@ export function registerInspections(): void {
       summary: tileSummary(myInspections, sayAssigned),
       open: () => transition('pageInspections'),
     },
-    screen: { name: 'insp', key: inspections.key },
     records: {
       key: inspections.key,
       sentAs: ['insp'],

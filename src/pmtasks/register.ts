@@ -4,6 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
+import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { offerWays } from '../records/ways.ts';
 import { beginIn } from './list/view.ts';
@@ -18,6 +19,7 @@ export function registerPMTasks(): void {
     pageUnscheduledTaskEdit: () => import('./create/unscheduled-task-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
+  registerScreen('pm', pmTasks.key);
   registerRest('pm', async () => rest);
   registerModule({
     name: 'pms',
@@ -30,7 +32,6 @@ export function registerPMTasks(): void {
       summary: tileSummary(myPMTasks, sayAssigned),
       open: () => transition('pagePM'),
     },
-    screen: { name: 'pm', key: pmTasks.key },
     records: {
       key: pmTasks.key,
       sentAs: ['pm'],

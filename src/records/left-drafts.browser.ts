@@ -3,11 +3,10 @@ import { getKV, setKV, delKV } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { startClient } from '../testing/client.ts';
-import { aModule } from '../testing/module.ts';
 import { tidyLeftDrafts } from './left-drafts.ts';
-import { registerModule } from './modules.ts';
+import { registerScreen } from './screens.ts';
 
-registerModule(aModule('workorders', { screen: { name: 'one', key: (id) => `one_7_${id}` } }));
+registerScreen('one', (id) => `one_7_${id}`);
 
 const A_DAY = 24 * 60 * 60 * 1000;
 
@@ -22,6 +21,7 @@ test('what was typed and chosen for a record goes 90 days after it, and nothing 
     one_18_comment: { text: 'of a record that is here' },
     one_19_comment: { text: 'of a record that comes back' },
     newOne: { text: 'of a record that is new' },
+    one_new_40: { text: 'of a new one in this building' },
   };
   for (const [key, draft] of Object.entries(typed)) {
     await setKV(storeKeyOf(key), JSON.stringify(draft));
@@ -44,6 +44,6 @@ test('what was typed and chosen for a record goes 90 days after it, and nothing 
   expect(await exec('Files', 'have', [[photo]])).toEqual([true]);
 
   vi.setSystemTime(Date.now() + 2 * A_DAY);
-  expect(await left()).toEqual(['one_18_comment', 'one_19_comment', 'newOne']);
+  expect(await left()).toEqual(['one_18_comment', 'one_19_comment', 'newOne', 'one_new_40']);
   expect(await exec('Files', 'have', [[photo]])).toEqual([false]);
 });

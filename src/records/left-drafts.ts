@@ -10,7 +10,8 @@ import { record, text } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { currentId } from './cache/local-ids.ts';
-import { modules } from './modules.ts';
+import { isPlaceholder } from './reference.ts';
+import { allScreens } from './screens.ts';
 
 /** In milliseconds. */
 const STAYS_FOR = 90 * 24 * 60 * 60 * 1000;
@@ -39,13 +40,14 @@ export async function tidyLeftDrafts(): Promise<void> {
 /** The drafts whose records are not on the device. */
 async function findLeft(): Promise<readonly string[]> {
   const left: string[] = [];
-  for (const { screen } of modules()) {
-    if (!screen) continue;
-    const beginning = storeKeyOf(`${screen.name}_`);
+  for (const [name, keyOf] of allScreens()) {
+    const beginning = storeKeyOf(`${name}_`);
     const [drafts = []] = await keysUnder([beginning]);
     for (const draft of drafts) {
       const [id = ''] = draft.slice(beginning.length).split('_');
-      if (!(await hasKV(screen.key(await currentId(id))))) left.push(draft);
+      // What is typed for a new record names none.
+      const isOfRecord = isPlaceholder(id) || Number(id) > 0;
+      if (isOfRecord && !(await hasKV(await keyOf(await currentId(id))))) left.push(draft);
     }
   }
   return left;

@@ -24,13 +24,6 @@ export interface Module extends DataModule {
   readonly tile: Tile;
   /** For a module whose records open from anywhere. */
   readonly records?: Records;
-  /** For a module whose records have a screen where something is typed. */
-  readonly screen?: {
-    /** Begins the names of its drafts, as in its `RecordScreen`. */
-    readonly name: string;
-    /** Where a record is stored. */
-    readonly key: (id: string) => string;
-  };
 }
 
 /** A record is named by its id or by the placeholder under which a phone created it. */

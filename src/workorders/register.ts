@@ -4,6 +4,7 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
+import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { offerWays } from '../records/ways.ts';
 import {
@@ -41,6 +42,7 @@ export function registerWorkOrders(): void {
     },
     'workorders',
   );
+  registerScreen('wo', workOrders.key);
   registerRest('wo', async () => rest);
   registerModule({
     name: 'workorders',
@@ -55,7 +57,6 @@ export function registerWorkOrders(): void {
         await transition('pageWorkOrders');
       },
     },
-    screen: { name: 'wo', key: workOrders.key },
     records: {
       key: workOrders.key,
       // One that was made from an inspection has a name of its own.

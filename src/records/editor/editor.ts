@@ -15,6 +15,7 @@ import { painted } from '../../kit/painted.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { keysOf, lastingId } from '../reference.ts';
+import { checkScreen } from '../screens.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
 import { Unsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
@@ -39,7 +40,7 @@ export interface RecordHost {
 }
 
 export interface RecordScreen<T extends Editable, Known> {
-  /** Begins the ids of the frame and the names of drafts: `wo`. */
+  /** Begins the ids of the frame and the names of drafts: `wo`. `registerScreen` makes it known. */
   readonly name: string;
   /** As people call the record: "work order". */
   readonly noun: string;
@@ -68,6 +69,7 @@ export async function editRecord<T extends Editable, Known>(
   signal: AbortSignal,
 ): Promise<void> {
   const { name, noun, kind, beside } = screen;
+  checkScreen(name);
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;
   let making: Promise<readonly SectionParts<T, Known>[]> | undefined;

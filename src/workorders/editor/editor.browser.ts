@@ -13,12 +13,12 @@ import { fillDisk } from '../../testing/fill-disk.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, shows } from '../../testing/screen.ts';
 import { readClocks, turn } from '../../timer/clocks.ts';
+import { registerWorkOrders } from '../register.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
 import { WORK_ORDER } from './editor.ts';
-import { registerRest } from '../../core/queue/sending/rest.ts';
-import { rest } from '../loaders.ts';
-registerRest('wo', async () => rest);
+
+registerWorkOrders();
 
 const ME = 7501;
 const ORDER = {
