@@ -73,15 +73,14 @@ const layers = {
       });
     }
 
-    return {
+    // Until it has one, that is all there is to say.
+    if (from.place < 0) {
+      const message = `The folder ${from.folder} has no place in scripts/layers.mjs.`;
       /** @param {unknown} node */
-      Program(node) {
-        if (from.place >= 0) return;
-        context.report({
-          node,
-          message: `The folder ${from.folder} has no place in scripts/layers.mjs.`,
-        });
-      },
+      const Program = (node) => context.report({ node, message });
+      return { Program };
+    }
+    return {
       ImportDeclaration: check,
       ImportExpression: check,
       ExportNamedDeclaration: check,
