@@ -2,9 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
 import { onChanged } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
-import { useSmallDisk } from '../device/web/small-disk.ts';
 import { startClient } from '../testing/client.ts';
-import { fillDisk, makeRoom } from '../testing/fill-disk.ts';
+import { fillDisk, makeRoom, useSmallDisk } from '../testing/disk.ts';
 import { newMessage } from './new-message.ts';
 
 let said: readonly string[];

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { exec, provide } from '../device/bridge.ts';
 import type { DataStorage } from '../device/services.ts';
-import { useSmallDisk } from '../device/web/small-disk.ts';
+import { useSmallDisk } from '../testing/disk.ts';
 import { startClient } from '../testing/client.ts';
 import { draft, hasUnsavedInput, restoreDrafts, storeKeyOf } from './drafts.ts';
 

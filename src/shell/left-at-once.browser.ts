@@ -5,6 +5,7 @@ import { transact } from '../core/store/database.ts';
 import { setKV } from '../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startClient } from '../testing/client.ts';
+import { field, find } from '../testing/screen.ts';
 
 registerPages({
   pageSettings: () => import('./settings/settings-page.ts'),
@@ -13,8 +14,6 @@ registerPages({
 });
 
 afterEach(() => setMode('chkDebugging', false));
-
-const find = <E extends HTMLElement>(id: string) => document.querySelector<E>(`#${id}`)!;
 
 /** Does what is said, and leaves the page before the device has kept any of it. */
 async function leaveDuring(work: () => void): Promise<void> {
@@ -32,8 +31,8 @@ test('who leaves the settings at once finds what they have chosen, and hears of 
   const { said } = await startClient();
   await resetTo('pageSettings');
   const [download, photos] = [
-    await vi.waitFor(() => find<HTMLSelectElement>('ddPhotoDownload') ?? expect.fail('No choice')),
-    find<HTMLInputElement>('chkHighRes'),
+    await field<HTMLSelectElement>('ddPhotoDownload'),
+    find<HTMLInputElement>('chkHighRes')!,
   ];
   await setKV('chkHighRes', 'true');
   await leaveDuring(() => {
@@ -43,8 +42,8 @@ test('who leaves the settings at once finds what they have chosen, and hears of 
   await vi.waitFor(() => expect(photos.checked).toBe(true));
 
   await resetTo('pageSettings');
-  const queue = find('btnQueueList');
-  await leaveDuring(() => find('chkDebugging').click());
+  const queue = find('btnQueueList')!;
+  await leaveDuring(() => find('chkDebugging')!.click());
   await vi.waitFor(() => expect(queue.hidden).toBe(false));
   expect(said).toEqual([]);
 });
@@ -55,9 +54,9 @@ test('who leaves the log at once has cleared it, and hears of no error', async (
   logRequest({ method: 'GET', url: 'https://server.example/' })({ status: 200 });
   await vi.waitFor(async () => expect(await readRequestLog()).toHaveLength(1));
   await resetTo('pageBckgActions');
-  const list = find('baList');
+  const list = find('baList')!;
   await vi.waitFor(() => expect(list.querySelector('.row')).not.toBeNull());
-  await leaveDuring(() => find('btnClearCache').click());
+  await leaveDuring(() => find('btnClearCache')!.click());
   await vi.waitFor(() => expect(list.querySelector('.row')).toBeNull());
   expect(said).toEqual([]);
 });

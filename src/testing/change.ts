@@ -1,4 +1,5 @@
 /** For tests of whatever happens to changes: comments, unless the test says what they tell. */
+import { getCalls } from '../core/queue/queue.ts';
 import { another } from '../core/queue/told.ts';
 import { getPropsReq, type ChangeParameters, type QueuedWrite } from '../core/queue/write.ts';
 
@@ -16,3 +17,6 @@ export const changeReq = (
   const { tells, ...change } = aChange(parameters);
   return { ...getPropsReq(change.parameters, { module_name: 'workorders', tells }), ...options };
 };
+
+/** What the server will be told by all that waits. */
+export const told = async () => (await getCalls()).map(({ call }) => call!.parameters);

@@ -4,6 +4,7 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { setKV, commit } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { told } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { choose, field, press, type } from '../../testing/screen.ts';
 import { followOffers } from './offer.ts';
@@ -80,7 +81,6 @@ test('Who leaves right after the tap has sent it to the group that they had chos
   expect(document.getElementById('ddSendBrGroup')).toHaveProperty('value', '0');
   await press('btnSendBroadCastMessage');
   await resetTo('pageMenu');
-  const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
   const expected = [{ group: '2', bcXRecips: 'ann@x.example' }];
   await vi.waitFor(async () => expect(await told()).toMatchObject(expected));
 });

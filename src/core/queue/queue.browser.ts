@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
-import { fillDisk } from '../../testing/fill-disk.ts';
+import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { CONST } from '../constants.ts';
 import { setMode } from '../modes.ts';

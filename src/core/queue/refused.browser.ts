@@ -1,10 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { fillDisk, makeRoom } from '../../testing/fill-disk.ts';
+import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { setOnline } from '../requests/online.ts';

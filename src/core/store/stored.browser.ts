@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { useSmallDisk } from '../../testing/disk.ts';
 import { TABLES } from './database.ts';
 import { commit, getKV, setKV } from './store.ts';
 import { readTogether, Stored } from './stored.ts';

@@ -1,7 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
-import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit, delKV, getKV, keysUnder, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -19,6 +18,7 @@ import {
 import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
+import { told } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { aModule } from '../../testing/module.ts';
 import { enter, find, press } from '../../testing/screen.ts';
@@ -84,7 +84,6 @@ async function open(inspection: object = {}, session: object = {}): Promise<void
   await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
 }
 
-const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
 const heading = (section: number) =>
   document.querySelector<HTMLElement>(`#liInspQuestionsSection_${section} summary`)!;
 async function tapHeading(section: number): Promise<void> {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
-import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
+import { told } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
@@ -67,7 +67,6 @@ function keepBuilding(rules: object): Promise<void> {
 
 const keep = (changes: object) =>
   setKV(pmTasks.key('17'), JSON.stringify({ data: [{ ...TASK, ...changes }] }));
-const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
 const ticks = () =>
   ['steps_d0', 'steps_n0', 'steps_d1', 'steps_n1', 'steps_n2'].filter((id) => find(id)?.checked);
 

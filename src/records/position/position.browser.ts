@@ -4,6 +4,7 @@ import { provide } from '../../device/bridge.ts';
 import type { Coordinates } from '../../device/services.ts';
 import { goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
+import { press } from '../../testing/screen.ts';
 import { agreeToPosition } from './agreement.ts';
 import { currentPosition, followLack, followPosition, lastPosition } from './position.ts';
 
@@ -18,9 +19,6 @@ beforeEach(async () => {
   provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
   return () => visit.abort();
 });
-
-const press = (id: string) =>
-  vi.waitFor(() => document.querySelector<HTMLElement>(`#geolocation-agreement #${id}`)!.click());
 
 test('Nothing reads the position before the user has agreed, which is asked and told once', async () => {
   const told = vi.fn();

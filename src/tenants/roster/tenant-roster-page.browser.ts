@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { commit } from '../../core/store/store.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
-import { fillDisk } from '../../testing/fill-disk.ts';
+import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { choose, find, shows } from '../../testing/screen.ts';
 import { registerTenants } from '../register.ts';
 import { rosterKey } from '../repository.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { registerRest } from '../../core/queue/sending/rest.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';

@@ -4,7 +4,7 @@ import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { commit, getKV, type Steps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { useSmallDisk } from '../../testing/disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
 import {
   currentPage,

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { commit, setKV } from '../../core/store/store.ts';
-import { useSmallDisk } from '../../device/web/small-disk.ts';
+import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerDataModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';

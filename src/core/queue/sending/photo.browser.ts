@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { exec, provide } from '../../../device/bridge.ts';
-import { useSmallDisk } from '../../../device/web/small-disk.ts';
 import { webServices } from '../../../device/web/services.ts';
 import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
-import { fillDisk } from '../../../testing/fill-disk.ts';
+import { fillDisk, useSmallDisk } from '../../../testing/disk.ts';
 import { setMode } from '../../modes.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { TABLES } from '../../store/database.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { StorageFailure } from '../../services.ts';
 import { Database } from './database.ts';
-import { useSmallDisk } from '../small-disk.ts';
+import { useSmallDisk } from '../../../testing/disk.ts';
 
 let name: string;
 beforeEach(() => {

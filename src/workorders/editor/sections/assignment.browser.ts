@@ -1,9 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
-import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
 import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { told } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { enter, find, press } from '../../../testing/screen.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
@@ -62,8 +62,6 @@ async function lists() {
   const [mine, unassigned] = await Promise.all([myWorkOrders.ids(), unassignedWorkOrders.ids()]);
   return { mine, unassigned, tasks: (await myTasks.read())!.length };
 }
-
-const told = async () => (await getCalls()).map(({ call }) => call!.parameters);
 
 test('who gives a work order to another chooses them, and it is off every list of the user’s', async () => {
   await open({ canAssign: true }, { assignToSelected: ME });
