@@ -10,15 +10,12 @@ import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { stored } from './stored.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 
 const own = (organization: Organization, name: string) =>
   organization.inspectionsOf(TECH).find((one) => one.name === name)!;
-
-/** What the server has taken, in its order. */
-const taken = ({ journal }: Organization) =>
-  journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied').map(({ fsbmt }) => fsbmt);
 
 const asked = ({ header, sections }: Inspection, text: string) =>
   [...header, ...sections.flatMap(({ questions }) => questions)].find((one) => one.text === text)!;

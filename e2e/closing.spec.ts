@@ -1,7 +1,6 @@
 /** The end of a work order: what it asks for first, and what the server has of it afterwards. */
 import type { Page } from '@playwright/test';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
-import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
@@ -9,6 +8,7 @@ import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { underWay } from './under-way.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 
@@ -16,12 +16,6 @@ async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
   await new LoginScreen(page).logInOnNewPhone(user);
   return new WorkOrderScreens(page);
 }
-
-const told = ({ journal }: Organization, id: number) =>
-  journal
-    .filter(({ outcome }) => outcome === 'applied')
-    .filter(({ parameters }) => parameters.get('sr') === String(id))
-    .map(({ fsbmt }) => fsbmt);
 
 test('a whole day without a network, from arrival to closing, reaches the server in its order, over a dead phone', async ({
   site,
@@ -59,10 +53,10 @@ test('a whole day without a network, from arrival to closing, reaches the server
   await phone.kill();
 
   page = await phone.open(site.address);
-  expect(told(organization, order.id)).toEqual([]);
+  expect(taken(organization, order)).toEqual([]);
   await site.returnTo(page);
   await expect
-    .poll(() => told(organization, order.id))
+    .poll(() => taken(organization, order))
     .toEqual([
       'submitArrival',
       'submitAddLabor',
@@ -116,10 +110,10 @@ test('an order filled in and closed in a basement reaches the server whole, over
   screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await expect(screens.row(order)).toHaveCount(0);
-  expect(told(organization, order.id)).toEqual([]);
+  expect(taken(organization, order)).toEqual([]);
   await site.returnTo(page);
   await expect
-    .poll(() => told(organization, order.id))
+    .poll(() => taken(organization, order))
     .toEqual(['submitAddLabor', 'submitForm', 'submitCommentandClose', 'submitHours']);
   expect(order).toMatchObject({
     status: 'Closed',

@@ -1,6 +1,5 @@
 /** Nothing is over at the server that lacks what it was checked for, whatever the server refuses. */
 import type { Page } from '@playwright/test';
-import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { AnsweringScreen } from './screens/answering.ts';
 import { answer, untilTold } from './screens/dialog.ts';
@@ -8,6 +7,7 @@ import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { underWay } from './under-way.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
@@ -17,9 +17,6 @@ test.beforeEach(async ({ page }) => {
   await page.goto('/');
   await new LoginScreen(page).logInOnNewPhone(TECH);
 });
-
-const taken = ({ journal }: Organization) =>
-  journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied').map(({ fsbmt }) => fsbmt);
 
 const tasks = (page: Page) => page.locator('#myTasksCount');
 

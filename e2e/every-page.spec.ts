@@ -104,6 +104,7 @@ test('work orders', async ({ page, site }) => {
   await look(page, 'Add Photo', 'taken');
   await tap(page, 'Save');
   await page.locator('#tblPhotosWO button').first().click();
+  await page.locator('#photoBox').waitFor();
   await look(page, '', 'photo');
   await page.goBack();
   await page.context().setOffline(true);

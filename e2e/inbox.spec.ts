@@ -1,10 +1,10 @@
 /** The user's tasks and messages, and the way from there to a record. */
 import type { Page } from '@playwright/test';
-import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Inbox } from './screens/inbox.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 
@@ -13,10 +13,6 @@ async function logIn(page: Page, user = TECH): Promise<Inbox> {
   await new LoginScreen(page).logInOnNewPhone(user);
   return new Inbox(page);
 }
-
-/** Those that the technician has arrived at: they take comments. */
-const underWork = (organization: Organization) =>
-  organization.workOrdersOf(TECH).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
 
 test('a message leads to its work order, and is read on the server, too', async ({
   page,
@@ -52,7 +48,7 @@ test('a task opens with its unsent changes, and a half-typed comment waits where
   site,
 }) => {
   const { organization } = site;
-  const [first, second] = underWork(organization);
+  const [first, second] = allUnderWay(organization, TECH);
   const inbox = await logIn(page);
   const order = new WorkOrderScreens(page);
   const field = page.getByRole('textbox', { name: 'COMMENT', exact: true });

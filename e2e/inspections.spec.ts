@@ -9,6 +9,7 @@ import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkClock } from './screens/work-clock.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 
@@ -20,12 +21,6 @@ async function logIn(page: Page): Promise<InspectionScreens> {
 
 const own = (organization: Organization, kind: Inspection['kind']) =>
   organization.inspectionsOf(TECH).find((one) => one.kind === kind)!;
-
-const told = ({ journal }: Organization, { id }: Inspection) =>
-  journal
-    .filter(({ outcome }) => outcome === 'applied')
-    .filter(({ parameters }) => parameters.get('sr') === String(id))
-    .map(({ fsbmt }) => fsbmt);
 
 test('in a basement an inspection opens with all its sections, and work on it arrives once and in order', async ({
   page,
@@ -66,11 +61,11 @@ test('in a basement an inspection opens with all its sections, and work on it ar
   await photos.take('Leaking seal');
   await photos.save();
   await expect(screens.history).toContainText('Leaking seal');
-  expect(told(organization, plant)).toEqual([]);
+  expect(taken(organization, plant)).toEqual([]);
 
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, plant))
+    .poll(() => taken(organization, plant))
     .toEqual(['submitAddLabor', 'submitAddLabor', 'submitAddMaterial', 'AddDocument']);
   expect(plant).toMatchObject({
     timed: { recorded: 0.67, billable: 0.67 },

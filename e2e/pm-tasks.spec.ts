@@ -9,6 +9,7 @@ import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { PMTaskScreens } from './screens/pm-tasks.ts';
 import { WorkClock } from './screens/work-clock.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 
@@ -23,12 +24,6 @@ const boiler = (organization: Organization, isTimed: boolean): PMTask =>
   organization
     .pmTasksOf(TECH)
     .find(({ name, building }) => /Boiler/.test(name) && (building.id % 4 === 0) === isTimed)!;
-
-const told = ({ journal }: Organization, { id }: PMTask) =>
-  journal
-    .filter(({ outcome }) => outcome === 'applied')
-    .filter(({ parameters }) => parameters.get('sr') === String(id))
-    .map(({ fsbmt }) => fsbmt);
 
 test('a task done without a network arrives whole, and in its order', async ({
   page,
@@ -63,11 +58,11 @@ test('a task done without a network arrives whole, and in its order', async ({
   await answer(page, 'You have an out of range meter reading.', 'OK');
   await expect(screens.rows.first()).toBeVisible();
   await expect(screens.row(task)).toHaveCount(0);
-  expect(told(organization, task)).toEqual([]);
+  expect(taken(organization, task)).toEqual([]);
 
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, task))
+    .poll(() => taken(organization, task))
     .toEqual([
       'submitSaveSteps',
       'submitSaveReadings',
@@ -113,7 +108,7 @@ test('where time is tracked, the clock opens the work and the way to its end', a
   await expect(screens.row(task)).toHaveCount(0);
   await context.setOffline(false);
   await expect
-    .poll(() => told(organization, task))
+    .poll(() => taken(organization, task))
     .toEqual(['submitSaveSteps', 'submitAddLabor', 'submitCommentandComplete']);
   const labor = organization.journal.find(({ fsbmt }) => fsbmt === 'submitAddLabor')!;
   expect(labor.parameters.get('timeTrackingOrigHrs')).toBe('0.67');

@@ -8,23 +8,15 @@ import { answer, untilTold } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { holdStore } from './stored.ts';
+import { comments } from './taken.ts';
+import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
-
-/** Those that the technician has arrived at: they take comments. */
-const underWork = (organization: Organization) =>
-  organization.workOrdersOf(TECH).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
-
-/** The comments that the server holds, in the order in which they came. */
-const comments = ({ journal }: Organization) =>
-  journal
-    .filter(({ fsbmt, outcome }) => fsbmt === 'submitComment' && outcome === 'applied')
-    .map(({ parameters }) => parameters.get('comment')!.trim());
 
 async function open(page: Page, place: number, organization: Organization) {
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
-  await screens.row(underWork(organization)[place]!).click();
+  await screens.row(allUnderWay(organization, TECH)[place]!).click();
   await expect(screens.summary).toBeVisible();
   return screens;
 }
@@ -126,7 +118,7 @@ test('a change that the server refuses is told, kept, and can be sent once more'
   await page.clock.install();
   await page.goto('/');
   await logIn(page);
-  const order = underWork(organization)[0]!;
+  const order = allUnderWay(organization, TECH)[0]!;
   const screens = await open(page, 0, organization);
   const refuse = organization.fail('submitComment', {
     page: JSON.stringify({ success: false, message: ['The work order is locked.'] }),

@@ -3,6 +3,10 @@ import { ISSUE_TYPES } from '../standin/data/workorders/issue-types.ts';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import type { Organization } from '../standin/organization.ts';
 
+/** The user's work orders that somebody has arrived at: they take comments. */
+export const allUnderWay = (organization: Organization, user: string) =>
+  organization.workOrdersOf(user).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
+
 /** One that is under way, of this type, in a building that wants a summary and has no work clock, or in another. */
 export function underWay(
   organization: Organization,
@@ -10,9 +14,7 @@ export function underWay(
   issueType: string,
   building = 1202,
 ) {
-  const order = organization
-    .workOrdersOf(user)
-    .find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!;
+  const order = allUnderWay(organization, user)[0]!;
   organization.changeWorkOrder(order.id, (one) => {
     one.building = organization.buildings.get(building)!;
     one.issueType = ISSUE_TYPES.find(({ name }) => name === issueType)!;

@@ -8,6 +8,8 @@ import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { comments } from './taken.ts';
+import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 const ON_DEMAND = 'ondemand@example.com';
@@ -27,18 +29,10 @@ async function openOrder(
   user = TECH,
 ): Promise<WorkOrderScreens> {
   const screens = new WorkOrderScreens(page);
-  const orders = organization.workOrdersOf(user);
   await screens.openList('My Work Orders');
-  await screens
-    .row(orders.find(({ arrivedAt, status }) => arrivedAt && status === 'Open')!)
-    .click();
+  await screens.row(allUnderWay(organization, user)[0]!).click();
   return screens;
 }
-
-const comments = ({ journal }: Organization) =>
-  journal
-    .filter(({ fsbmt, outcome }) => fsbmt === 'submitComment' && outcome === 'applied')
-    .map(({ parameters }) => parameters.get('comment')!.trim());
 
 test('after a restart work goes out although nobody can log in', async ({ page, site }) => {
   const { organization } = site;

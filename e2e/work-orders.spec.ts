@@ -7,6 +7,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { stored } from './stored.ts';
+import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
 
@@ -20,15 +21,6 @@ function newest(organization: Organization) {
   return organization
     .workOrdersOf(TECH)
     .find(({ critical, status }) => critical && status === 'New')!;
-}
-
-/** What the server was told about a work order, in the order in which it applied it. */
-function told({ journal }: Organization, id: number): string[] {
-  return journal
-    .filter(
-      ({ outcome, parameters }) => outcome === 'applied' && parameters.get('sr') === String(id),
-    )
-    .map(({ fsbmt }) => fsbmt);
 }
 
 test('work done in a basement, over a dead phone, reaches the server step by step', async ({
@@ -62,12 +54,12 @@ test('work done in a basement, over a dead phone, reaches the server step by ste
   await expect(screens.history).toContainText('Put task on hold pending');
   await screens.resolveHold();
   await expect(screens.summary).not.toContainText('On Hold');
-  expect(told(organization, order.id)).toEqual([]);
+  expect(taken(organization, order)).toEqual([]);
 
   await site.start();
   await screens.back();
   await expect
-    .poll(() => told(organization, order.id))
+    .poll(() => taken(organization, order))
     .toEqual([
       'acknowledgeTask',
       'submitArrival',
@@ -194,7 +186,7 @@ test('a load that runs while changes wait takes none of them back', async ({ pag
   await screens.row(order).click();
   await screens.back();
   await expect(screens.row(order)).not.toContainText('Waiting to be sent');
-  expect(told(organization, order.id)).toEqual(['acknowledgeTask']);
+  expect(taken(organization, order)).toEqual(['acknowledgeTask']);
 });
 
 test('a day on demand: nothing moves until the user says so', async ({ page, site }) => {
@@ -209,7 +201,7 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   await screens.comment('Parts ordered');
   await screens.back();
   await expect(screens.row(order!)).toContainText('Waiting to be sent');
-  expect(told(organization, order!.id)).toEqual([]);
+  expect(taken(organization, order!)).toEqual([]);
 
   const refresh = page.getByRole('dialog').getByRole('button', { name: 'Refresh' });
   // The office changes both; the client hears of it a minute later and asks.
@@ -235,7 +227,7 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   await refresh.click();
   await answer(page, `Cannot access Work Order ${other!.id}.`);
   await expect(screens.summary).toContainText(other!.issueType.name);
-  expect(told(organization, order!.id)).toEqual(['submitComment']);
+  expect(taken(organization, order!)).toEqual(['submitComment']);
   broken();
   await screens.back();
 

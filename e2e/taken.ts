@@ -1,0 +1,16 @@
+/** What the server has taken from phones, in the order in which it came. */
+import type { Organization } from '../standin/organization.ts';
+
+const changes = ({ journal }: Organization) =>
+  journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied');
+
+/** Each change by its `fsbmt`: all, or those of one record. */
+export const taken = (organization: Organization, record?: { readonly id: number }): string[] =>
+  changes(organization)
+    .filter(({ parameters }) => !record || parameters.get('sr') === String(record.id))
+    .map(({ fsbmt }) => fsbmt);
+
+export const comments = (organization: Organization): string[] =>
+  changes(organization)
+    .filter(({ fsbmt }) => fsbmt === 'submitComment')
+    .map(({ parameters }) => parameters.get('comment')!.trim());
