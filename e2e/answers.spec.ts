@@ -74,8 +74,17 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   page,
   site: { organization },
 }) => {
-  const repair = organization.fail(({ isWrite }) => isWrite, { status: 500 });
   const texts = ['First', 'Second', 'Third'];
+  let mayRecover = false;
+  let isWell = false;
+  // It recovers when the first one comes: another may be on its way before its turn.
+  organization.fail(
+    ({ isWrite, parameters }) => {
+      isWell ||= mayRecover && parameters.get('comment')?.trim() === texts[0];
+      return isWrite && !isWell;
+    },
+    { status: 500 },
+  );
   for (const [place, text] of texts.entries()) {
     await comment(page, organization, place % 2, text);
   }
@@ -95,10 +104,9 @@ test('while the server takes no changes, lists are renewed, and all changes arri
   await expect(page.getByRole('button', { name: 'View Queue' })).toBeVisible();
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
-  repair();
+  mayRecover = true;
   await runUntil(page, () => expect.poll(() => comments(organization), soon).toHaveLength(3));
-  // The other order's may have been on its way when the server recovered.
-  expect(comments(organization).filter((text) => text !== 'Second')).toEqual(['First', 'Third']);
+  expect(comments(organization)).toEqual(texts);
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 

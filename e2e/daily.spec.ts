@@ -89,9 +89,12 @@ test('a day later an error page stands in the place of every reply, and nothing 
   organization.fail(({ name }) => name !== 'login', { page: '<html>Maintenance</html>' });
   await comeBack(page, 1);
   await expect.poll(() => organization.journal.length).toBeGreaterThan(asked + 3);
+  const lastLoad = async () => Number((await stored(page, '_501'))['refreshDataLastDateKey_501']);
+  await runUntil(page, async () =>
+    expect(await lastLoad()).toBeGreaterThanOrEqual(Number(first) + DAY),
+  );
   await page.clock.runFor('05:00');
-  const { refreshDataLastDateKey_501: last, ...after } = await stored(page, '_501');
-  expect(Number(last)).toBeGreaterThanOrEqual(Number(first) + DAY);
+  const { refreshDataLastDateKey_501: _, ...after } = await stored(page, '_501');
   expect(after).toEqual(before);
 });
 
