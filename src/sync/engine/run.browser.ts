@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getMyWorkOrders, getReadReq } from '../../core/requests/builders.ts';
+import { updatePMO } from '../../core/session/session.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
 import { ownFailures } from './failure-log.ts';
@@ -136,4 +137,15 @@ test('a request that had to wait for slow ones is tried again as any other', asy
     Promise.all(ids.map((sr) => run.read(getReadReq({ sr }), 'Orders', ({ data }) => data))),
   );
   await expect(reading).resolves.toHaveLength(19);
+});
+
+test('a load follows an organization that moves meanwhile', async () => {
+  await startClient({
+    async server(_, url) {
+      if (new URL(url).host === 'new.example') return LIST;
+      await updatePMO({ endpoint: 'new.example' });
+      return 404;
+    },
+  });
+  await expect(read('first')).resolves.toEqual([[], LIST]);
 });

@@ -20,7 +20,7 @@ import {
   type Group,
 } from '../../core/reads/reads.ts';
 import { sessionLives } from '../../core/queue/access.ts';
-import type { RequestProps } from '../../core/requests/builders.ts';
+import { getUrlBase, type RequestProps } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { decodeReply, unwrap } from '../../core/requests/reply.ts';
@@ -170,7 +170,9 @@ export async function startRun<T>(
         let started = 0;
         const ask = () => {
           started = Date.now();
-          return makeUpdateRequest(request, ended);
+          // The organization may have moved since.
+          const url = request.url.replace(getUrlBase(session), getUrlBase());
+          return makeUpdateRequest({ ...request, url }, ended);
         };
         for (let tried = 1; ; tried += 1) {
           let reply = '';
