@@ -1,5 +1,6 @@
 /** How the user is told why data did not get to the device. */
 import { RequestFailure } from '../../core/requests/failure.ts';
+import { isOnline } from '../../core/requests/online.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { StorageFailure } from '../../device/services.ts';
@@ -20,7 +21,8 @@ export async function tellLoadFailure(
   error: unknown,
   offline: string = STRINGS.RELOAD_DATA_ONLINE2,
 ): Promise<void> {
-  const isOffline = error instanceof RequestFailure && error.reason === 'offline';
+  // One request may fail while others are answered.
+  const isOffline = error instanceof RequestFailure && error.reason === 'offline' && !isOnline();
   if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
   else if (isOffline) await nalert(offline);
   else await tellFailure(error);

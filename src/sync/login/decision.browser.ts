@@ -153,6 +153,13 @@ test('a load that fails is told once, and recorded for the support', async () =>
   ]);
 });
 
+test('who is told of a load that broke off hears what is missing, not that there is no network', async () => {
+  ({ said } = await startClient({ server: ({ sr }) => (sr === '1' ? {} : undefined) }));
+  load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', (fields) => fields);
+  expect(await enter()).toBe(false);
+  expect(said).toEqual([expect.stringContaining('Cannot access Work Orders.')]);
+});
+
 test('changes that can’t be sent are asked about, and the user may go on with them', async () => {
   refuses = true;
   await makeCall(changeReq(), [['order', 'mine']]);
