@@ -51,6 +51,8 @@ export interface DataModule extends DataSource {
   readonly allowed: (session: Session) => boolean;
   /** What a refresh brings that the user has asked for. */
   readonly refresh: Refresh;
+  /** Where a record of it is stored, for a module whose records open from anywhere. */
+  readonly records?: { readonly key: (id: string) => string };
 }
 
 export interface Refresh {

@@ -39,6 +39,7 @@ registerDataModule({
   allowed: () => true,
   loaders: { loadPMs: async () => loaded.push('PM tasks') },
   refresh: { text: 'PM Tasks', loaders: ['loadPMs'] },
+  records: { key: (id) => `pm_7_${id}` },
 });
 registerData({ loaders: {}, lists: { buildings: async () => ['11', '12'] } });
 
@@ -94,6 +95,12 @@ test.each<[string, () => Promise<unknown>, () => Promise<Checked>, string[]]>([
     () => changeOnServer({ pms: 2 }),
     () => checkForServerUpdates('all', indicator),
     ['PM tasks'],
+  ],
+  [
+    'the menu’s indicator is tapped, with a work order that came of a task',
+    () => makeCall(changeReq({}, { about: 'wo_7_VANTRO1', namedIn: ['pm_7_12'] })),
+    () => checkForServerUpdates('all', indicator),
+    ['work orders', 'PM tasks'],
   ],
   [
     'the menu’s indicator is tapped, without any',

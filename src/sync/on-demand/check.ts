@@ -3,6 +3,7 @@
  * comes of it, the caller goes on and opens what is stored: the user has been told what they need to know.
  */
 import { nalert } from '../../core/strings/alerts.ts';
+import { unsentRecords } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -69,10 +70,13 @@ async function modulesToLoad(
   const asked = dataModules().filter(
     (module) => (scope === 'all' || scope === module.name) && module.allowed(session),
   );
-  const counters = await refreshCounters();
+  const [counters, unsent] = await Promise.all([refreshCounters(), unsentRecords()]);
+  // A work order that came of an inspection changes that, too.
+  const isNamed = ({ records }: DataModule) =>
+    records !== undefined && [...unsent].some((key) => key.startsWith(records.key('')));
   const changed = asked.filter((module) => {
     const { uploads, downloads } = waiting(counters, module);
-    return downloads > 0 || (upAndDown && uploads > 0);
+    return downloads > 0 || (upAndDown && (uploads > 0 || isNamed(module)));
   });
   const isAskedForAll = isForced || (upAndDown && scope === 'all');
   return changed.length === 0 && isAskedForAll ? asked : changed;
