@@ -40,6 +40,10 @@ const beginningOf = (moment: Date) => new Date(moment).setHours(0, 0, 0, 0);
 const CANCEL = 1;
 const SAVE = 2;
 
+/** By another phone, while this user was asked something or was on another page. */
+const SUBMITTED_MEANWHILE =
+  'This week has been submitted meanwhile. What you have entered is not in it.';
+
 export class Calendar {
   readonly session = getPMO();
   weeks = makeWeeks(this.session, new Date());
@@ -88,10 +92,14 @@ export class Calendar {
     return this.#verdicts.get(week) ?? OPEN;
   }
 
+  get #isLocked(): boolean {
+    return this.verdictOn(this.week).isLocked;
+  }
+
   /** Of a day in the week on screen. */
   linesOn(day: Date): readonly Line[] {
     const date = formatDateQor(day);
-    const isTyped = this.#typed.value.date === date && !this.verdictOn(this.week).isLocked;
+    const isTyped = this.#typed.value.date === date && !this.#isLocked;
     const typed = isTyped ? this.#typed.value.lines : {};
     return linesOf(dayOn(this.card ?? [], date), this.session, typed);
   }
@@ -170,7 +178,7 @@ export class Calendar {
     isMeant?: (day: TimeCardDay, before: TimeCardDay | undefined) => Promise<boolean>,
   ): Promise<boolean> {
     const lines = this.linesOn(this.day);
-    const fault = faultIn(lines);
+    const fault = this.#isLocked ? SUBMITTED_MEANWHILE : faultIn(lines);
     if (fault) {
       await nalert(fault);
       return false;
@@ -194,6 +202,8 @@ export class Calendar {
       step: this.session.trackedTimeGranurality,
       reported: totalOf(lines),
     });
-    if (other) this.enter(other.id, other);
+    if (!other) return;
+    if (this.#isLocked) await nalert(SUBMITTED_MEANWHILE);
+    else this.enter(other.id, other);
   }
 }

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { registerRest } from '../../core/queue/sending/rest.ts';
+import { commit } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
-import { enter, find, shows } from '../../testing/screen.ts';
+import { enter, find, shows, type } from '../../testing/screen.ts';
 import { rest } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
@@ -19,13 +20,13 @@ registerPages({
 registerRest('timeCardsList', async () => rest);
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 
-const type = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
+const timeType = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
 let userId = 100;
 const session = () => ({
   userId: (userId += 1),
   partyId: 55,
-  defaultTimeTypes: [type(1, 'Regular'), type(2, 'Overtime', { requireComment: true })],
-  otherTimeTypes: [type(7, 'Vacation')],
+  defaultTimeTypes: [timeType(1, 'Regular'), timeType(2, 'Overtime', { requireComment: true })],
+  otherTimeTypes: [timeType(7, 'Vacation')],
   numDaysInWeek: 5,
   startDay: 1,
   trackedTimeGranurality: 15,
@@ -218,6 +219,43 @@ test('A week is submitted whole, and can’t be changed until the approver sends
   }
   expect(find('tv1')!.querySelector('input')!.readOnly).toBe(true);
 });
+
+test.each<[string, () => unknown]>([
+  ['submits it too', () => find('btnSubmitTCard')!.click()],
+  ['saves a day of it', () => find('nextWeekTCrd')!.click()],
+  [
+    'adds other time to it',
+    async () => {
+      find('btnAddOtherTCard')!.click();
+      await type('txtOtherTimeVal', '2');
+      await submitElsewhere();
+      find('btnSaveOtherTimeTCard')!.click();
+    },
+  ],
+])(
+  'Who %s while another phone submits the week hears that theirs is not in it',
+  async (_, change) => {
+    const press = async () => {
+      await submitElsewhere();
+      return 2;
+    };
+    const { said } = await open({ press });
+    await shows('dateName', 'Mon Mar 11');
+    enter('tv1', '6');
+    await change();
+    await vi.waitFor(() => expect(said.at(-1)).toContain('has been submitted meanwhile'));
+    isOn('Mon Mar 11');
+    expect(hours()[0]).toBe('8:00');
+    expect(await told()).toEqual([]);
+  },
+);
+
+async function submitElsewhere(): Promise<void> {
+  const list = [{ ...MONDAY.list[0]!, is_submitted: true }];
+  await commit(timeCard.keep(JSON.stringify({ listTimeCards: [{ ...MONDAY, list }] })));
+  // The page has it then, also while another one lies above.
+  await timeCard.read();
+}
 
 test('A submitted week is read once, and takes along what another phone has reported', async () => {
   const days = [8, 7].map((hours, place) => ({
