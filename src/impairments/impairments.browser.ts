@@ -9,7 +9,7 @@ import { storeKeyOf } from '../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
-import { enter, find, press } from '../testing/screen.ts';
+import { enter, find, press, shows, type } from '../testing/screen.ts';
 import { decodeImpairment } from './impairment.ts';
 import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';
@@ -30,6 +30,8 @@ const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
 let also: object;
 let impairmentData: readonly object[] | undefined;
 let said: readonly string[];
+/** What the user does about a question. */
+let answer: () => number | Promise<number>;
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerImpairments();
@@ -38,6 +40,7 @@ beforeEach(async () => {
   await resetTo('pageMenu');
   also = {};
   impairmentData = [{ ...OPEN, id: 501, serviceRequestId: 1 }];
+  answer = () => 1;
   ({ said } = await startClient({
     session: {
       partyId: ME,
@@ -45,6 +48,7 @@ beforeEach(async () => {
       impairmentStatuses: [{ id: 'Open' }],
       configsImpairment: { duration: 24 },
     },
+    press: () => answer(),
     server: ({ subTT }) =>
       subTT === 'getImpairmentTypes' ? { ...TYPES, ...also } : { impairmentData, timestamp: 1700 },
   }));
@@ -174,6 +178,30 @@ test('an answer that lacks whom to tell takes away nobody who was known', async 
   await load();
   const { types, profiles: kept, buildings } = (await impairmentTypes.read())!;
   expect([types, kept, buildings].map((all) => all?.length)).toEqual([1, 1, 1]);
+});
+
+test('an extension follows on what others have done while the user was asked about it', async () => {
+  const hours = { buildingHoursEnabled: true, startTime: '08:00', endTime: '10:00' };
+  const harbor = { buildingId: 40, buildingName: 'Harbor', buildingHours: hours };
+  await commit([[getSummaryTag('namesForImpairments'), JSON.stringify([harbor])]]);
+  const until = (hour: number) => ({
+    durationHours: hour - 9,
+    estimatedDateRestored: `2026-12-30 ${hour}:00:00`,
+  });
+  const id = 'VANTROIDENTIMPID1';
+  const plan = { ...OPEN, id, serviceRequestId: id, startDate: '2026-12-30 09:00:00' };
+  await commit(impairments.add(decodeImpairment({ ...plan, ...until(11) })));
+  await transition('pageImpairmentEdit', { id });
+  await type('txtEditImpDurationExtend', '1');
+  answer = async () => {
+    const others = (await impairments.read(id))!;
+    await commit(await impairments.change(others, (one) => ({ ...one, ...until(13) })));
+    await shows('impEditTimeDuration', '01:00 PM');
+    answer = () => 2;
+    return 2;
+  };
+  await press('btnExtendImp');
+  expect(await impairments.read(id)).toMatchObject(until(14));
 });
 
 test('the type of the one last opened is remembered', async () => {

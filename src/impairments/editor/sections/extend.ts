@@ -1,7 +1,9 @@
 /** More time: how much of it, or until when. Everybody who has to know is told first. */
 import { html, nothing } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
+import type { Fault } from '../../../kit/controls/fault.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { mayExtend } from '../../impairment.ts';
 import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
@@ -28,28 +30,32 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
 
   const refuse = () => enter(NO_EXTENSION);
 
-  async function take(taken: typeof NONE, scene: Scene) {
-    const { building, record, now } = scene;
+  let latest: Scene;
+
+  async function take(taken: typeof NONE): Promise<ReturnType<typeof extend> | Fault | undefined> {
+    const { building, record, now } = latest;
+    if (!mayExtend(record)) {
+      await nalert(`This impairment is ${record.status.toLowerCase()} already.`);
+      return undefined;
+    }
     const { minutes, restored, fault } = extensionOf(taken, record, now);
     if (fault) return { text: fault, field: 'txtEditImpDurationExtend' };
-    const untold = faultInNotified(tellingIn(scene, taken));
+    const telling = tellingIn(latest, taken);
+    const untold = faultInNotified(telling);
     if (untold) return untold;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
-    const isMeant = await confirmHours(building?.buildingHours, start, restored);
-    return isMeant ? extend(minutes, restored) : undefined;
+    if (!(await confirmHours(building?.buildingHours, start, restored))) return undefined;
+    // Somebody else may have extended or restored it while the user was asked.
+    return tellingIn(latest, taken).of === telling.of ? extend(minutes, restored) : take(taken);
   }
 
-  async function prolong(scene: Scene): Promise<void> {
+  async function prolong(): Promise<void> {
     if (!(await finishTyping())) return;
-    await saveTyped(
-      'extendSectionContent',
-      typed,
-      (taken) => take(taken, scene),
-      'Impairment extended',
-    );
+    await saveTyped('extendSectionContent', typed, take, 'Impairment extended');
   }
 
   return (scene: Scene) => {
+    latest = scene;
     if (!mayExtend(scene.record)) return nothing;
     const telling = tellingIn(scene, typed.value);
     const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
@@ -82,7 +88,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
           class="main"
           id="btnExtendImp"
           aria-disabled=${fault !== undefined || faultInNotified(telling) !== undefined}
-          @click=${tap(() => prolong(scene))}
+          @click=${tap(prolong)}
         >
           Extend
         </button>
