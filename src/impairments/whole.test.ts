@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest';
 import { mergeExtension } from './whole.ts';
 
-const endingAt = (time: string) => ({ end: `2024-03-04 ${time}` });
+const endingAt = (time: string, status = 'Open') => ({ end: `2024-03-04 ${time}`, status });
 const by = (impDurationHours: number, impDurationMins: number) => ({
   fsbmt: 'extendImpairent',
   impDurationHours,
   impDurationMins,
+});
+
+test('an impairment that a colleague has restored is not extended', () => {
+  const restored = endingAt('03:42:00', 'Restored');
+  expect(mergeExtension(restored, endingAt('03:42:00'), by(2, 0))).toBeUndefined();
 });
 
 test.each([

@@ -1,4 +1,7 @@
-/** Two people may extend an impairment until the same moment, while one of them has no network: once is enough. */
+/**
+ * Two people may extend an impairment until the same moment, while one of them has no network: once is enough.
+ * One that was restored meanwhile stays restored.
+ */
 import type { Parameters } from '../core/requests/builders.ts';
 import { parseQorDate } from '../core/text/dates.ts';
 import { integer, text } from '../core/text/decode.ts';
@@ -7,7 +10,7 @@ import type { Impairment } from './impairment.ts';
 import { inHours, minutesBetween } from './times.ts';
 
 export const WHOLE: Whole<Impairment> = {
-  extendImpairent: ({ estimatedDateRestored: end }) => ({ end }),
+  extendImpairent: ({ estimatedDateRestored: end, status }) => ({ end, status }),
 };
 
 /** Less what others have added to the end that was extended here; undefined when nothing is left. */
@@ -16,6 +19,7 @@ export function mergeExtension(
   before: Parameters,
   told: Parameters,
 ): Parameters | undefined {
+  if (now['status'] === 'Restored') return undefined;
   const [end, known] = [now, before].map((one) => parseQorDate(text(one['end']))?.getTime());
   const others = end && known ? Math.max(0, minutesBetween(known, end)) : 0;
   const wanted = integer(told['impDurationHours']) * 60 + integer(told['impDurationMins']);
