@@ -7,6 +7,7 @@ import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { setOnline } from '../requests/online.ts';
+import { setPMO } from '../session/session.ts';
 import { TABLES, transact } from '../store/database.ts';
 import {
   countLostWith,
@@ -591,6 +592,22 @@ test('on a full disk a refused call is passed over until there is room, and the 
   expect(await getRefusedCalls()).toHaveLength(1);
   expect(await getUntoldCalls()).toEqual([]);
   expect(await uploads()).toMatchObject({ workorders: 0 });
+});
+
+test('who gets a new account has what they left under the old one, refused or unsent', async () => {
+  toWrite = () => NO;
+  await makeCall(write({ comment: 'refused' }));
+  await tryFor(30);
+  setMode('emulatedOffline', true);
+  await makeCall(write({ comment: 'unsent' }));
+  await setPMO({ userId: 8, endpoint: 'server.example' });
+  await letIn({ login: 'Ann@example.com', logIn: async () => true });
+  setMode('emulatedOffline', false);
+  toWrite = () => YES;
+  const [refused] = await getRefusedCalls();
+  await sendAgain(refused!.reqId);
+  expect(await hasCalls()).toBe(false);
+  expect(received.slice(-2)).toEqual(['refused', 'unsent']);
 });
 
 test('a call that the device can’t read any more is passed over, shown and can be deleted', async () => {

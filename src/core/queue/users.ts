@@ -4,6 +4,7 @@
  */
 import { CONST } from '../constants.ts';
 import { transact } from '../store/database.ts';
+import { ifRoom } from '../store/room.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
 import { reviveSession, serve, setAccepted, stopServing, type User } from './access.ts';
@@ -16,6 +17,7 @@ import { forgetOldChanges } from './table.ts';
  */
 export async function letIn(user: User): Promise<void> {
   serve(user);
+  await ifRoom(takeOver(user.login));
   await transact(['calls'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const logOuts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
@@ -23,6 +25,37 @@ export async function letIn(user: User): Promise<void> {
   });
   await forgetOldChanges();
 }
+
+/**
+ * The same login with another number is the same person, whose account was made anew: what they have left
+ * under the old one is theirs, and nobody else could have it sent.
+ */
+async function takeOver(login: string): Promise<void> {
+  const { home } = getPMO();
+  const owner = ownerOf(getPMO());
+  // All other users of this server.
+  const others = [
+    IDBKeyRange.bound(`${home} `, owner, false, true),
+    IDBKeyRange.bound(owner, `${home}!`, true, true),
+  ];
+  await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls').index('owner');
+    const refused = transaction.objectStore('refused').index('owner');
+    for (const range of others) {
+      for (let at = await calls.openCursor(range); at; at = await at.continue()) {
+        if (isSame(at.value.login, login)) await at.update({ ...at.value, owner });
+      }
+      for (let at = await refused.openCursor(range); at; at = await at.continue()) {
+        const { call } = at.value;
+        if (isSame(call.login, login)) {
+          await at.update({ ...at.value, owner, call: { ...call, owner } });
+        }
+      }
+    }
+  });
+}
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
 /** The server has accepted the user's login in this run. */
 export function allowSending(): void {
@@ -42,7 +75,7 @@ export async function getOldUsers(login: string): Promise<string[]> {
     }
     return [...found];
   });
-  return names.filter((name) => name.toLowerCase() !== login.toLowerCase());
+  return names.filter((name) => !isSame(name, login));
 }
 
 /**
