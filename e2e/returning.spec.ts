@@ -117,6 +117,8 @@ test('a module that the office turns on is there at the next start, with all its
   await page.reload();
   const count = organization.pmTasksOf(TECH).length;
   await expect(page.locator('#liPMs')).toContainText(`${count} assigned to you`);
+  const others = [organization.workOrdersOf(TECH), organization.inspectionsOf(TECH)].flat().length;
+  await expect(page.locator('#mainTileMenuTasks')).toContainText(String(count + others));
   await expect
     .poll(() => organization.journal.map(({ name }) => name))
     .toEqual(expect.arrayContaining(['GetTimeCardDataByDate']));
