@@ -35,6 +35,7 @@ test('Whoever taps a number and types means another one; a second tap sets the c
 
 test.each([
   ['1,5', '1.5'],
+  [' 2 ', '2'],
   ['12,345', '12,345'],
   ['5-3', '5-3'],
 ])('Of a number, %s is %s once the user has left it', async (typed, left) => {

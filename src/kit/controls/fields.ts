@@ -47,7 +47,7 @@ export function textField(field: TextField): TemplateResult {
   const type = ({ target }: Event) => change?.((target as HTMLInputElement).value);
   function leave({ target }: Event): void {
     const input = target as HTMLInputElement;
-    const text = isNumber ? withPoint(input.value) : input.value;
+    const text = isNumber ? tidied(input.value) : input.value;
     if (text !== input.value) change?.((input.value = text));
     left?.();
   }
@@ -87,8 +87,11 @@ export function textField(field: TextField): TemplateResult {
   </label>`;
 }
 
-/** Some phones offer only a comma for decimals. One that may part thousands stays, and is refused as no number. */
-const withPoint = (text: string) => text.replace(/^(\s*[+-]?\d*),(\d{1,2}\s*)$/, '$1.$2');
+/**
+ * Some phones offer only a comma for decimals, and nobody sees the blanks that were pasted. A comma that may
+ * part thousands stays, and is refused as no number.
+ */
+const tidied = (text: string) => text.trim().replace(/^([+-]?\d*),(\d{1,2})$/, '$1.$2');
 
 interface Tick extends Captioned {
   readonly isTicked: boolean;
