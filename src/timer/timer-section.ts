@@ -5,7 +5,6 @@
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { commit, type Steps } from '../core/store/store.ts';
-import { agreesToLose } from '../core/strings/alerts.ts';
 import { tell } from '../kit/controls/fault.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
@@ -16,8 +15,9 @@ import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { secondsOf, type Clock } from './clock.ts';
-import { ClockMoved, discard, turn } from './clocks.ts';
+import { ClockMoved, turn } from './clocks.ts';
 import { onTick } from './keep-time.ts';
+import { loseTime } from './losing-time.ts';
 import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts';
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
@@ -110,10 +110,10 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       say('Time saved as labor');
     }
 
-    async function discardClock({ record, timer: { clock }, now }: Scene<T, K>): Promise<void> {
-      const question = `The ${shownTime(clock, now)} on this timer will be lost.`;
-      if (!(await agreesToLose(question, ['Cancel', 'Discard']))) return;
-      await commit(discard(lastingId(record)));
+    async function discardClock({ timer: { clock } }: Scene<T, K>): Promise<void> {
+      const lost = await loseTime(clock);
+      if (!lost) return;
+      await commit(lost);
       await chosen.discard();
     }
 

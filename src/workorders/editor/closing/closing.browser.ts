@@ -10,6 +10,7 @@ import { myTasks } from '../../../records/my-tasks.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
 import { field, press, type } from '../../../testing/screen.ts';
+import { readClocks, turn } from '../../../timer/clocks.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
@@ -35,10 +36,16 @@ registerWorkOrders();
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 
 let said: readonly string[] = [];
+/** The button that the user presses in a question. */
+let choice: number;
 
 /** On the page of the summary, with the menu and the work order below it. */
 beforeEach(async () => {
-  ({ said } = await startClient({ session: { onCloseRequireTimeWO: false, showWO: true } }));
+  choice = 1;
+  ({ said } = await startClient({
+    session: { onCloseRequireTimeWO: false, showWO: true },
+    press: () => choice,
+  }));
   await commit([
     [workOrders.key('17'), JSON.stringify({ data: [ORDER] })],
     [getBuildingTag('40'), JSON.stringify({ data: [{ buildingId: 40, isCommentRequired: true }] })],
@@ -122,6 +129,21 @@ test('Who turns back on the way has sent nothing, and finds summary and answers 
   expect((await field('frmEl_0')).value).toBe('A 17');
   await press('btnSaveFormGlobal');
   expect((await field('q1')).value).toBe('20');
+});
+
+test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
+  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit([[workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, formData: {} }] })]]);
+  await commit([[`incidentTemplates_${getPMO().id}`, () => undefined]]);
+  await type(SUMMARY, 'All dry again');
+  await press('btnSaveCompleteWOSummary');
+  expect(said).toEqual(['The 00:00 on this timer will be lost.']);
+  expect([await sent(), await readClocks()]).toMatchObject([[], [{ status: 'running' }]]);
+
+  choice = 2;
+  await press('btnSaveCompleteWOSummary');
+  await arriveAt('pageMenu');
+  expect(await readClocks()).toEqual([]);
 });
 
 test('Who has typed something in the work order and not saved it is asked before it ends', async () => {

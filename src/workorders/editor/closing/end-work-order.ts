@@ -17,6 +17,8 @@ import { save, type Write } from '../../../records/save.ts';
 import { mayMiss } from '../../../records/summary/missed.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
+import { readTimer } from '../../../timer/clocks.ts';
+import { loseTime } from '../../../timer/losing-time.ts';
 import { workOrders } from '../../repository.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { endWork } from '../changes.ts';
@@ -70,6 +72,9 @@ export function endingOf(
       const takesHours = hours !== undefined || summary.labor !== '';
       const sent = [drafts.summary, ...(takesHours ? [drafts.hours] : [])];
       if (!(await mayEnd(draftKey, sent))) return false;
+      // Some may end it before they have committed the time of their clock.
+      const lost = await loseTime((await readTimer(now)).clock);
+      if (!lost) return false;
       const due = await askDue(now, closing, drafts);
       if (!due) return false;
       const writes: Write<WorkOrder>[] = [
@@ -82,7 +87,7 @@ export function endingOf(
           : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), countsOn: [END] }]),
       ];
       if (!(await mayMiss(workOrders, now, writes))) return false;
-      await save(workOrders, now, writes, [removal, removeMyTasksItem(now)]);
+      await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (takesHours) await discardDraft(drafts.hours);
       say(isCompletion(closing) ? 'Work order completed' : 'Work order closed');
