@@ -124,6 +124,17 @@ test('a form that was left open overnight shows who has to be called once more',
   expect(find('chk_9_create')!.checked).toBe(false);
 });
 
+test('a phone whose time is set back while the form is open keeps nobody from planning for now', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 30, 16) });
+  onTestFinished(() => void vi.useRealTimers());
+  await transition('pageImpairmentCreate');
+  await vi.waitFor(() => expect(find('txtNewImpStart')).not.toBeNull());
+  vi.setSystemTime(new Date(2026, 11, 30, 14));
+  await userEvent.fill(find('txtNewImpStart')!, '2026-12-30T14:10');
+  await userEvent.click(find('txtNewImpSystem')!);
+  expect([said, find('txtNewImpStart')!.value]).toEqual([[], '2026-12-30T14:10']);
+});
+
 test('what an older version has left half-filled can be created as it stands', async () => {
   also = ANN;
   await startRun('record', loadImpairmentTypes);
@@ -181,6 +192,7 @@ test('an answer that lacks whom to tell takes away nobody who was known', async 
 });
 
 test('an extension follows on what others have done while the user was asked about it', async () => {
+  impairmentData = undefined;
   const hours = { buildingHoursEnabled: true, startTime: '08:00', endTime: '10:00' };
   const harbor = { buildingId: 40, buildingName: 'Harbor', buildingHours: hours };
   await commit([[getSummaryTag('namesForImpairments'), JSON.stringify([harbor])]]);

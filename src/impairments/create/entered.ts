@@ -34,6 +34,9 @@ export const UNTOUCHED = {
 };
 export type Entered = typeof UNTOUCHED & Begun;
 
+/** Nothing is planned for before the user began, which doesn't lie ahead where the phone's time was set back since. */
+export const begunIn = ({ at }: Begun) => Math.min(at, Date.now());
+
 export interface KnownHere {
   readonly buildings: readonly Summary<'namesForImpairments'>[];
   /** Undefined while the device doesn't have them. */
@@ -68,7 +71,7 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
 
 /** What to mend first, in the order of the form. */
 export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
-  const time = faultInPlanned(form, form.at, configsImpairment.duration);
+  const time = faultInPlanned(form, begunIn(form), configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
   if (form.hasNoTypes) return { field: 'ddNewImpBuilding', text: sayNoTypes('impairments') };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };

@@ -11,7 +11,7 @@ import {
   setStart,
   type Times,
 } from '../times.ts';
-import { NO_TIMES, TIME_FIELDS, type Entered } from './entered.ts';
+import { begunIn, NO_TIMES, TIME_FIELDS, type Entered } from './entered.ts';
 
 /** `longest` is what the organization allows, in hours. */
 export function timesSection(
@@ -30,8 +30,8 @@ export function timesSection(
   const refuse = () => set(before);
 
   return () => {
-    // Nothing is planned for before the user began.
-    const { start, minutes, restored, at: begun } = typed.value;
+    const { start, minutes, restored } = typed.value;
+    const begun = begunIn(typed.value);
     const fields = [
       limitedMoment({
         id: TIME_FIELDS.start,
