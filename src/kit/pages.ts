@@ -57,7 +57,7 @@ interface Leaving {
   readonly to?: Stop;
 }
 
-/** One stay on a page. */
+/** From when a page comes on screen until another does. */
 export interface Visit<Id extends PageId = PageId> extends OpenPage<Id> {
   /** Whether the user came here by going back. */
   readonly backwards: boolean;

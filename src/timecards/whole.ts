@@ -33,9 +33,9 @@ function entriesIn(parameters: Parameters): ByType {
   return new Map(
     ids.map((id) => {
       const notes = all(`cmt_${id}`);
-      const entries = all(`hours_${id}`).map((hours, place) => ({
+      const entries = all(`hours_${id}`).map((hours, index) => ({
         hours: decimal(hours),
-        note: text(notes[place]),
+        note: text(notes[index]),
       }));
       return [id, entries];
     }),
@@ -68,23 +68,23 @@ function mergeEntries(
   told: readonly Told[],
 ): readonly Told[] {
   const left = [...now.keys()];
-  const take = (isIt: (place: number) => boolean) => {
+  const take = (isIt: (index: number) => boolean) => {
     const index = left.findIndex(isIt);
     return index < 0 ? undefined : left.splice(index, 1)[0];
   };
-  const found = before.map((one, place) =>
-    take((other) => (now.length === before.length ? other === place : isSame(now[other]!, one))),
+  const found = before.map((one, index) =>
+    take((other) => (now.length === before.length ? other === index : isSame(now[other]!, one))),
   );
   const merged = [...now];
   for (const [index, mine] of told.entries()) {
     const then = before[index] ?? BLANK;
-    const place = found[index] ?? left.shift();
-    const there = place === undefined ? then : now[place]!;
+    const its = found[index] ?? left.shift();
+    const there = its === undefined ? then : now[its]!;
     const one = {
       hours: (isSameTime(mine, then) ? there : mine).hours,
       note: (mine.note === then.note ? there : mine).note,
     };
-    if (place !== undefined) merged[place] = one;
+    if (its !== undefined) merged[its] = one;
     // What was taken out elsewhere comes back only with what is new in it.
     else if (index >= before.length || !isSame(mine, then)) merged.push(one);
   }

@@ -87,10 +87,10 @@ export function seeMore(grow: () => void): TemplateResult {
   ];
   function click({ currentTarget: button }: Event): void {
     const holder = (button as HTMLElement).parentElement!;
-    const place = controlsIn(holder).indexOf(button as HTMLElement);
+    const index = controlsIn(holder).indexOf(button as HTMLElement);
     grow();
     // The button has made way for it.
-    controlsIn(holder)[place]?.focus({ preventScroll: true });
+    controlsIn(holder)[index]?.focus({ preventScroll: true });
   }
   return html`<button @click=${click}>See More</button>`;
 }

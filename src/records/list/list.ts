@@ -84,7 +84,7 @@ export async function showList<Row>(
     const headings = headingsOf(rows, scene.now);
     const focused = document.activeElement as HTMLElement;
     const isHere = holder.contains(focused);
-    const place = rowsShown().indexOf(focused);
+    const index = rowsShown().indexOf(focused);
     render(
       html`${list.controls?.(rearrange, choose)} ${all ? age() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
@@ -97,15 +97,15 @@ export async function showList<Row>(
       holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
-    if (isHere && document.activeElement !== focused) goOnFrom(focused, place);
+    if (isHere && document.activeElement !== focused) goOnFrom(focused, index);
   }
 
   const rowsShown = () => [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
 
   /** A row that has moved has lost the focus. What is gone leaves it to the row in its place, or the first. */
-  function goOnFrom(focused: HTMLElement, place: number): void {
+  function goOnFrom(focused: HTMLElement, index: number): void {
     const rows = rowsShown();
-    const next = focused.isConnected ? focused : (rows[Math.max(place, 0)] ?? rows.at(-1));
+    const next = focused.isConnected ? focused : (rows[Math.max(index, 0)] ?? rows.at(-1));
     (next ?? holder.closest('.page')?.querySelector('h1'))?.focus({ preventScroll: true });
   }
 

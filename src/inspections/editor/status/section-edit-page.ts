@@ -33,16 +33,16 @@ export function pageSectionEditLoaded({
     actions: getDOM('inspSectionActions'),
     leave,
   };
-  let stay = new AbortController();
+  let shownSection = new AbortController();
 
   // Whoever has turned to another section hears which one it is.
   const shown = () => host.title.focus({ preventScroll: true });
 
   function show(section: string): void {
-    stay.abort();
-    stay = new AbortController();
+    shownSection.abort();
+    shownSection = new AbortController();
     const screen = sectionScreen(section, { shown, show, ended: () => answer('ended') });
-    void editRecord(screen, host, id, AbortSignal.any([signal, stay.signal]));
+    void editRecord(screen, host, id, AbortSignal.any([signal, shownSection.signal]));
     page.scrollTop = 0;
   }
   show(sectionId);
