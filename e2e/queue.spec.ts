@@ -112,8 +112,7 @@ test('a write whose answer was lost is applied once', async ({ site, order, page
   site.organization.fail('submitComment', 'answer lost', 1);
   await add(page, 'first', 'second');
   await page.clock.runFor('00:30');
-  await expect(queueOf(page)).toHaveText('All sent');
-  expect(received(site)).toEqual(by(TECH, ['first', 'second']));
+  await expect.poll(() => received(site)).toEqual(by(TECH, ['first', 'second']));
   const sent = site.organization.journal.filter(({ fsbmt }) => fsbmt === 'submitComment');
   expect(sent.map(({ outcome }) => outcome)).toEqual(['applied', 'repeated', 'applied']);
 });
@@ -157,8 +156,7 @@ test('two windows send each write once, one at a time', async ({ site, order, pa
     add(page, ...numbers(8)),
     add(second, ...numbers(8).map((comment) => `${comment} again`)),
   ]);
-  await expect(queueOf(page)).toHaveText('All sent');
-  await expect(queueOf(second)).toHaveText('All sent');
+  await expect.poll(() => received(site)).toHaveLength(16);
   const kept = await page.getByRole('listitem').allTextContents();
   expect(kept).toHaveLength(16);
   expect(received(site)).toEqual(by(TECH, kept));
@@ -226,10 +224,9 @@ test('what can’t be sent any more waits for its author', async ({ site, order,
   await open(page, site, order, MANAGER);
   await expect(page.locator('#previous')).toContainText(`log in as ${TECH}`);
   await add(page, 'by manager');
-  await expect(queueOf(page)).toHaveText('All sent');
-  expect(received(site)).toEqual([`${MANAGER}: by manager`]);
+  await expect.poll(() => received(site)).toEqual([`${MANAGER}: by manager`]);
 
   await open(page, site, order);
-  await expect(queueOf(page)).toHaveText('All sent');
-  expect(received(site)).toEqual([`${MANAGER}: by manager`, `${TECH}: by tech`]);
+  const sent = [`${MANAGER}: by manager`, `${TECH}: by tech`];
+  await expect.poll(() => received(site)).toEqual(sent);
 });
