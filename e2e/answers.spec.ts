@@ -8,6 +8,8 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { comments } from './taken.ts';
+import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
 
@@ -20,16 +22,6 @@ test.beforeEach(async ({ page }) => {
   await new LoginScreen(page).logInOnNewPhone(TECH);
 });
 
-/** Those that the technician has arrived at: they take comments. */
-const underWork = (organization: Organization) =>
-  organization.workOrdersOf(TECH).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
-
-/** The comments that the server holds, in the order in which they came. */
-const comments = ({ journal }: Organization) =>
-  journal
-    .filter(({ fsbmt, outcome }) => fsbmt === 'submitComment' && outcome === 'applied')
-    .map(({ parameters }) => parameters.get('comment')!.trim());
-
 const goTo = (page: Page, tab: string) =>
   page.getByRole('navigation').getByRole('button', { name: tab }).click();
 
@@ -37,7 +29,7 @@ const goTo = (page: Page, tab: string) =>
 async function comment(page: Page, organization: Organization, place: number, text: string) {
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
-  await screens.row(underWork(organization)[place]!).click();
+  await screens.row(allUnderWay(organization, TECH)[place]!).click();
   await screens.comment(text);
   await expect(screens.history).toContainText(text);
   await goTo(page, 'Menu');
@@ -62,7 +54,7 @@ test('a comment that always fails holds up no other, and can be sent once more',
   await comment(page, organization, 1, 'Good');
   await comment(page, organization, 0, 'Better');
   await runUntil(page, () => arrived(organization, 'Good', 'Better'));
-  const [order] = underWork(organization);
+  const [order] = allUnderWay(organization, TECH);
   await answer(page, `Comment “Bad” for work order ${order!.id}: The server answers`, 'Show');
 
   repair();
