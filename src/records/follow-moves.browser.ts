@@ -1,11 +1,17 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { getRefusedCalls, hasCalls, sendAgain } from '../core/queue/queue.ts';
+import {
+  delTransact,
+  getCalls,
+  getRefusedCalls,
+  hasCalls,
+  sendAgain,
+} from '../core/queue/queue.ts';
 import type { Session } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { commit } from '../core/store/store.ts';
 import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { endWork, reassign } from '../workorders/editor/changes.ts';
+import { endWork, putOnHold, reassign } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { myWorkOrders, workOrders } from '../workorders/repository.ts';
 import { followMoves } from './follow-moves.ts';
@@ -99,3 +105,20 @@ test.each([
     await vi.waitFor(async () => expect(await shown()).toEqual(gone));
   },
 );
+
+test('a change that is given up unsent is gone from its record in ON-DEMAND mode, too', async () => {
+  const data = [{ ...ORDER, status: 'Open' }];
+  await startClient({
+    session: { showWO: true, manualSyncEnabled: true },
+    server: () => ({ data }),
+  });
+  synchronize();
+  await commit([[workOrders.key('17'), JSON.stringify({ data })]]);
+  const isHeld = async () => (await workOrders.read('17'))!.isHeld;
+  await followMoves(stay());
+  const hold = putOnHold({ comment: 'Part', isInternal: false }, false);
+  await save(workOrders, (await workOrders.read('17'))!, hold);
+  expect(await isHeld()).toBe(true);
+  await delTransact((await getCalls())[0]!.reqId);
+  await vi.waitFor(async () => expect(await isHeld()).toBe(false));
+});

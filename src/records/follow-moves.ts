@@ -23,6 +23,8 @@ export async function followMoves(signal: AbortSignal): Promise<void> {
       if (news.type !== 'sent') unmoved.add(news.about);
       if (unmoved.has(news.about)) due.add(news.about);
     }
+    // What was given up before it was sent still stands in its record.
+    if (news.type === 'deleted' && news.about && !news.creates) due.add(news.about);
     if (news.type === 'drained') void readDue();
   }, signal);
   onOnline((online) => {
