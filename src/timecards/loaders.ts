@@ -1,15 +1,17 @@
 /** Brings the user's time card to the device: all months that they can report time for. */
 import { CONST } from '../core/constants.ts';
+import { onQueue } from '../core/queue/news.ts';
 import type { Rest } from '../core/queue/sending/rest.ts';
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { formatDate, formatDtOnly } from '../core/text/dates.ts';
 import { list } from '../core/text/decode.ts';
+import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { readAsSent } from '../sync/engine/meant.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { submitOthers, timeCard } from './repository.ts';
+import { keyOf, submitOthers, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
 import { entryParameters, mergeDay } from './whole.ts';
 import { monthRange } from './weeks.ts';
@@ -30,6 +32,14 @@ export async function loadTCards(run: Run): Promise<void> {
 /** Renews the time card that the user is looking at, where that is due. */
 export function renewTimeCard(): Promise<void> {
   return renewList(timeCard.key, loadTCards);
+}
+
+/** Hours that were given up before they were sent still stand on their day, in ON-DEMAND mode, too. */
+export function followGivenUp(): void {
+  onQueue((news) => {
+    if (news.type !== 'deleted' || !news.about?.startsWith(keyOf(''))) return;
+    void quietly(renewList(timeCard.key, loadTCards, { isAskedFor: true }));
+  });
 }
 
 /** Of a day that is submitted the server is asked for the whole week, and with it for all others. */

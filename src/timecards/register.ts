@@ -5,7 +5,7 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { followSent } from '../sync/engine/fresh.ts';
-import { loadTCards, renewTimeCard, rest } from './loaders.ts';
+import { followGivenUp, loadTCards, renewTimeCard, rest } from './loaders.ts';
 import { keyOf, timeCard } from './repository.ts';
 
 export function registerTimeCards(): void {
@@ -15,6 +15,7 @@ export function registerTimeCards(): void {
   });
   registerRest('timeCardsList', async () => rest);
   followSent(keyOf, () => timeCard.key);
+  followGivenUp();
   registerModule({
     name: 'timecards',
     allowed: ({ showTimeCards }) => showTimeCards,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
+import { delTransact, getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { registerRest } from '../../core/queue/sending/rest.ts';
 import { commit } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
@@ -7,7 +7,8 @@ import { currentPage, registerPages, resetTo, transition } from '../../kit/pages
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { enter, find, shows, type } from '../../testing/screen.ts';
-import { rest } from '../loaders.ts';
+import { synchronize } from '../../sync/on-demand/mode.ts';
+import { followGivenUp, rest } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
 
@@ -18,6 +19,7 @@ registerPages({
   pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
 registerRest('timeCardsList', async () => rest);
+followGivenUp();
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 
 const timeType = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
@@ -332,6 +334,18 @@ test.each([
   await vi.waitFor(() => expect(said.length).toBeGreaterThan(before));
   if (isSubmitted === '1') await shows('cardStatus', 'Submitted');
   else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
+});
+
+test('Hours that are given up unsent are gone from their day in ON-DEMAND mode, too', async () => {
+  await open({ session: { ...session(), manualSyncEnabled: true } });
+  synchronize();
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '4');
+  find('btnSaveTCard')!.click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  expect(hours()[0]).toBe('4:00');
+  await delTransact((await getCalls())[0]!.reqId);
+  await vi.waitFor(() => expect(hours()[0]).toBe('8:00'));
 });
 
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
