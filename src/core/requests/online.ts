@@ -41,10 +41,23 @@ export function onOnline(listener: (online: boolean) => void, signal?: AbortSign
   listeners.add(listener, signal);
 }
 
+let regain: (() => Promise<unknown>) | undefined;
+
+/** Gets back to a server that is there and doesn't answer as it should, until the signal ends. */
+export function regainBy(way: () => Promise<unknown>, signal: AbortSignal): void {
+  const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
+  regain = () => Promise.race([way(), ended]);
+  signal.addEventListener('abort', () => (regain = undefined));
+}
+
 /** What was learnt in the last five seconds counts, unless the answer must be fresh. */
 export async function getIsOnline(fresh = false): Promise<boolean> {
   if (!probe && !fresh && isRecent(known, CONST.FIVE_SECONDS)) return online;
-  return isAnswer(await lookAtServer());
+  const verdict = await lookAtServer();
+  if (isAnswer(verdict) || verdict === 'no network' || !regain) return isAnswer(verdict);
+  // It may only not know the session any more, as after a night.
+  await regain();
+  return online;
 }
 
 /** Whether the server answers nothing, says that it is out of order, or gives a page in place of an answer. */

@@ -7,6 +7,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
 import { identifyUser } from '../analytics.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
+import { oneAtATime } from '../../core/one-at-a-time.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { stopServing } from '../../core/queue/access.ts';
 import { allowSending, letIn } from '../../core/queue/users.ts';
@@ -209,15 +210,4 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     await logOut(error.message);
     return false;
   }
-}
-
-/** Whoever asks while it runs gets the same answer. */
-function oneAtATime<T>(work: () => Promise<T>): () => Promise<T> {
-  let running: Promise<T> | undefined;
-  return () => {
-    running ??= work().finally(() => {
-      running = undefined;
-    });
-    return running;
-  };
 }

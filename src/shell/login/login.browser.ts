@@ -171,6 +171,19 @@ test.each([
   },
 );
 
+test.each([401, 404, '<html>Please log in</html>'])(
+  'a server that answers %s until the user is logged in anew is there',
+  async (answer) => {
+    await logIn(ANN, nothing);
+    answerRest = answer;
+    answerLogin = () => {
+      answerRest = { success: true };
+      return session(7);
+    };
+    expect(await getIsOnline(true)).toBe(true);
+  },
+);
+
 test.each([503, undefined])(
   'a no at the start shuts nobody out while all else is answered %s',
   async (answer) => {

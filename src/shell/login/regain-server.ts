@@ -4,9 +4,10 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
+import { oneAtATime } from '../../core/one-at-a-time.ts';
 import { isRecent } from '../../core/recent.ts';
 import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
-import { isOnline, lookAtServer, onOnline } from '../../core/requests/online.ts';
+import { isOnline, lookAtServer, onOnline, regainBy } from '../../core/requests/online.ts';
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
 /** Until the signal ends. `logIn` answers whether the server has let the user in. */
@@ -15,7 +16,7 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
   /** The last log-in, and why there was one. */
   let last: { readonly at: number; readonly verdict: Verdict } | undefined;
 
-  async function look(): Promise<void> {
+  const look = oneAtATime(async () => {
     if (isOnline()) return;
     const verdict = await lookAtServer();
     if (isAnswer(verdict)) return;
@@ -24,7 +25,7 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
     if (mayPass || wasTried || signal.aborted) return;
     last = { at: Date.now(), verdict };
     if (await logIn()) await lookAtServer();
-  }
+  });
 
   onOnline((online) => {
     if (online) return;
@@ -32,4 +33,5 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
     void look();
   }, signal);
   keepAsking(look, signal);
+  regainBy(look, signal);
 }

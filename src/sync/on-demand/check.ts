@@ -49,7 +49,8 @@ async function check(
   // Whoever opens a record doesn't wait for a network that was not there a moment ago; who taps the
   // indicator may just have found one.
   if (!(upAndDown || isOnline()) || !(await getIsOnline(!isOnline()))) {
-    if (upAndDown) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
+    // The server may not let them in any more: they know.
+    if (upAndDown && !here.aborted) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';
   }
   if (!upAndDown && !(await askToRefresh(here))) return 'declined';
