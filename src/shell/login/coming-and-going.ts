@@ -17,7 +17,7 @@ import { isOutOfOrder } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { ifRoom } from '../../core/store/room.ts';
-import { flag } from '../../core/text/decode.ts';
+import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { resetTo } from '../../kit/pages.ts';
@@ -48,7 +48,7 @@ import {
   type Credentials,
 } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { keepHome, useHome } from './servers.ts';
+import { homeOf, keepHome, useHome } from './servers.ts';
 import { regainServer } from './regain-server.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
@@ -188,12 +188,14 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     const kept = await storedCredentials();
     const credentials = kept?.owner === ownerOf(getPMO()) ? kept : entered;
     const reply = await callLogin(credentials, signal);
+    const known = await homeOf(credentials.user, reply);
     signal.throwIfAborted();
     const before = getPMO();
     // The agreement may have been given here and not be sent yet.
     const hasGeolocationAgreement =
       before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
-    const session = await setPMO({ ...reply, hasGeolocationAgreement }, before.home);
+    const home = id(reply['pmoId']) === before.pmoId ? before.home : known;
+    const session = await setPMO({ ...reply, hasGeolocationAgreement }, home);
     await keepHome(credentials.user, session);
     if (ownerOf(session) === ownerOf(before)) {
       void loadNewRights(before);

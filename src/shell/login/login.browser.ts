@@ -319,6 +319,33 @@ test('who is new on a phone shares the data of their colleagues, also after a mo
   expect(await comeIn('ann', 7, of(1, 'other.example'))).toBe('server.example');
 });
 
+test.each([
+  ['while they are in', openAgain],
+  [
+    'after they have logged out',
+    async () => {
+      await logOut();
+      online = true;
+      void logIn(ANN, nothing);
+    },
+  ],
+])('who goes over to another organization takes nothing along: %s', async (_, comeBack) => {
+  answerLogin = () => session(7, { pmoId: 1 });
+  await logIn(ANN, nothing);
+  online = false;
+  await comment('for the first');
+  answerLogin = () => session(9, { pmoId: 2, endpoint: 'other.example' });
+  await comeBack();
+  online = true;
+  dispatchEvent(new Event('online'));
+  // Their first load waits for its page.
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
+  expect(getPMO().home).toBe('other.example');
+  await hasCalls(true);
+  expect(asked).not.toContain('token9 for the first');
+  await logOut();
+});
+
 test('a password never opens the session of somebody else', async () => {
   await logIn(ANN, nothing);
   // Another window has let another user in.

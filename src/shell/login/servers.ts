@@ -24,21 +24,23 @@ const homes = new Stored<Readonly<Record<string, string>>>(
   {},
 );
 
-/** By the server where they log in, which never moves. */
-const account = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
+/** By the server where they log in, which never moves. With another organization they are somebody else. */
+const account = (login: string, { pmoId }: Session) =>
+  `${defaultEndpoint().endpoint} ${login.toLowerCase()} of ${pmoId}`;
 /** By the server where it is now. */
 const organization = ({ endpoint, pmoId }: Session) => `organization ${pmoId} at ${endpoint}`;
 
 /** Undefined for a user who is new here, as all their colleagues are. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
-  return all[account(login)] ?? all[organization(decodeSession(reply, defaultEndpoint(), ''))];
+  const session = decodeSession(reply, defaultEndpoint(), '');
+  return all[account(login, session)] ?? all[organization(session)];
 }
 
 /** Once the user of the held session has logged in under this name. */
 export async function keepHome(login: string, session: Session): Promise<void> {
   const { home } = session;
-  const [user, theirs] = [account(login), organization(session)];
+  const [user, theirs] = [account(login, session), organization(session)];
   await ifRoom(
     homes.update((all) =>
       all[user] === home && theirs in all ? all : { [theirs]: home, ...all, [user]: home },
