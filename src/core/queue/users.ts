@@ -63,14 +63,16 @@ export function allowSending(): void {
   void drain();
 }
 
-/** The login names of others whose changes wait on this device. */
-export async function getOldUsers(login: string): Promise<string[]> {
+/** The login names of others whose changes wait on this device: of all, or of whoever had the held session. */
+export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'): Promise<string[]> {
+  const last = ownerOf(getPMO());
   const names = await transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
     const calls = transaction.objectStore('calls').index('bucket');
     let cursor = await calls.openCursor(null, 'nextunique');
     while (cursor) {
-      if (cursor.value.bucket !== 'logout') found.add(cursor.value.login);
+      const { owner, bucket, login: name } = cursor.value;
+      if (bucket !== 'logout' && (which === 'all' || owner === last)) found.add(name);
       cursor = await cursor.continue();
     }
     return [...found];

@@ -13,10 +13,10 @@ export async function sendLeftovers(
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<string | undefined> {
   if (!(await refreshPMO())) return undefined;
-  const others = await getOldUsers(login);
-  showFlushing(others.length > 0);
-  // Without changes only a log-out may wait. One's own changes hold nobody back.
-  if (others.length > 0 || (await countUnsent()) === 0) await openNetwork(flushOldUser);
+  const isOfOther = (await getOldUsers(login, 'last')).length > 0;
+  showFlushing(isOfOther);
+  // Without changes only a log-out may wait. One's own changes hold nobody back, and may be kept back.
+  if (isOfOther || (await countUnsent()) === 0) await openNetwork(flushOldUser);
   showFlushing(false);
   if ((await countUnsent()) === 0) await forgetToken();
   return (await getOldUsers(login))[0];

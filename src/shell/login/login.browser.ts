@@ -257,6 +257,26 @@ test('on demand nothing goes out at a login that was not asked for', async () =>
   await vi.waitFor(() => expect(asked).toContain('token7 kept back'));
 });
 
+test('on demand it doesn’t go out either where somebody else has left something', async () => {
+  answerLogin = () => session(8);
+  await logIn({ user: 'bob@example.com', password: 'secret' }, nothing);
+  online = false;
+  await comment('by bob');
+  await logOut();
+  online = true;
+
+  // His session has died.
+  answerRest = { success: false };
+  answerLogin = () => session(7, { manualSyncEnabled: true });
+  await logIn(ANN, nothing);
+  answerRest = { success: true };
+  await comment('kept back');
+  await logOut();
+  await logIn(ANN, nothing);
+  await aMoment();
+  expect(asked).not.toContain('token7 kept back');
+});
+
 test('a user of the same number at another server starts with nothing', async () => {
   await logIn(ANN, nothing);
   await setKV('myWorkOrders7', 'of the first server');
