@@ -332,7 +332,7 @@ test.each([
   const before = said.length;
   find('btnSubmitTCard')!.click();
   await vi.waitFor(() => expect(said.length).toBeGreaterThan(before));
-  if (isSubmitted === '1') await shows('cardStatus', 'Submitted');
+  if (isSubmitted === '1') await vi.waitFor(async () => expect(await getCalls()).toHaveLength(3));
   else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
 });
 
