@@ -53,6 +53,8 @@ export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promis
     const question = isAsKnown ? undefined : await questionOf(write);
     const found = question && (question.known ?? (await ask(question.request, wait.signal)));
     if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
+    // What follows from it is nobody else's.
+    if (!holds(turn)) throw new RequestFailure('login');
     const told = question && found ? await question.complete(found.reply) : write;
     if (!told || (told.again && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.

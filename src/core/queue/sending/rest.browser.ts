@@ -79,9 +79,11 @@ test('what others have told already goes out no more', async () => {
   expect(await hasCallsInstant()).toBe(false);
 });
 
-test('it goes out under no other name when somebody else comes in meanwhile', async () => {
+test('it goes out under no other name when somebody else comes in meanwhile, nor what follows from it', async () => {
   const comeIn = () => setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' });
-  expect(await sentAfter(comeIn)).toBeUndefined();
+  const also = vi.fn(async () => {});
+  expect(await sentAfter(comeIn, { also })).toBeUndefined();
+  expect(also).not.toHaveBeenCalled();
 });
 
 test('whoever comes in meanwhile has told nothing of it, and tells none of it again', async () => {
