@@ -30,14 +30,17 @@ export function sayAloud(text: string): void {
   bring({ text, isSeen: false });
 }
 
+/** Says it no longer: the one whom it was for has gone, or had time enough to read it. */
+export function hush(): void {
+  said = undefined;
+  draw();
+}
+
 function bring(news: Said): void {
   said = news;
   draw();
   clearTimeout(timer);
-  timer = setTimeout(() => {
-    said = undefined;
-    draw();
-  }, READ);
+  timer = setTimeout(hush, READ);
 }
 
 /** Says what the user waits for until it is there. */

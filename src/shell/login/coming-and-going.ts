@@ -20,6 +20,7 @@ import { ifRoom } from '../../core/store/room.ts';
 import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
+import { hush } from '../../kit/news.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
@@ -90,7 +91,7 @@ const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>)
 /** Brings in the user of the held session, with or without the server's word. */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
   const signal = beginStay();
-  signal.addEventListener('abort', closeDialogs);
+  signal.addEventListener('abort', clearScreen);
   const accepted = new AbortController();
   const logIn = oneAtATime(async () => {
     const isIn = await renewSession(credentials, signal);
@@ -141,8 +142,9 @@ async function openMenu(): Promise<void> {
   await painted();
 }
 
-/** What one user was asked, or has open above a page, is not for the next. */
-function closeDialogs(): void {
+/** What one user was asked or told, or has open above a page, is not for the next. */
+function clearScreen(): void {
+  hush();
   void exec('Dialogs', 'dismiss', [true]);
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }

@@ -8,6 +8,7 @@ import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
+import { say } from '../../kit/news.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
@@ -138,6 +139,15 @@ test('another user’s login in another window ends the stay here, one’s own d
   // A question that was still open here must not put the other user out.
   await logOut();
   expect(await storedCredentials()).toMatchObject(ANN);
+});
+
+test('what one user was just told is gone with them', async () => {
+  await logIn(ANN, nothing);
+  say('Ben Ito deleted');
+  const news = document.getElementById('news')!;
+  expect(news.textContent).toContain('Ben Ito');
+  await logOut();
+  expect(news.textContent).not.toContain('Ben Ito');
 });
 
 test('who goes on working while the log-out still sends stays in', async () => {
