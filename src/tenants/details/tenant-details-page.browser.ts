@@ -164,9 +164,9 @@ test('a note and a work order that the server has refused stay with the tenant, 
   await shows('tenantDetNotesHistory', 'Refused');
   await renewTenant(tenant.id, '11');
   await shows('tenantDetNotesHistory', 'New carpet');
-  expect(rows('tenantDetNotesHistory')).toBe(2);
-  expect(find('notesCount')!.textContent).toBe('2');
-  expect(find('wosCount')!.textContent).toBe('26');
+  await vi.waitFor(() => expect(rows('tenantDetNotesHistory')).toBe(2));
+  await shows('notesCount', '2');
+  await shows('wosCount', '26');
   find('tenantDetWO')!.click();
   await shows('tenantDetWOListContent', 'New work order “Leak”');
   await shows('tenantDetWOListContent', 'Refused');
