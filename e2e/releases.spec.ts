@@ -221,7 +221,7 @@ test('a new version whose files are cleared away while they come is fetched agai
 });
 
 test.describe('from a server that lacks something', () => {
-  test.use({ expectedErrors: /has no whole|Failed to load module script/ });
+  test.use({ expectedErrors: /has no whole|Failed to (load|fetch)/ });
 
   const complaint = (page: Page, file: string) =>
     page.waitForEvent('console', (message) => message.text().includes(file));
@@ -269,6 +269,23 @@ test.describe('from a server that lacks something', () => {
     site.client = client;
     await page.getByRole('button', { name: 'Try Again' }).click();
     await expect(new LoginScreen(page).button).toBeVisible();
+  });
+
+  test('who has come so far as to the login page hears that the rest is missing', async ({
+    page,
+    site,
+  }) => {
+    const { client } = site;
+    site.client = async (request, response) => {
+      if (request.url!.startsWith('/assets/all-')) response.writeHead(404).end();
+      else await client(request, response);
+    };
+    await page.goto('/');
+    await expect(page.getByRole('alertdialog')).toContainText('Vantro could not start.');
+    site.client = client;
+    await answer(page, 'try again');
+    await new LoginScreen(page).logInOnNewPhone('tech@example.com');
+    await expect(page.locator('#pageMenu')).toBeVisible();
   });
 
   test('a start needs neither manifest nor settings, nor the page as it was built', async ({

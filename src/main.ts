@@ -1,29 +1,24 @@
-/** Starts the client: the device it runs on, all that it can do, then its first page. */
-import { registerBuildings } from './buildings/register.ts';
-import { registerCommunication } from './communication/register.ts';
+/** Starts the client: the device it runs on, its first page, then all else that it can do. */
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
-import { registerEquipment } from './equipment/register.ts';
-import { registerForms } from './forms/register.ts';
-import { registerIncidents } from './incidents/register.ts';
-import { registerInspections } from './inspections/register.ts';
-import { registerImpairments } from './impairments/register.ts';
+import { comeBehind } from './kit/behind.ts';
 import { onTransition } from './kit/pages.ts';
-import { letFilesMakeWay, registerPhotos } from './photos/register.ts';
+import { registerTiles } from './records/tiles.ts';
 import { receiveNotifications } from './shell/notifications/receive.ts';
 import { startShell } from './shell/start.ts';
-import { registerRecords } from './records/register.ts';
-import { registerSync } from './sync/register.ts';
-import { registerTenants } from './tenants/register.ts';
-import { registerPMTasks } from './pmtasks/register.ts';
-import { registerTimeCards } from './timecards/register.ts';
 import { keepCurrent } from './updates.ts';
-import { registerWorkOrders } from './workorders/register.ts';
+import { communicationTile } from './communication/tile.ts';
+import { impairmentsTile } from './impairments/tile.ts';
+import { incidentsTile } from './incidents/tile.ts';
+import { inspectionsTile } from './inspections/tile.ts';
+import { pmTasksTile } from './pmtasks/tile.ts';
+import { tenantCenterTile } from './tenants/tile.ts';
+import { timeCardsTile } from './timecards/tile.ts';
+import { workOrdersTile } from './workorders/tile.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
-letFilesMakeWay();
 openErrorLog();
 if (import.meta.env.PROD) void keepCurrent();
 
@@ -32,19 +27,16 @@ receiveNotifications(started.promise);
 
 onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
 
-registerSync();
-registerBuildings();
-registerRecords();
-registerForms();
-registerPhotos();
-registerWorkOrders();
-registerPMTasks();
-registerIncidents();
-registerInspections();
-registerImpairments();
-registerTenants();
-registerCommunication();
-registerTimeCards();
-registerEquipment();
+registerTiles(
+  workOrdersTile,
+  pmTasksTile,
+  incidentsTile,
+  inspectionsTile,
+  impairmentsTile,
+  communicationTile,
+  tenantCenterTile,
+  timeCardsTile,
+);
+comeBehind(async () => (await import('./all.ts')).registerAll());
 await startShell();
 started.resolve();

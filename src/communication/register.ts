@@ -1,10 +1,10 @@
 /** Makes the communication with tenants known to the rest of the client. */
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { followMessages } from './arrival.ts';
 import { loadKelmira } from './sites.ts';
+import { communicationTile } from './tile.ts';
 
 export function registerCommunication(): void {
   registerPages({
@@ -16,15 +16,8 @@ export function registerCommunication(): void {
     pagePostPhotoToGallery: () => import('./gallery/post-photo-to-gallery-page.ts'),
   });
   registerModule({
-    name: 'tenantcommunication',
-    allowed: ({ showTenantComm }) => showTenantComm,
-    tile: {
-      id: 'liTenantCom',
-      label: 'Tenant Communications',
-      icon: icon('megaphone'),
-      badge: 'tenantcommunications',
-      open: () => transition('pageTenantCom'),
-    },
+    tile: communicationTile,
+    open: () => transition('pageTenantCom'),
     loaders: { loadKelmira },
     // Its menu reads for itself.
     refresh: { text: STRINGS.SYNC_KELMIRA, loaders: [] },

@@ -3,7 +3,6 @@ import { registerRest } from '../core/queue/sending/rest.ts';
 import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
@@ -11,6 +10,7 @@ import { followSent } from '../sync/engine/fresh.ts';
 import type { ImpairmentRow } from './impairment.ts';
 import { loadImpairments, loadImpairmentTypes, rest } from './loaders.ts';
 import { impairments, impairmentsList } from './repository.ts';
+import { impairmentsTile } from './tile.ts';
 
 export function registerImpairments(): void {
   registerPages({
@@ -22,16 +22,9 @@ export function registerImpairments(): void {
   registerRest('impairment', async () => rest);
   followSent(impairments.key, () => impairmentsList.key);
   registerModule({
-    name: 'impairments',
-    allowed: ({ showImpairments, vendorEmployee }) => showImpairments && !vendorEmployee,
-    tile: {
-      id: 'liImpairments',
-      label: 'Impairments',
-      icon: icon('impairment'),
-      badge: 'impairments',
-      summary: tileSummary(impairmentsList, (all) => sayAssigned(all.filter(isMine))),
-      open: () => transition('pageImpairments'),
-    },
+    tile: impairmentsTile,
+    summary: tileSummary(impairmentsList, (all) => sayAssigned(all.filter(isMine))),
+    open: () => transition('pageImpairments'),
     loaders: { loadImpairments, loadImpairmentTypes },
     refresh: { text: STRINGS.SYNC_IMP, loaders: ['loadImpairments'] },
     lists: { impairments: () => impairmentsList.ids() },

@@ -2,13 +2,13 @@
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { tileSummary } from '../records/tile-summary.ts';
 import type { IncidentRow } from './incident.ts';
 import { findIncident, loadIncidents, renewIncident, rest } from './loaders.ts';
 import { allIncidents, incidents } from './repository.ts';
+import { incidentsTile } from './tile.ts';
 
 export function registerIncidents(): void {
   registerPages({
@@ -22,16 +22,9 @@ export function registerIncidents(): void {
   registerScreen('inc', incidents.key);
   registerRest('inc', async () => rest);
   registerModule({
-    name: 'incidents',
-    allowed: ({ showIncidents }) => showIncidents,
-    tile: {
-      id: 'liIncidents',
-      label: 'Incidents',
-      icon: icon('warning'),
-      badge: 'incidents',
-      summary: tileSummary(allIncidents, sayHowMany),
-      open: () => transition('pageIncidents'),
-    },
+    tile: incidentsTile,
+    summary: tileSummary(allIncidents, sayHowMany),
+    open: () => transition('pageIncidents'),
     records: {
       key: incidents.key,
       sentAs: ['inc'],

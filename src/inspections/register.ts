@@ -2,7 +2,6 @@
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
@@ -15,6 +14,7 @@ import {
 import { followNew } from './follow-new.ts';
 import { inspections, myInspections } from './repository.ts';
 import { loadInspectionTemplates } from './templates.ts';
+import { inspectionsTile } from './tile.ts';
 
 export function registerInspections(): void {
   registerPages({
@@ -28,16 +28,9 @@ export function registerInspections(): void {
   registerRest('insp', async () => (await import('./answering/passing.ts')).rest);
   followNew();
   registerModule({
-    name: 'inspections',
-    allowed: ({ showInspections }) => showInspections,
-    tile: {
-      id: 'liInspections',
-      label: 'Inspections',
-      icon: icon('clipboard'),
-      badge: 'inspections',
-      summary: tileSummary(myInspections, sayAssigned),
-      open: () => transition('pageInspections'),
-    },
+    tile: inspectionsTile,
+    summary: tileSummary(myInspections, sayAssigned),
+    open: () => transition('pageInspections'),
     records: {
       key: inspections.key,
       sentAs: ['insp'],

@@ -16,6 +16,7 @@
  */
 import { Listeners } from '../core/listeners.ts';
 import { exec } from '../device/bridge.ts';
+import { allIsHere } from './behind.ts';
 import { bindEvent } from './controls/binding.ts';
 import { attempt } from './failures.ts';
 import { pageRoom } from './frame.ts';
@@ -312,12 +313,15 @@ async function move(
 }
 
 async function fetchModule(id: PageId): Promise<AnyModule> {
-  const load = known.get(id);
-  if (!load) throw new Error(`No page is registered as ${id}.`);
-  const module = await load().catch((error: unknown) => {
+  const fail = (error: unknown): never => {
     say('This page could not be fetched. Please try again once you are online.');
     throw error;
-  });
+  };
+  const isFirst = trail.length === 0 && known.has(id);
+  if (!isFirst) await allIsHere().catch(fail);
+  const load = known.get(id);
+  if (!load) throw new Error(`No page is registered as ${id}.`);
+  const module = await load().catch(fail);
   fetched.set(id, module);
   return module;
 }

@@ -2,7 +2,6 @@
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
@@ -10,6 +9,7 @@ import { offerWays } from '../records/ways.ts';
 import { beginIn } from './list/view.ts';
 import { findPMTask, loadPMs, renewMyPMTasks, rest, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
+import { pmTasksTile } from './tile.ts';
 
 export function registerPMTasks(): void {
   registerPages({
@@ -22,16 +22,9 @@ export function registerPMTasks(): void {
   registerScreen('pm', pmTasks.key);
   registerRest('pm', async () => rest);
   registerModule({
-    name: 'pms',
-    allowed: ({ showPM }) => showPM,
-    tile: {
-      id: 'liPMs',
-      label: 'Preventive Maintenance',
-      icon: icon('plan'),
-      badge: 'pms',
-      summary: tileSummary(myPMTasks, sayAssigned),
-      open: () => transition('pagePM'),
-    },
+    tile: pmTasksTile,
+    summary: tileSummary(myPMTasks, sayAssigned),
+    open: () => transition('pagePM'),
     records: {
       key: pmTasks.key,
       sentAs: ['pm'],

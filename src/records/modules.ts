@@ -2,7 +2,6 @@
  * Everything that the rest of the client knows of a module. It says so once, when the client starts,
  * and nobody names it: its tile appears where the user may see it, and its records open from anywhere.
  */
-import type { TemplateResult } from 'lit-html';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
@@ -19,9 +18,14 @@ import {
   type DataModule,
   type ModuleName,
 } from '../sync/modules.ts';
+import type { Tile } from './tiles.ts';
 
 export interface Module extends DataModule {
   readonly tile: Tile;
+  /** Says on its tile in a few words how much is there for the user, now and after every change, until the signal ends. */
+  readonly summary?: (say: (words: string) => void, signal: AbortSignal) => Promise<void>;
+  /** What a tap on the tile does. */
+  readonly open: () => unknown;
   /** For a module whose records open from anywhere. */
   readonly records?: Records;
 }
@@ -43,22 +47,12 @@ interface Records {
   readonly missing: string;
 }
 
-interface Tile {
-  /** The element's id. */
-  readonly id: string;
-  readonly label: string;
-  readonly icon: TemplateResult;
-  /** The first part of the ids of its two badges. */
-  readonly badge: string;
-  /** Says in a few words how much is there for the user, now and after every change, until the signal ends. */
-  readonly summary?: (say: (words: string) => void, signal: AbortSignal) => Promise<void>;
-  readonly open: () => unknown;
-}
-
 const registered = new Map<ModuleName, Module>();
 
-export function registerModule(module: Module): void {
-  registered.set(module.name, module);
+export function registerModule(said: Omit<Module, 'name' | 'allowed'>): void {
+  const { name, allowed } = said.tile;
+  const module = { ...said, name, allowed };
+  registered.set(name, module);
   registerDataModule(module);
 }
 

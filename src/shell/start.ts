@@ -5,11 +5,9 @@ import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
 import { restoreDrafts } from '../kit/drafts.ts';
+import { allIsHere } from '../kit/behind.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
-import { renewList } from '../sync/engine/fresh.ts';
-import { checkRegistered, registerData } from '../sync/modules.ts';
-import { loadMyMessages, myMessages } from './inbox/my-messages.ts';
 import { enter } from './login/coming-and-going.ts';
 import * as loginPage from './login/login-page.ts';
 import { lastLogin } from './login/login.ts';
@@ -36,11 +34,6 @@ export async function startShell(): Promise<void> {
     pageInitSyncFailures: () => import('./logs/init-sync-failures-page.ts'),
     pageInitSyncFailuresDetails: () => import('./logs/init-sync-failures-details-page.ts'),
   });
-  registerData({
-    loaders: { loadMyMessages },
-    renewOwn: () => renewList(myMessages.key, loadMyMessages),
-  });
-  checkRegistered();
   registerTabs(
     { id: 'mainTileMenuMain', page: 'pageMenu', label: 'Menu', icon: 'home' },
     {
@@ -69,6 +62,7 @@ export async function startShell(): Promise<void> {
     ]);
     if (last) await enter(last, false);
     else await resetTo('pageLogin');
+    await allIsHere();
   } catch (error) {
     void nalert(NOT_STARTED).then(() => location.reload());
     throw error;

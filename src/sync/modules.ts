@@ -9,7 +9,7 @@ import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.t
 import { TOLD_LISTS, type ToldList } from './on-demand/lists.ts';
 
 /** In the order of the menu. Under the name of each its unsent changes count. */
-const ORDER = [
+export const ORDER = [
   'workorders',
   'pms',
   'incidents',

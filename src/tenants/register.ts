@@ -4,12 +4,12 @@ import { isOneBuildingUser } from '../buildings/buildings.ts';
 import { registerBelongings } from '../buildings/loaders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { filesOfTenants } from './files.ts';
 import { loadTenants } from './load-tenant-center.ts';
 import { removeTenant, rosterKeys } from './repository.ts';
 import { rosterBuilding } from './roster/look.ts';
+import { tenantCenterTile } from './tile.ts';
 
 export function registerTenants(): void {
   registerPages({
@@ -21,17 +21,10 @@ export function registerTenants(): void {
     pageTenantLease: () => import('./papers/tenant-lease-page.ts'),
   });
   registerModule({
-    name: 'tenantcenter',
-    allowed: ({ showTenantComm }) => showTenantComm,
-    tile: {
-      id: 'liTenantCenter',
-      label: 'Tenant Center',
-      icon: icon('people'),
-      badge: 'tenantcenter',
-      async open() {
-        const isChosen = (await rosterBuilding()) !== '' || (await isOneBuildingUser());
-        await transition(isChosen ? 'pageTenantRoster' : 'pageTenantRosterBuildingSelect');
-      },
+    tile: tenantCenterTile,
+    async open() {
+      const isChosen = (await rosterBuilding()) !== '' || (await isOneBuildingUser());
+      await transition(isChosen ? 'pageTenantRoster' : 'pageTenantRosterBuildingSelect');
     },
     loaders: { loadTenants },
     // Its screens read for themselves.

@@ -5,15 +5,19 @@ import type { ModuleName } from '../sync/modules.ts';
 
 type Records = NonNullable<Module['records']>;
 
-interface More extends Partial<Omit<Module, 'tile' | 'records'>> {
+interface More extends Partial<Omit<Module, 'name' | 'tile' | 'records'>> {
   readonly tile?: Partial<Module['tile']>;
   readonly records?: Partial<Records>;
 }
 
-export const aModule = (name: ModuleName, { tile, records, ...more }: More = {}): Module => ({
+export const aModule = (
+  name: ModuleName,
+  { allowed = () => true, tile, records, ...more }: More = {},
+): Module => ({
   name,
-  allowed: () => true,
-  tile: { id: name, label: '', icon: nothing as never, badge: name, open: () => {}, ...tile },
+  allowed,
+  tile: { name, allowed, id: name, label: '', icon: nothing as never, badge: name, ...tile },
+  open: () => {},
   loaders: {},
   refresh: { text: '', loaders: [] },
   records: {

@@ -2,11 +2,11 @@
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { registerModule } from '../records/modules.ts';
 import { followSent } from '../sync/engine/fresh.ts';
 import { followGivenUp, loadTCards, renewTimeCard, rest } from './loaders.ts';
 import { keyOf, timeCard } from './repository.ts';
+import { timeCardsTile } from './tile.ts';
 
 export function registerTimeCards(): void {
   registerPages({
@@ -17,15 +17,8 @@ export function registerTimeCards(): void {
   followSent(keyOf, () => timeCard.key);
   followGivenUp();
   registerModule({
-    name: 'timecards',
-    allowed: ({ showTimeCards }) => showTimeCards,
-    tile: {
-      id: 'liTimeCards',
-      label: 'Time Cards',
-      icon: icon('timeCard'),
-      badge: 'timecards',
-      open: () => transition('pageTimeCards'),
-    },
+    tile: timeCardsTile,
+    open: () => transition('pageTimeCards'),
     loaders: { loadTCards },
     renewOwn: renewTimeCard,
     refresh: { text: STRINGS.SYNC_T_CARDS, loaders: ['loadTCards'] },

@@ -1,7 +1,6 @@
 /** Makes the work orders known to the rest of the client. */
 import { registerRest } from '../core/queue/sending/rest.ts';
 import { registerPages, transition } from '../kit/pages.ts';
-import { icon } from '../kit/views/icons.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
@@ -16,6 +15,7 @@ import {
   updateSingleWO,
 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
+import { workOrdersTile } from './tile.ts';
 
 export function registerWorkOrders(): void {
   registerPages({
@@ -45,17 +45,10 @@ export function registerWorkOrders(): void {
   registerScreen('wo', workOrders.key);
   registerRest('wo', async () => rest);
   registerModule({
-    name: 'workorders',
-    allowed: ({ showWO }) => showWO,
-    tile: {
-      id: 'liWorkOrders',
-      label: 'Work Orders',
-      icon: icon('wrench'),
-      badge: 'workorders',
-      summary: tileSummary(myWorkOrders, sayAssigned),
-      async open() {
-        await transition('pageWorkOrders');
-      },
+    tile: workOrdersTile,
+    summary: tileSummary(myWorkOrders, sayAssigned),
+    async open() {
+      await transition('pageWorkOrders');
     },
     records: {
       key: workOrders.key,

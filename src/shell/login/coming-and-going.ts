@@ -2,10 +2,8 @@
  * How a user's stay begins and ends. Whoever has logged in on this device before is inside at once;
  * the server's word follows when it can be reached, and until then nothing of theirs is sent.
  */
-import { bringBuildings } from '../../buildings/missing.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
-import { identifyUser } from '../analytics.ts';
 import { keepAsking } from '../../core/keep-asking.ts';
 import { oneAtATime } from '../../core/one-at-a-time.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
@@ -21,27 +19,19 @@ import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { hush } from '../../kit/news.ts';
+import { allIsHere } from '../../kit/behind.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
-import { keepFilesAtHand } from '../../photos/register.ts';
-import { followMoves } from '../../records/follow-moves.ts';
-import { tellAgain } from '../../records/tell-again.ts';
 import { countUnsent } from '../../sync/counters.ts';
-import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/decision.ts';
 import { loadNewRights } from '../../sync/login/load-everything.ts';
-import { keepOwnLists } from '../../sync/login/own-lists.ts';
 import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
-import { keepSubscribed } from '../notifications/subscription.ts';
 import { greet } from '../notices/greet.ts';
-import { showCounts } from '../inbox/counts.ts';
-import { tellRefusals } from '../refusals.ts';
 import { leaveScriptsBehind } from '../remote-script.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
-import { showUnsent } from '../unsent.ts';
 import {
   forgetCredentials,
   keepCredentials,
@@ -69,25 +59,6 @@ export async function admit(credentials: Credentials): Promise<void> {
   await enter(credentials, true);
 }
 
-/**
- * What accompanies a user from the main menu on. Each ends with the signal, and leaves nothing of
- * theirs behind; `logIn` answers whether the server has let them in once more.
- */
-const COMPANIONS: readonly ((signal: AbortSignal, logIn: () => Promise<boolean>) => unknown)[] = [
-  (signal) => keepAsking(() => hasCalls(true), signal),
-  showUnsent,
-  showCounts,
-  tellRefusals,
-  followMoves,
-  tellAgain,
-  keepOwnLists,
-  refreshDaily,
-  keepSubscribed,
-  keepFilesAtHand,
-  bringBuildings,
-  identifyUser,
-];
-
 /** Brings in the user of the held session, with or without the server's word. */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
   const signal = beginStay();
@@ -113,6 +84,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   // Whoever has their work on this device is at the menu before anything else begins.
   const isWaiting = isWatched(load);
   if (!isWaiting) await openMenu();
+  const [{ COMPANIONS }] = await Promise.all([import('./companions.ts'), allIsHere()]);
   if (signal.aborted) return;
 
   const askForAcceptance = async () => {

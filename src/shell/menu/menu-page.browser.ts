@@ -8,6 +8,7 @@ import { commit, setKV } from '../../core/store/store.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { registerModule } from '../../records/modules.ts';
+import { registerTiles } from '../../records/tiles.ts';
 import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { changeReq } from '../../testing/change.ts';
@@ -23,8 +24,10 @@ function module(
   allowed: (session: Session) => boolean,
   lists: DataSource['lists'] = {},
 ): void {
-  const tile = { id: `li-${name}`, label, icon: icon(sign), open: () => opened(name) };
-  registerModule(aModule(name, { allowed, tile, lists }));
+  const tile = { id: `li-${name}`, label, icon: icon(sign) };
+  const made = aModule(name, { allowed, tile, lists, open: () => opened(name) });
+  registerTiles(made.tile);
+  registerModule(made);
 }
 
 beforeAll(() => {

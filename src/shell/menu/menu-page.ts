@@ -6,12 +6,14 @@ import { VERSION } from '../../core/constants.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { allIsHere } from '../../kit/behind.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { modules, type Module } from '../../records/modules.ts';
+import { moduleNamed } from '../../records/modules.ts';
 import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
+import { tiles, type Tile } from '../../records/tiles.ts';
 import { onCounters, waiting, type Counters } from '../../sync/counters.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
@@ -30,7 +32,7 @@ declare module '../../kit/pages.ts' {
 }
 
 /** What the tiles say. It stays, so that they stand still when the user comes back. */
-const summaries = new Map<Module, string>();
+const summaries = new Map<Tile, string>();
 let counters: Counters | undefined;
 
 export function pageMenuLoaded(): void {
@@ -48,6 +50,7 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
   getDOM('loggedUserName').textContent = getPMO().username;
   draw();
   await painted();
+  await allIsHere();
   if (signal.aborted) return;
 
   refreshIndicator('refreshIndicatorMenu', 'all', signal);
@@ -57,7 +60,7 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
     counters = now;
     draw();
   }, signal);
-  const counted = new Set<Module>();
+  const counted = new Set<Tile>();
   // The server may let them use more since this log-in.
   onSession(() => void summarize(counted, signal), signal);
   void summarize(counted, signal);
@@ -66,13 +69,13 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
 }
 
 /** One module after the other: each may have thousands of rows to count. */
-async function summarize(counted: Set<Module>, signal: AbortSignal): Promise<void> {
-  for (const module of allowedModules()) {
+async function summarize(counted: Set<Tile>, signal: AbortSignal): Promise<void> {
+  for (const tile of allowedTiles()) {
     if (signal.aborted) return;
-    if (counted.has(module)) continue;
-    counted.add(module);
-    await module.tile.summary?.((words) => {
-      summaries.set(module, words);
+    if (counted.has(tile)) continue;
+    counted.add(tile);
+    await moduleNamed(tile.name)?.summary?.((words) => {
+      summaries.set(tile, words);
       draw();
     }, signal);
   }
@@ -90,29 +93,32 @@ async function drawPhoto(): Promise<void> {
   );
 }
 
-const allowedModules = () => modules().filter((module) => module.allowed(getPMO()));
+const allowedTiles = () => tiles().filter(({ allowed }) => allowed(getPMO()));
 
 function draw(): void {
   const counted = getPMO().syncMode === 'ON-DEMAND' ? counters : undefined;
   render(
-    allowedModules().map((module) => tile(module, counted && waiting(counted, module))),
+    allowedTiles().map((tile) => {
+      const module = moduleNamed(tile.name);
+      return tileFor(tile, counted && module && waiting(counted, module));
+    }),
     getDOM('menuTiles'),
   );
 }
 
-function tile(module: Module, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
-  const { name } = module;
-  const { id, label, icon: sign, badge, open } = module.tile;
+function tileFor(tile: Tile, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
+  const { name, id, label, icon: sign, badge } = tile;
   const openFresh = async () => {
+    await allIsHere();
     await checkForServerUpdates(name);
-    await open();
+    await moduleNamed(name)!.open();
   };
   return html`<li>
     <button class="tile" id=${id} @click=${tap(openFresh)}>
       ${sign}
       <span class="row-what">
         <span class="row-title">${label}</span>
-        <span>${summaries.get(module)}</span>
+        <span>${summaries.get(tile)}</span>
       </span>
       ${waits ? waitingBadges(badge, waits) : nothing}
     </button>

@@ -1,0 +1,39 @@
+/** All that the client can do once somebody is in, which it fetches behind its first page. */
+import { registerBuildings } from './buildings/register.ts';
+import { registerCommunication } from './communication/register.ts';
+import { registerEquipment } from './equipment/register.ts';
+import { registerForms } from './forms/register.ts';
+import { registerImpairments } from './impairments/register.ts';
+import { registerIncidents } from './incidents/register.ts';
+import { registerInspections } from './inspections/register.ts';
+import { letFilesMakeWay, registerPhotos } from './photos/register.ts';
+import { registerPMTasks } from './pmtasks/register.ts';
+import { registerRecords } from './records/register.ts';
+import { registerInbox } from './shell/inbox/register.ts';
+// Comes with the rest, so that no log-in waits for it.
+import './shell/login/companions.ts';
+import { registerSync } from './sync/register.ts';
+import { registerTenants } from './tenants/register.ts';
+import { registerTimeCards } from './timecards/register.ts';
+import { registerWorkOrders } from './workorders/register.ts';
+import { checkRegistered } from './sync/modules.ts';
+
+export function registerAll(): void {
+  letFilesMakeWay();
+  registerSync();
+  registerBuildings();
+  registerRecords();
+  registerForms();
+  registerPhotos();
+  registerWorkOrders();
+  registerPMTasks();
+  registerIncidents();
+  registerInspections();
+  registerImpairments();
+  registerTenants();
+  registerCommunication();
+  registerTimeCards();
+  registerEquipment();
+  registerInbox();
+  checkRegistered();
+}

@@ -1,0 +1,21 @@
+/**
+ * What no first page needs comes behind it: the client opens sooner, and has all of itself before a user
+ * goes on.
+ */
+let fetchRest = async (): Promise<unknown> => undefined;
+let coming: Promise<unknown> | undefined;
+
+export function comeBehind(rest: typeof fetchRest): void {
+  fetchRest = rest;
+}
+
+/** Done once it is here. What could not be fetched is tried again by the next one who asks. */
+export async function allIsHere(): Promise<void> {
+  coming ??= fetchRest();
+  try {
+    await coming;
+  } catch (error) {
+    coming = undefined;
+    throw error;
+  }
+}
