@@ -11,11 +11,9 @@ export function comeBehind(rest: typeof fetchRest): void {
 
 /** Done once it is here. What could not be fetched is tried again by the next one who asks. */
 export async function allIsHere(): Promise<void> {
-  coming ??= fetchRest();
-  try {
-    await coming;
-  } catch (error) {
+  coming ??= fetchRest().catch((error: unknown) => {
     coming = undefined;
     throw error;
-  }
+  });
+  await coming;
 }
