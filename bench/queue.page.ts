@@ -3,9 +3,9 @@ import { TABLES } from '../src/core/store/database.ts';
 import { id, record } from '../src/core/text/decode.ts';
 import { setMode } from '../src/core/modes.ts';
 import { hasCalls, makeCall } from '../src/core/queue/queue.ts';
-import { letIn } from '../src/core/queue/users.ts';
-import { another } from '../src/core/queue/told.ts';
-import { addressOf, getPropsReq, type QueuedWrite } from '../src/core/queue/write.ts';
+import { openQueue } from '../src/core/queue/user-switch.ts';
+import { addition } from '../src/core/queue/touched-parts.ts';
+import { requestUrl, getPropsReq, type QueuedWrite } from '../src/core/queue/write.ts';
 import { encode, getMyWorkOrders } from '../src/core/requests/builders.ts';
 import { decodeReply } from '../src/core/requests/reply.ts';
 import { makeDirectRequest } from '../src/core/requests/send.ts';
@@ -51,7 +51,7 @@ async function logIn(): Promise<void> {
   const body = encode({ j_username: 'tech@example.com', j_password: 'demo' });
   const reply = await fetch('/zadader/servlet/login', { method: 'POST', body });
   await setPMO(await reply.json());
-  await letIn({ login: 'tech@example.com', logIn: async () => true });
+  await openQueue({ login: 'tech@example.com', logIn: async () => true });
   const list = await makeDirectRequest(getMyWorkOrders(true));
   order = decodeReply(list, ({ data }) => id(record((data as unknown[])[0])['serviceRequestId']));
 }
@@ -66,7 +66,7 @@ function comments(count: number): QueuedWrite[] {
         comment: `no. ${index}`,
         tz: Date.now(),
       },
-      { module_name: 'workorders', tells: another('comment') },
+      { module_name: 'workorders', tells: addition('comment') },
     ),
   );
 }
@@ -74,7 +74,7 @@ function comments(count: number): QueuedWrite[] {
 async function sendBare(writes: readonly QueuedWrite[]): Promise<void> {
   const { QTOK } = getPMO();
   for (const [utoken, write] of writes.entries()) {
-    const [address = '', body = ''] = addressOf(write, { utoken }).split('?');
+    const [address = '', body = ''] = requestUrl(write, { utoken }).split('?');
     const answer = await fetch(address, { method: 'POST', headers: { QTOK }, body });
     await answer.text();
   }

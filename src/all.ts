@@ -11,7 +11,7 @@ import { registerPMTasks } from './pmtasks/register.ts';
 import { registerRecords } from './records/register.ts';
 import { registerInbox } from './shell/inbox/register.ts';
 // Comes with the rest, so that no log-in waits for it.
-import './shell/login/companions.ts';
+import './shell/login/background-tasks.ts';
 import { registerSync } from './sync/register.ts';
 import { registerTenants } from './tenants/register.ts';
 import { registerTimeCards } from './timecards/register.ts';

@@ -3,7 +3,7 @@ import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
-import { comeBehind } from './kit/behind.ts';
+import { setLazyModules } from './kit/lazy-modules.ts';
 import { onTransition } from './kit/pages.ts';
 import { registerTiles } from './records/tiles.ts';
 import { receiveNotifications } from './shell/notifications/receive.ts';
@@ -37,6 +37,6 @@ registerTiles(
   tenantCenterTile,
   timeCardsTile,
 );
-comeBehind(async () => (await import('./all.ts')).registerAll());
+setLazyModules(async () => (await import('./all.ts')).registerAll());
 await startShell();
 started.resolve();

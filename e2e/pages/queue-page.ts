@@ -6,10 +6,15 @@
 import { loadConfig } from '../../src/core/session/config.ts';
 import { TABLES } from '../../src/core/store/database.ts';
 import { openErrorLog } from '../../src/core/log/error-log.ts';
-import { keepAsking } from '../../src/core/keep-asking.ts';
+import { pollUntilAborted } from '../../src/core/poll-until-aborted.ts';
 import { getCalls, hasCalls, makeCall, onQueue } from '../../src/core/queue/queue.ts';
-import { allowSending, flushOldUser, getOldUsers, letIn } from '../../src/core/queue/users.ts';
-import { another } from '../../src/core/queue/told.ts';
+import {
+  allowSending,
+  flushOldUser,
+  getOldUsers,
+  openQueue,
+} from '../../src/core/queue/user-switch.ts';
+import { addition } from '../../src/core/queue/touched-parts.ts';
 import { getPropsReq } from '../../src/core/queue/write.ts';
 import { encode, getCallUrl } from '../../src/core/requests/builders.ts';
 import { RequestFailure } from '../../src/core/requests/failure.ts';
@@ -67,7 +72,7 @@ async function draw(): Promise<void> {
 async function add(comment: string): Promise<void> {
   const write = getPropsReq(
     { fsbmt: 'submitComment', comment, subTT: 'UpdateWO', sr: asked.get('order')!, tz: Date.now() },
-    { module_name: 'workorders', tells: another('comment') },
+    { module_name: 'workorders', tells: addition('comment') },
   );
   await makeCall(write, [comments.step((kept) => [...kept, comment])]);
 }
@@ -94,9 +99,9 @@ await loadConfig();
 await refreshPMO();
 await sendForPreviousUser();
 const accepted = await logIn();
-await letIn({ login, logIn });
+await openQueue({ login, logIn });
 if (accepted) allowSending();
 onQueue(() => void draw());
-keepAsking(() => hasCalls(true), beginStay());
+pollUntilAborted(() => hasCalls(true), beginStay());
 await draw();
 say('user', login);

@@ -1,6 +1,6 @@
 /** The building that the user has last worked in: other screens begin with it. */
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { getKV, setKV } from '../core/store/store.ts';
 
 const key = () => `lastAccessedBulding${getPMO().id}`;
@@ -11,5 +11,5 @@ export function getLastAccessedBuilding(): Promise<string> {
 }
 
 export async function setLastAccessedBuilding(buildingId: string): Promise<void> {
-  if (buildingId !== (await getLastAccessedBuilding())) await ifRoom(setKV(key(), buildingId));
+  if (buildingId !== (await getLastAccessedBuilding())) await tryStore(setKV(key(), buildingId));
 }

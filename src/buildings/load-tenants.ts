@@ -4,8 +4,8 @@
  */
 import { getReadReq } from '../core/requests/builders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
-import { getCodes } from '../core/store/codes.ts';
-import { getKV, getKVs, type Steps } from '../core/store/store.ts';
+import { getChangeCodes } from '../core/store/change-codes.ts';
+import { getKV, getKVs, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, named, record, type Fields } from '../core/text/decode.ts';
 import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.ts';
@@ -13,7 +13,7 @@ import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates, decodeBuildingCode } from './loaders.ts';
 import { allTenantsKey, namesKey, tenantsKey } from './tenants.ts';
 
-type Removal = (tenantId: string, buildingId: string) => Steps;
+type Removal = (tenantId: string, buildingId: string) => StoreOps;
 const removals: Removal[] = [];
 
 /** Modules say here how what they keep of a tenant goes once the tenant has left the building. */
@@ -69,7 +69,7 @@ export async function loadBuildingsTenants(run: Run): Promise<void> {
 /** The names of all tenants by building, joined anew when one of the buildings has changed. */
 async function joinNames(run: Run, buildings: readonly Row[]): Promise<void> {
   const ids = buildings.map(({ id }) => id);
-  const [joined, ...codes] = await getCodes([allTenantsKey(), ...ids.map(tenantsKey)]);
+  const [joined, ...codes] = await getChangeCodes([allTenantsKey(), ...ids.map(tenantsKey)]);
   const code = ids.map((id, index) => `${id} ${codes[index] ?? ''}`).join();
   if (joined === code) return;
   run.progress('Caching tenants list');

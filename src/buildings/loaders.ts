@@ -5,7 +5,7 @@
 import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { getCodes } from '../core/store/codes.ts';
+import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
@@ -104,7 +104,7 @@ export async function loadBuilding(run: Run): Promise<void> {
 const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
 
 export async function cacheLists(run: Run): Promise<void> {
-  const [code = '', built] = await getCodes([listKey(), getSummaryTag('names')]);
+  const [code = '', built] = await getChangeCodes([listKey(), getSummaryTag('names')]);
   if (code === built && !run.anew) return;
 
   run.progress('Organizing your records');

@@ -6,15 +6,15 @@
  *     await message.send(() => fault ?? { parameters, called: subject });
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { another } from '../core/queue/told.ts';
+import { addition } from '../core/queue/touched-parts.ts';
 import {
-  addressOf,
+  requestUrl,
   getPropsReqPM,
   type ChangeParameters,
   type QueuedWrite,
 } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { onChanged } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -82,7 +82,7 @@ export async function newMessage<E extends object>(
   const photoKey = `${kind}_${id}_photo`;
 
   const end = (ids: readonly string[]) => [...ids.slice(1 - REMEMBERED), id];
-  entry.onGivenUp(() => ifRoom(ended.update(end)));
+  entry.onGivenUp(() => tryStore(ended.update(end)));
 
   /** The phone has it, or it stays as it was. */
   async function queue(write: QueuedWrite): Promise<void> {
@@ -131,7 +131,7 @@ export async function newMessage<E extends object>(
           { subTT: 'TenantComm', ...parameters, tz: Date.now() },
           {
             module_name: 'tenantcommunication',
-            tells: another('message'),
+            tells: addition('message'),
             about: nameFor(kind, id),
             creates: id,
             entered: formInWords(content),
@@ -145,7 +145,7 @@ export async function newMessage<E extends object>(
 }
 
 async function faultBesidePhoto(write: QueuedWrite, photo: string): Promise<Fault | undefined> {
-  if (addressOf(write, {}).length > LONGEST_ADDRESS) return { text: STRINGS.LONG_BESIDE_PHOTO };
+  if (requestUrl(write, {}).length > LONGEST_ADDRESS) return { text: STRINGS.LONG_BESIDE_PHOTO };
   const [isThere] = await exec('Files', 'have', [[photo]]);
   return isThere ? undefined : { text: STRINGS.PHOTO_GONE };
 }

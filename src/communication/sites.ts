@@ -4,7 +4,7 @@ import { getPMO } from '../core/session/session.ts';
 import { Stored } from '../core/store/stored.ts';
 import { canBeChosen, list, named, record } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { readAsSent } from '../sync/engine/meant.ts';
+import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 
 export type TenantSite = ReturnType<typeof decodeSite>;
@@ -28,7 +28,7 @@ export async function loadKelmira(run: Run): Promise<void> {
   run.progress('Loading Kelmira Data');
   const { key } = tenantSites;
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetKelmiraData' }, 'OBMBPM');
-  const sent = await readAsSent(run, { key, request, subject: 'Kelmira.' });
+  const sent = await readRawList(run, { key, request, subject: 'Kelmira.' });
   if (sent) await run.store([[key, sent.text]]);
 }
 

@@ -45,7 +45,7 @@ export interface DataStorage {
   /** Done once the system has cleared what was kept, before this run or while it lasts. */
   whenCleared(): Promise<void>;
   /**
-   * Where a transaction finds no room, `makeWay` is asked for some, and the transaction begins anew; it
+   * Where a transaction finds no room, `evictCopies` is asked for some, and the transaction begins anew; it
    * fails once that answers false: there is nothing left that could go.
    */
   onFull(makeWay: () => Promise<boolean>): void;

@@ -13,7 +13,7 @@ import {
   findEquipment,
   getEquipmentById,
   renewEquipment,
-  rest,
+  rebaser,
 } from './loaders.ts';
 import {
   allEquipment,
@@ -22,8 +22,8 @@ import {
   equipmentIn,
   equipmentKey,
 } from './repository.ts';
-import { registerRest } from '../core/queue/sending/rest.ts';
-registerRest('equipment', async () => rest);
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
+registerRebaser('equipment', async () => rebaser);
 
 const PUMP = {
   id: '71',

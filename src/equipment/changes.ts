@@ -3,16 +3,16 @@ import { makeCall } from '../core/queue/queue.ts';
 import {
   getPropsReq,
   type ChangeParameters,
-  type InWords,
+  type FormValues,
   type QueuedWrite,
-  type Told,
+  type TouchedParts,
 } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
-import { remove, type Steps } from '../core/store/store.ts';
+import { remove, type StoreOps } from '../core/store/store.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate } from '../core/text/dates.ts';
 import type { New } from '../records/new-record.ts';
-import { equipmentReference, lastingId, refer } from '../records/reference.ts';
+import { equipmentReference, lastingId, referenceParameters } from '../records/reference.ts';
 import { save, type Write } from '../records/save.ts';
 import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
@@ -23,11 +23,16 @@ function write(
   subTT: string,
   equipment: Equipment,
   parameters: ChangeParameters,
-  tells: Told,
-  entered: InWords = [],
+  tells: TouchedParts,
+  entered: FormValues = [],
 ): QueuedWrite {
   return getPropsReq(
-    { ...parameters, subTT, tz: Date.now(), ...refer(equipmentReference(equipment.id)) },
+    {
+      ...parameters,
+      subTT,
+      tz: Date.now(),
+      ...referenceParameters(equipmentReference(equipment.id)),
+    },
     {
       module_name: 'pms',
       about: equipmentKey(equipment.id),
@@ -53,8 +58,8 @@ export function addEquipment(id: string, entered: Equipment): New<Equipment> {
 export async function saveEquipment(
   shown: Equipment,
   change: (stored: Equipment) => Equipment,
-  entered: InWords,
-  alongside: Steps,
+  entered: FormValues,
+  alongside: StoreOps,
 ): Promise<void> {
   await save(allEquipment, shown, { ...telling(change(shown)), entered, change }, alongside);
 }

@@ -3,8 +3,8 @@
  * found. The fields named here are clean; all others stay on the record as the server sent them.
  */
 import { sayPlace } from '../buildings/place.ts';
-import { flag, id, list, over, record, text, texts, type Fields } from '../core/text/decode.ts';
-import { mappingIn } from '../records/reference.ts';
+import { flag, id, list, overlay, record, text, texts, type Fields } from '../core/text/decode.ts';
+import { placeholderIn } from '../records/reference.ts';
 import { decodeSection } from './fields/layout.ts';
 
 export type EquipmentRow = ReturnType<typeof decodeRow>;
@@ -16,7 +16,7 @@ export function decodeRow(value: unknown) {
     /** The server's id, or a placeholder until it has given one. */
     serviceRequestId: id(fields['serviceRequestId']),
     /** The placeholder under which a phone created it, '' for others. */
-    externalMapping: mappingIn(fields),
+    externalMapping: placeholderIn(fields),
     /** The server gives it no change code. */
     fcode: '',
     ...texts(fields, 'name', 'status', 'categoryId', 'categoryName', 'make', 'model', 'assetTag'),
@@ -32,11 +32,11 @@ export function decodeEquipment(value: unknown) {
   const location = record(fields['location']);
   const details = record(fields['details']);
   const measurements = record(fields['measurements']);
-  return over(fields, {
+  return overlay(fields, {
     id: equipmentId,
     /** The same: photos and the road of all changes know a record by this name. */
     serviceRequestId: equipmentId,
-    externalMapping: mappingIn(fields),
+    externalMapping: placeholderIn(fields),
     numberedAs: 'equipment ',
     fcode: '',
     buildingId: id(location['buildingId']),
@@ -54,24 +54,24 @@ export function decodeEquipment(value: unknown) {
     isDefaultLayout: flag(fields['isDefaultLayout'] ?? true),
     layoutId: id(fields['layoutId']),
     layoutSections: list(fields['layoutSections'], decodeSection),
-    location: over(location, {
+    location: overlay(location, {
       buildingId: id(location['buildingId']),
       /** Crosswise to their names: this is the floor's id, and `floorId` that of the suite. */
       locationId: node(location['locationId']),
       floorId: node(location['floorId']),
       ...texts(location, 'building', 'floor', 'suite', 'location'),
     }),
-    details: over(details, {
+    details: overlay(details, {
       ...texts(details, ...DETAILS),
       vendorId: node(details['vendorId']),
       vendorName: text(details['vendorName']),
       notes: text(details['notes']),
     }),
-    measurements: over(measurements, texts(measurements, ...MEASUREMENTS)),
+    measurements: overlay(measurements, texts(measurements, ...MEASUREMENTS)),
     qrCodes: list(fields['qrCodes'], decodeCode),
     closedTasks: {
       data: list(record(fields['closedTasks'])['data'], (task) =>
-        over(record(task), texts(record(task), 'taskId', 'taskName', 'assignTo')),
+        overlay(record(task), texts(record(task), 'taskId', 'taskName', 'assignTo')),
       ),
     },
     documents: list(fields['documents'], record),
@@ -95,7 +95,7 @@ const node = (value: unknown) => (id(value) === '0' ? '' : id(value));
 
 function decodeCode(value: unknown) {
   const fields = record(value);
-  return over(fields as Fields, {
+  return overlay(fields as Fields, {
     /** What a scan reads. */
     externalKey: text(fields['externalKey']),
     ...texts(fields, 'createdBy', 'dateCreated'),

@@ -2,7 +2,7 @@
  * A machine comes with all of its building, and that comes seldom. So one that was changed here is read
  * by itself once its changes have arrived: with its photos, and under the number that it has now.
  */
-import { onQueue } from '../core/queue/news.ts';
+import { onQueue } from '../core/queue/events.ts';
 
 export function followChanges(): void {
   const changed = new Set<string>();

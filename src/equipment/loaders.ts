@@ -6,11 +6,11 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { renewing } from '../records/cache/single-record.ts';
-import { restOf } from '../records/rest.ts';
-import { equipmentReference, isPlaceholder, refer } from '../records/reference.ts';
+import { rebaserOf } from '../records/rebaser.ts';
+import { equipmentReference, isPlaceholder, referenceParameters } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { isMeant, readAsSent, rowsIn } from '../sync/engine/meant.ts';
+import { shouldStoreList, readRawList, rowsIn } from '../sync/engine/empty-lists.ts';
 import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
@@ -36,7 +36,7 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   const { rows, keep, keepList } = equipmentIn(buildingId);
   const hasRows = async () => (await rows.ids()).length > 0;
   const sent = { rows: value.rows, sign: '' };
-  if (!(await isMeant(run, sent, { hasRows, unsigned: rows.key }))) return;
+  if (!(await shouldStoreList(run, sent, { hasRows, unsigned: rows.key }))) return;
   const records = value.rows ?? [];
   const found: EquipmentRow[] = [];
   for (let from = 0; from < records.length; from += PART) {
@@ -133,12 +133,12 @@ export const askAbout = (id: string, subTT: string): RequestProps =>
   equipmentRequest({
     subTT,
     ...(isPlaceholder(id) && { extMappings: 1 }),
-    ...refer(equipmentReference(id)),
+    ...referenceParameters(equipmentReference(id)),
   });
 
 export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
 
-export const rest = restOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
+export const rebaser = rebaserOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
   list(equipmentData, decodeEquipment),
 );
 
@@ -171,6 +171,6 @@ export async function loadUDFLayout(run: Run): Promise<void> {
   const request = equipmentRequest({ subTT: 'GetPageLayoutList' });
   const { key } = layouts;
   const subject = 'User Defined Fields.';
-  const sent = await readAsSent(run, { key, request, subject, rowsIn: 'layoutData' });
+  const sent = await readRawList(run, { key, request, subject, rowsIn: 'layoutData' });
   if (sent) await run.store([[key, sent.text]]);
 }

@@ -6,7 +6,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { commit } from '../core/store/store.ts';
 import { record, type Fields } from '../core/text/decode.ts';
 import { transition } from '../kit/pages.ts';
-import type { MachineOfBuilding } from '../records/ways.ts';
+import type { MachineOfBuilding } from '../records/module-links.ts';
 import { decodeEquipment } from './equipment.ts';
 import { downloadEquipment } from './loaders.ts';
 import { allEquipment, equipmentIn } from './repository.ts';

@@ -1,9 +1,9 @@
 /** Makes equipment known to the rest of the client, and the codes on machines and doors. */
 import { registerBelongings } from '../buildings/loaders.ts';
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerScreen } from '../records/screens.ts';
-import { offerWays } from '../records/ways.ts';
+import { offerModuleLinks } from '../records/module-links.ts';
 import { registerData } from '../sync/modules.ts';
 import { followChanges } from './follow-changes.ts';
 
@@ -22,14 +22,14 @@ export function registerEquipment(): void {
     pageLocationRecord: () => import('./doors/location-record-page.ts'),
     pageAddQRtoLocation: () => import('./doors/add-qr-to-location-page.ts'),
   });
-  offerWays({
+  offerModuleLinks({
     equipment: async (machine, summary) =>
       (await import('./open.ts')).openEquipment(machine, summary),
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
   followChanges();
   registerScreen('eqRecord', async (id) => (await repository()).equipmentKey(id));
-  registerRest('equipment', async () => (await loaders()).rest);
+  registerRebaser('equipment', async () => (await loaders()).rebaser);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({
     loaders: {

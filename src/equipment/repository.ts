@@ -24,7 +24,7 @@ const KIND = {
   placeholderAs: 'equip_id_externalKey',
   reference: ({ id }: Equipment) => equipmentReference(id),
   called: ({ name }: Equipment) => name,
-  whole: { submitEquip: toParameters },
+  fullParameters: { submitEquip: toParameters },
 };
 
 type BuildingRows = ReturnType<typeof createRows>;

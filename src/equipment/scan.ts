@@ -11,7 +11,7 @@ import { getIsOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
@@ -35,7 +35,7 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
     if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
     if (known) return open(known, signal);
     // The list of codes is behind: from now on this one is free.
-    await ifRoom(commit([equipmentCodes.remove(code)]));
+    await tryStore(commit([equipmentCodes.remove(code)]));
   } else if (door) {
     if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
     if (!signal.aborted) await transition('pageLocationRecord', door);

@@ -8,12 +8,12 @@ import { live } from 'lit-html/directives/live.js';
 import { withoutMarkup } from '../core/text/markup.ts';
 import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { choice } from '../kit/controls/choice.ts';
-import { tell } from '../kit/controls/fault.ts';
+import { showFault } from '../kit/controls/fault.ts';
 import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
 import type { Draft } from '../kit/drafts.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
-import { marked } from '../kit/views/marked.ts';
+import { formattedText } from '../kit/views/formatted-text.ts';
 import './answers.css';
 import {
   answersTo,
@@ -150,10 +150,10 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
 export function captionOf({ field, label, note, isRequired }: Question): Captioned {
   return {
     id: field,
-    label: marked(label),
+    label: formattedText(label),
     isQuestion: true,
     isRequired,
-    note: note && marked(note),
+    note: note && formattedText(note),
   };
 }
 
@@ -176,7 +176,7 @@ function choicesOf(question: Question, answer: Answer, enter: (answer: Answer) =
             ?required=${kind === 'radio' && question.isRequired}
             .checked=${live(answer.includes(id))}
           />
-          ${marked(name)}
+          ${formattedText(name)}
         </label>`,
     )}
   </fieldset>`;
@@ -187,8 +187,8 @@ export function answersInWords(questions: readonly Question[]): TemplateResult {
   return html`<dl class="facts asked answers">
     ${shown.map((question) =>
       question.kind === 'caption'
-        ? html`<div><dt>${marked(question.label)}</dt></div>`
-        : fact(marked(question.label), sayAnswer(question) || '—'),
+        ? html`<div><dt>${formattedText(question.label)}</dt></div>`
+        : fact(formattedText(question.label), sayAnswer(question) || '—'),
     )}
   </dl>`;
 }
@@ -200,6 +200,6 @@ export async function takeAnswers(
 ): Promise<Answers | undefined> {
   const fault = faultAmong(questions, entered);
   if (!fault) return answersTo(questions, entered);
-  await tell(fault);
+  await showFault(fault);
   return undefined;
 }

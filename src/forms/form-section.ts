@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
-import type { Editor, Scene } from '../records/editor/section.ts';
+import type { Editor, SectionProps } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { draftFields, answersInWords, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
@@ -18,11 +18,11 @@ interface Asked<T extends Editable, K> {
   /** Tells the drafts of a record's sections apart. */
   readonly name: string;
   /** Without any the section isn't there. */
-  readonly questions: (scene: Scene<T, K>) => readonly Question[];
+  readonly questions: (scene: SectionProps<T, K>) => readonly Question[];
   /** Closed at first, unless something in it isn't saved. */
   readonly startsClosed?: boolean;
   /** Others read the answers. */
-  readonly mayAnswer: (scene: Scene<T, K>) => boolean;
+  readonly mayAnswer: (scene: SectionProps<T, K>) => boolean;
   readonly write: (record: T, answers: Answers) => Write<T>;
 }
 
@@ -34,7 +34,7 @@ export function formSection<T extends Editable, K>(
     const entered = await draft<Answers>(`${draftKey}_${name}`, {}, signal);
     const startsOpen = !startsClosed || entered.isUnsaved;
 
-    async function saveAnswers(scene: Scene<T, K>): Promise<void> {
+    async function saveAnswers(scene: SectionProps<T, K>): Promise<void> {
       const take = async (taken: Answers) => {
         const answers = await takeAnswers(questions(scene), taken);
         return answers && write(scene.record, answers);
@@ -42,7 +42,7 @@ export function formSection<T extends Editable, K>(
       await saveTyped(ids.fields, entered, take, `${heading} saved`);
     }
 
-    return (scene: Scene<T, K>) => {
+    return (scene: SectionProps<T, K>) => {
       const asked = questions(scene);
       if (asked.length === 0) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>

@@ -2,7 +2,7 @@
  * A question as the user meets it, whatever kind of form it stands in. Each kind turns its own
  * questions into these; the view, the checks and the draft know no others.
  */
-import type { InWords } from '../core/queue/write.ts';
+import type { FormValues } from '../core/queue/write.ts';
 import { integer, type Named } from '../core/text/decode.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
@@ -119,7 +119,7 @@ export function faultAmong(questions: readonly Question[], answers: Answers): Fa
 }
 
 /** All that is answered, in words. */
-export function sayAnswers(questions: readonly Question[], answers: Answers): InWords {
+export function sayAnswers(questions: readonly Question[], answers: Answers): FormValues {
   return questions
     .flatMap((question) => [question, ...openedBy(question, answers[question.id])])
     .filter(({ id }) => !isEmpty(answers[id] ?? []))

@@ -3,7 +3,7 @@
  * keeps. The fields named here are clean; all others that the server sent stay on the record as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, id, integer, list, over, record, text, texts } from '../core/text/decode.ts';
+import { flag, id, integer, list, overlay, record, text, texts } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { decodeIdentity } from '../records/reference.ts';
 
@@ -34,7 +34,7 @@ export function decodeImpairment(value: unknown) {
   const fields = record(value);
   const row = decodeRow(fields);
   const linkedTaskId = id(fields['linkedTaskId']);
-  return over(fields, {
+  return overlay(fields, {
     ...row,
     /** Names it in its changes; `serviceRequestId` names it everywhere else. */
     id: id(fields['id']) || row.serviceRequestId,

@@ -9,7 +9,7 @@ import { tap } from '../kit/controls/binding.ts';
 import { protectOnlineLink } from '../kit/controls/online-links.ts';
 import { row } from '../kit/views/rows.ts';
 import { isOpenable, open } from '../records/modules.ts';
-import { wayTo, type PickedTask } from '../records/ways.ts';
+import { moduleLink, type PickedTask } from '../records/module-links.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 
 interface Linked {
@@ -24,7 +24,7 @@ interface Linked {
 }
 
 export function linkedTask({ suffix, buildingId, task, mayChange, link, delink }: Linked) {
-  const pick = wayTo('pickTask');
+  const pick = moduleLink('pickTask');
   async function choose(): Promise<void> {
     const picked = await pick?.(buildingId);
     if (picked) await link(picked);

@@ -1,19 +1,19 @@
 /** Brings impairments to the device, always all of them, and their types with those who have to be told. */
-import type { Rest } from '../core/queue/sending/rest.ts';
+import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
-import { restOf } from '../records/rest.ts';
+import { rebaserOf } from '../records/rebaser.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
-import { readAsSent } from '../sync/engine/meant.ts';
+import { readRawList } from '../sync/engine/empty-lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
 import { isWhole } from './types.ts';
-import { mergeExtension } from './whole.ts';
+import { mergeExtension } from './full-parameters.ts';
 
 const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
 
@@ -29,8 +29,8 @@ const ALL: ListSource<RowWithRecord<ImpairmentRow>> = {
 export const loadImpairments = (run: Run) => loadList(run, ALL);
 
 /** The server gives none by itself. */
-export const rest: Rest = {
-  ...restOf(impairments, getImpairments, ({ impairmentData }) =>
+export const rebaser: Rebaser = {
+  ...rebaserOf(impairments, getImpairments, ({ impairmentData }) =>
     list(impairmentData, decodeImpairment),
   ),
   merge: mergeExtension,
@@ -41,7 +41,7 @@ export async function loadImpairmentTypes(run: Run): Promise<void> {
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'getImpairmentTypes' });
   const { key } = impairmentTypes;
   const rowsIn = 'impairmentTypeData';
-  const sent = await readAsSent(run, { key, request, subject: 'Impairment Types.', rowsIn });
+  const sent = await readRawList(run, { key, request, subject: 'Impairment Types.', rowsIn });
   if (!sent) return;
   const fresh = record(decodeJSON(sent.text));
   const hasCome = (name: string) => list(fresh[name], () => true).length > 0;

@@ -1,14 +1,14 @@
 /** Makes impairments known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
-import { followSent } from '../sync/engine/fresh.ts';
+import { invalidateAfterSend } from '../sync/engine/fresh.ts';
 import type { ImpairmentRow } from './impairment.ts';
-import { loadImpairments, loadImpairmentTypes, rest } from './loaders.ts';
+import { loadImpairments, loadImpairmentTypes, rebaser } from './loaders.ts';
 import { impairments, impairmentsList } from './repository.ts';
 import { impairmentsTile } from './tile.ts';
 
@@ -19,8 +19,8 @@ export function registerImpairments(): void {
     pageImpairmentEdit: () => import('./editor/impairment-edit-page.ts'),
   });
   registerScreen('imp', impairments.key);
-  registerRest('impairment', async () => rest);
-  followSent(impairments.key, () => impairmentsList.key);
+  registerRebaser('impairment', async () => rebaser);
+  invalidateAfterSend(impairments.key, () => impairmentsList.key);
   registerModule({
     tile: impairmentsTile,
     summary: tileSummary(impairmentsList, (all) => sayAssigned(all.filter(isMine))),

@@ -1,13 +1,13 @@
 /** The impairments on the device, and what is known of their types. Nothing else writes them. */
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { id, record } from '../core/text/decode.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
-import { WHOLE } from './whole.ts';
+import { FULL_PARAMETERS } from './full-parameters.ts';
 
 /** All that the user may see, whatever their status. */
 export const impairmentsList = storedList({
@@ -27,8 +27,8 @@ export const impairments = createRecordCache({
   isSiteSentOnce: true,
   placeholderAs: 'impId_externalKey',
   called: ({ impairedSystem }) => impairedSystem,
-  whole: WHOLE,
-  isOnce: () => true,
+  fullParameters: FULL_PARAMETERS,
+  mustNotRepeat: () => true,
   reference: (impairment: Impairment) => ({
     name: 'impId',
     objectType: 'IMPAIRMENT',
@@ -49,5 +49,5 @@ const lastType = new Stored<string>(() => `lastImpairmentType${getPMO().id}`, id
 export const getLastImpairmentType = () => lastType.read();
 
 export async function setLastImpairmentType(typeId: string): Promise<void> {
-  if (typeId !== (await lastType.read())) await ifRoom(lastType.write(typeId));
+  if (typeId !== (await lastType.read())) await tryStore(lastType.write(typeId));
 }

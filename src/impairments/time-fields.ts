@@ -6,7 +6,7 @@ import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { duration } from '../kit/controls/duration.ts';
-import { tell } from '../kit/controls/fault.ts';
+import { showFault } from '../kit/controls/fault.ts';
 import { localText, momentIn } from '../kit/controls/moments.ts';
 
 interface Field extends Captioned {
@@ -30,7 +30,7 @@ function leave({ id, value, faultIn, refuse }: Field): void {
   const fault = isJudged ? faultIn(value) : undefined;
   if (!fault) return;
   refuse();
-  refusal = tell({ text: fault, field: id }).finally(() => (refusal = undefined));
+  refusal = showFault({ text: fault, field: id }).finally(() => (refusal = undefined));
 }
 
 /** Leaves the field that the user is in; false when its value was refused, which they were told. */

@@ -2,7 +2,7 @@
  * What has happened in a building, with all who were involved, and the short row of it that the list
  * keeps. The fields named here are clean; all others that the server sent stay on the record as they came.
  */
-import { flag, id, list, named, over, record, text, texts } from '../core/text/decode.ts';
+import { flag, id, list, named, overlay, record, text, texts } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
@@ -27,7 +27,7 @@ export function decodeRow(value: unknown) {
 
 export function decodeIncident(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     ...decodeRow(fields),
     ...contactIn(fields),
     ...texts(

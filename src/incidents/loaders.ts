@@ -3,14 +3,14 @@ import { buildingIds } from '../buildings/loaders.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
-import { restOfRequests } from '../records/rest.ts';
+import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';
 import { allIncidents, incidents } from './repository.ts';
-import { mergeDetails } from './whole.ts';
+import { mergeDetails } from './full-parameters.ts';
 
 const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
 
@@ -34,10 +34,10 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
   await startRun('reload', loadIncidents, { signal, watcher });
 }
 
-export const rest = {
-  ...restOfRequests(incidents, INCIDENTS),
+export const rebaser = {
+  ...serviceRequestRebaser(incidents, INCIDENTS),
   merge: mergeDetails,
-  hints: ['type'],
+  compareOnly: ['type'],
 };
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(

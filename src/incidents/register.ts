@@ -1,12 +1,12 @@
 /** Makes incidents known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { tileSummary } from '../records/tile-summary.ts';
 import type { IncidentRow } from './incident.ts';
-import { findIncident, loadIncidents, renewIncident, rest } from './loaders.ts';
+import { findIncident, loadIncidents, renewIncident, rebaser } from './loaders.ts';
 import { allIncidents, incidents } from './repository.ts';
 import { incidentsTile } from './tile.ts';
 
@@ -20,7 +20,7 @@ export function registerIncidents(): void {
     pageItems: () => import('./entries/items-page.ts'),
   });
   registerScreen('inc', incidents.key);
-  registerRest('inc', async () => rest);
+  registerRebaser('inc', async () => rebaser);
   registerModule({
     tile: incidentsTile,
     summary: tileSummary(allIncidents, sayHowMany),

@@ -7,7 +7,7 @@ import { storedList } from '../records/cache/stored-list.ts';
 import { AUTOS, ITEMS, PERSONS } from './entries/kinds.ts';
 import { withPlaceholders } from './entries/lasting.ts';
 import { decodeIncident, decodeRow, type Incident } from './incident.ts';
-import { WHOLE } from './whole.ts';
+import { FULL_PARAMETERS } from './full-parameters.ts';
 
 /** Those of all the user's buildings. */
 export const allIncidents = storedList({
@@ -32,5 +32,5 @@ export const incidents = createRecordCache({
     autos: withPlaceholders(AUTOS, fresh.autos, before.autos),
     items: withPlaceholders(ITEMS, fresh.items, before.items),
   }),
-  whole: WHOLE,
+  fullParameters: FULL_PARAMETERS,
 });

@@ -4,7 +4,7 @@
  * it. The fields named here are clean; all others that the server sent stay as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, id, integer, list, over, record, texts } from '../core/text/decode.ts';
+import { flag, id, integer, list, overlay, record, texts } from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -44,7 +44,7 @@ export const toTask = (inspection: Inspection): RecordAsTask => ({
 
 export function decodeInspection(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     ...decodeRow(fields),
     ...contactIn(fields),
     ...texts(
@@ -72,7 +72,7 @@ export function decodeInspection(value: unknown) {
 /** How far a section is, and what it is called. */
 export function decodeSection(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     sectionId: id(fields['sectionId']),
     parentSectionId: id(fields['parentSectionId']),
     /** The names of the section and of what is above it: a suite on its floor. */
@@ -88,7 +88,7 @@ export function decodeSection(value: unknown) {
 /** Each section has a copy of the template's questions, keys included: what is answered there goes by its id. */
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     sectionQuestions: list(fields['sectionQuestions'], (sent) => withoutKeys(decodeQuestion(sent))),
   });
 }
@@ -123,6 +123,10 @@ export const sayOver = ({ status }: Inspection) =>
   `This inspection is ${status.toLowerCase()} already.`;
 
 /** Made here for somebody else, or with sections that only the server makes: it comes back from there. */
-export function isOnlyQueued({ serviceRequestId, isDynamicInspection, assignedTo }: Inspection) {
+export function isCreatedByServer({
+  serviceRequestId,
+  isDynamicInspection,
+  assignedTo,
+}: Inspection) {
   return isPlaceholder(serviceRequestId) && (isDynamicInspection || assignedTo !== getPMO().lprty);
 }

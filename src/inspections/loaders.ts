@@ -7,7 +7,7 @@ import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import type { Group } from '../core/reads/reads.ts';
-import { getCodes } from '../core/store/codes.ts';
+import { getChangeCodes } from '../core/store/change-codes.ts';
 import { flag, isList, list, record } from '../core/text/decode.ts';
 import {
   readRecord,
@@ -16,7 +16,7 @@ import {
   type ReadOne,
 } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
-import { refer, serviceRequest } from '../records/reference.ts';
+import { referenceParameters, serviceRequest } from '../records/reference.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import {
   loadChanged,
@@ -28,7 +28,7 @@ import {
   type RecordSource,
   type Row,
 } from '../sync/engine/lists.ts';
-import { rowsIn } from '../sync/engine/meant.ts';
+import { rowsIn } from '../sync/engine/empty-lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { sectionArrived, whileArriving } from './arriving.ts';
@@ -69,7 +69,7 @@ async function loadSection(
   const request = getReadReq({
     ...READ,
     subTT: 'GetSectionQuestions',
-    ...refer(serviceRequest(inspectionId)),
+    ...referenceParameters(serviceRequest(inspectionId)),
     qsid: sectionId,
   });
   const { text, value } = await run.read(
@@ -89,7 +89,7 @@ async function loadSection(
 }
 
 async function areStored(sections: readonly Part[]): Promise<boolean> {
-  const codes = await getCodes(sections.map(({ id }) => inspections.key(id)));
+  const codes = await getChangeCodes(sections.map(({ id }) => inspections.key(id)));
   return sections.every(({ code }, index) => code === '' || code === codes[index]);
 }
 

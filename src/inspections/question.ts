@@ -2,7 +2,7 @@
  * A question of an inspection: one of those that issues and incidents have too, with photos, work that
  * comes of its answer, and choices that ask for more. All that the server sent beside stays on it.
  */
-import { flag, id, list, over, record, texts } from '../core/text/decode.ts';
+import { flag, id, list, overlay, record, texts } from '../core/text/decode.ts';
 import { decodeOption, decodeQuestion as decodeCustom } from '../forms/custom-questions.ts';
 
 export type InspectionQuestion = ReturnType<typeof decodeQuestion>;
@@ -11,7 +11,7 @@ export type LinkedTask = ReturnType<typeof decodeLinked>;
 
 export function decodeQuestion(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     ...decodeCustom(fields),
     /** Photos are attached to the answer, and work that comes of it names it. */
     answerId: id(fields['answerId']),
@@ -36,7 +36,7 @@ export function decodeQuestion(value: unknown) {
 
 function decodeChoice(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     ...decodeOption(fields),
     /** The question doesn't apply. */
     allowNA: flag(fields['allowNA']),
@@ -54,7 +54,7 @@ function decodeChoice(value: unknown) {
 /** A work order or a PM task that came of an inspection; a placeholder is its id while it waits to be sent. */
 export function decodeLinked(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     serviceRequestId: id(fields['serviceRequestId']),
     ...texts(fields, 'status', 'assignedTo', 'categoryIssue'),
   });

@@ -1,5 +1,5 @@
 /** Makes inspections known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
@@ -11,7 +11,7 @@ import {
   renewMyInspections,
   updateSingleInspection,
 } from './loaders.ts';
-import { followNew } from './follow-new.ts';
+import { refreshAfterCreate } from './refresh-after-create.ts';
 import { inspections, myInspections } from './repository.ts';
 import { loadInspectionTemplates } from './templates.ts';
 import { inspectionsTile } from './tile.ts';
@@ -25,8 +25,8 @@ export function registerInspections(): void {
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
   registerScreen('insp', inspections.key);
-  registerRest('insp', async () => (await import('./answering/passing.ts')).rest);
-  followNew();
+  registerRebaser('insp', async () => (await import('./answering/passing.ts')).rebaser);
+  refreshAfterCreate();
   registerModule({
     tile: inspectionsTile,
     summary: tileSummary(myInspections, sayAssigned),

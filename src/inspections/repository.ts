@@ -18,16 +18,16 @@ import {
   decodeInspection,
   decodeRow,
   decodeSectionQuestions,
-  isOnlyQueued,
+  isCreatedByServer,
   isOpen,
   type Inspection,
 } from './inspection.ts';
-import { withKeys } from './keys.ts';
+import { withClientKeys } from './client-keys.ts';
 import type { InspectionQuestion } from './question.ts';
 
 const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
 
-const isListed = (inspection: Inspection) => isOpen(inspection) && !isOnlyQueued(inspection);
+const isListed = (inspection: Inspection) => isOpen(inspection) && !isCreatedByServer(inspection);
 
 /** The user's own. */
 export const myInspections = storedList({
@@ -64,7 +64,7 @@ export const inspections = createRecordCache({
   bucket: () => 'inspections',
   creationReq: getPropsReqPM,
   called: ({ inspectionTitle }) => inspectionTitle,
-  inherit: withKeys,
+  inherit: withClientKeys,
 });
 
 /** By the inspection's id and the section's. */

@@ -1,6 +1,6 @@
 /** Which dynamic inspections the user has started on this phone: they go on with those. */
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { flag, id, list, record } from '../core/text/decode.ts';
 import { lastingId, type Identified } from '../records/reference.ts';
@@ -27,5 +27,5 @@ export async function isStarted(inspection: Identified): Promise<boolean> {
 export async function start(inspection: Identified): Promise<void> {
   if (await isStarted(inspection)) return;
   const entry = { inspId: lastingId(inspection), started: true };
-  await ifRoom(started.update(({ data }) => ({ data: [...data, entry] })));
+  await tryStore(started.update(({ data }) => ({ data: [...data, entry] })));
 }

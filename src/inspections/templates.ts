@@ -6,7 +6,7 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV, keysUnder } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { flag, id, isList, list, over, record, text } from '../core/text/decode.ts';
+import { flag, id, isList, list, overlay, record, text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { keptList, type KeptSource } from '../sync/engine/kept-list.ts';
 import { loadList, type Row } from '../sync/engine/lists.ts';
@@ -85,7 +85,7 @@ export async function readTemplate(templateId: string): Promise<Template | undef
 
 function decodeTemplate(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     templateId: id(fields['templateId']),
     isTenantInspection: flag(fields['isTenantInspection']),
     headerQuestions: list(fields['headerQuestions'], decodeQuestion),

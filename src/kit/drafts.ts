@@ -3,8 +3,8 @@
  * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
  */
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
-import { commit, delKV, getKV, setKV, type Step, type Steps } from '../core/store/store.ts';
+import { tryStore } from '../core/store/try-store.ts';
+import { commit, delKV, getKV, setKV, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -35,7 +35,7 @@ export async function restoreDrafts(): Promise<void> {
 
 async function keep(key: string, text: string): Promise<void> {
   unkept.set(key, text);
-  if ((await ifRoom(setKV(key, text))) && unkept.get(key) === text) forget(key);
+  if ((await tryStore(setKV(key, text))) && unkept.get(key) === text) forget(key);
 }
 
 function forget(key: string): void {
@@ -85,7 +85,7 @@ export async function discardDraft(key: string): Promise<void> {
  */
 export async function saveOnce(
   drafts: readonly Pick<Draft<object>, 'removal' | 'removalOnce'>[],
-  work: (removal: Steps) => Promise<unknown>,
+  work: (removal: StoreOps) => Promise<unknown>,
 ): Promise<boolean> {
   try {
     await work(drafts.map(({ removalOnce }) => removalOnce));
@@ -147,7 +147,7 @@ export class Draft<T extends object> {
   }
 
   /** The same, kept at once and in one transaction with the steps; fails when the device has no room. */
-  async keepWith(steps: Steps, fields: Partial<T>): Promise<void> {
+  async keepWith(steps: StoreOps, fields: Partial<T>): Promise<void> {
     const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
     await commit([[this.#key, text], ...steps]);
     forget(this.#key);
@@ -170,12 +170,12 @@ export class Draft<T extends object> {
   }
 
   /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
-  get removal(): Step {
+  get removal(): StoreOp {
     return [this.#key, () => undefined];
   }
 
   /** The same, but it fails when another window has saved the draft, or given it up. */
-  get removalOnce(): Step {
+  get removalOnce(): StoreOp {
     const isKept = this.isUnsaved && this.#timer === undefined && !unkept.has(this.#key);
     const removeOnce = (kept: string | undefined) => {
       if (isKept && kept === undefined) throw new EndedElsewhere();
@@ -185,7 +185,7 @@ export class Draft<T extends object> {
   }
 
   /** Saves what was `taken` of it, as `saveOnce` does. */
-  async save(taken: T, work: (removal: Step) => Promise<unknown>): Promise<boolean> {
+  async save(taken: T, work: (removal: StoreOp) => Promise<unknown>): Promise<boolean> {
     if (!(await saveOnce([this], ([removal]) => work(removal!)))) return false;
     await this.discard(taken);
     return true;

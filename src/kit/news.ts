@@ -31,7 +31,7 @@ export function sayAloud(text: string): void {
 }
 
 /** Says it no longer: the one whom it was for has gone, or had time enough to read it. */
-export function hush(): void {
+export function clearMessage(): void {
   said = undefined;
   draw();
 }
@@ -40,7 +40,7 @@ function bring(news: Said): void {
   said = news;
   draw();
   clearTimeout(timer);
-  timer = setTimeout(hush, READ);
+  timer = setTimeout(clearMessage, READ);
 }
 
 /** Says what the user waits for until it is there. */

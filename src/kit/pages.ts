@@ -16,7 +16,7 @@
  */
 import { Listeners } from '../core/listeners.ts';
 import { exec } from '../device/bridge.ts';
-import { allIsHere } from './behind.ts';
+import { lazyModulesLoaded } from './lazy-modules.ts';
 import { bindEvent } from './controls/binding.ts';
 import { attempt } from './failures.ts';
 import { pageRoom } from './frame.ts';
@@ -166,17 +166,17 @@ export function turn(): void {
  * the user moves elsewhere meanwhile, that holds.
  */
 export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
-  return stepTo([id, args] as unknown as Stop);
+  return pushPage([id, args] as unknown as Stop);
 }
 
 /** The same for a page that was chosen elsewhere. */
-export function stepTo(stop: Stop): Promise<boolean> {
+export function pushPage(stop: Stop): Promise<boolean> {
   const next = onTrail(stop);
   return step((now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
 }
 
 /** The same in the place of the page on screen, which is dropped. */
-export function turnTo<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
+export function replacePage<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
   const left = trail.at(-1);
   const next = { id, args };
   return step((now) => [...now.filter((stop) => stop !== left), next]);
@@ -318,7 +318,7 @@ async function fetchModule(id: PageId): Promise<AnyModule> {
     throw error;
   };
   const isFirst = trail.length === 0 && known.has(id);
-  if (!isFirst) await allIsHere().catch(fail);
+  if (!isFirst) await lazyModulesLoaded().catch(fail);
   const load = known.get(id);
   if (!load) throw new Error(`No page is registered as ${id}.`);
   const module = await load().catch(fail);

@@ -5,7 +5,7 @@ import type { QueuedWrite } from '../core/queue/write.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { messageOf } from '../core/requests/reply.ts';
 import { judge } from '../core/requests/verdict.ts';
-import { NAMED, nameOfChange, WORDLESS } from '../core/strings/changes.ts';
+import { NAMED, nameOfChange, WITHOUT_USER_TEXT } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
 interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
@@ -17,7 +17,7 @@ export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string
   if (!call) return 'A change';
   const { comment, histnote, submitted } = call.parameters;
   const [[, name] = []] = (NAMED.includes(fsbmt) && call.entered) || [];
-  const words = name ?? (WORDLESS.includes(fsbmt) ? '' : comment || histnote);
+  const words = name ?? (WITHOUT_USER_TEXT.includes(fsbmt) ? '' : comment || histnote);
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const called = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
   const what = String(submitted) === '1' ? 'Submitted hours' : called;
@@ -37,7 +37,7 @@ export function sayReason({ serverResponse = '', status }: Partial<RefusedCallIn
   const words = messageOf(serverResponse);
   if (words || status === undefined) return words;
   if (status === 0) return STRINGS.NEVER_ANSWERED;
-  const isTooLarge = judge(new RequestFailure('refused', status)) === 'no';
+  const isTooLarge = judge(new RequestFailure('refused', status)) === 'rejected';
   return isTooLarge ? STRINGS.LIMIT_LOW : `${STRINGS.SERVER_ERROR}${status}`;
 }
 

@@ -12,7 +12,7 @@ import {
   onTransition,
   pagesBelow,
   transition,
-  turnTo,
+  replacePage,
   type PageId,
   type Pages,
 } from './pages.ts';
@@ -53,7 +53,7 @@ async function open({ page }: Tab): Promise<boolean> {
   if (!(await mayGoElsewhere())) return false;
   if (pagesBelow().includes(page)) return backTo(page);
   const isOnTab = tabs.slice(1).some((tab) => tab.page === currentPage());
-  return isOnTab && page !== currentPage() ? turnTo(page) : transition(page);
+  return isOnTab && page !== currentPage() ? replacePage(page) : transition(page);
 }
 
 function draw(): void {

@@ -11,7 +11,7 @@ import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
 import { ask } from '../kit/pages.ts';
 import { icon } from '../kit/views/icons.ts';
-import type { Editor, MakeSection, Scene } from '../records/editor/section.ts';
+import type { Editor, MakeSection, SectionProps } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 import { followFiles } from './gallery/follow-files.ts';
 import { gallery } from './gallery/gallery.ts';
@@ -28,7 +28,7 @@ export interface Files {
 export interface RecordPhotos<T extends Editable, Known> {
   /** Ends the ids: `WO`. */
   readonly suffix: string;
-  readonly mayAdd: (scene: Scene<T, Known>) => boolean;
+  readonly mayAdd: (scene: SectionProps<T, Known>) => boolean;
   /** What else a photo’s position tells of the record. */
   readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
   /** Where the server takes photos of such records in another way. */
@@ -87,7 +87,7 @@ export function photoButton<T extends Filed, Known extends Files>(
   const { suffix, mayAdd } = photos;
   const name = suffix.toLowerCase();
   let record: T;
-  return (scene: Scene<T, Known>) => {
+  return (scene: SectionProps<T, Known>) => {
     ({ record } = scene);
     if (!mayAdd(scene)) return nothing;
     const count = scene.files.filter(({ isSignature }) => !isSignature).length;

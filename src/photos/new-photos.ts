@@ -7,7 +7,7 @@
  *     const { writes, alongside } = await photos.upload(record);
  */
 import { html, nothing } from 'lit-html';
-import type { Step, Steps } from '../core/store/store.ts';
+import type { StoreOp, StoreOps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
@@ -74,10 +74,10 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
     });
   }
 
-  async function uploadLate(record: Created, photo: NewPhoto, alongside: Steps) {
+  async function uploadLate(record: Created, photo: NewPhoto, alongside: StoreOps) {
     const { writes, alongside: pending } = await uploadPhotos<Created>(record, [photo]);
     // It has gone on with the record as one that isn't saved yet.
-    const saved: Step = [
+    const saved: StoreOp = [
       storeKeyOf(photoKeyOf(record)),
       (kept) => (kept?.includes(JSON.stringify(photo.address)) ? undefined : kept),
     ];
@@ -106,7 +106,7 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
 }
 
 /** A photo that was taken and not saved yet goes on with the record, where the next one is added. */
-function moveDraft(from: string, to: string): Steps {
+function moveDraft(from: string, to: string): StoreOps {
   let photo: string | undefined;
   return [
     [

@@ -6,8 +6,8 @@
 import { getCalls, getRefusedCalls, onQueue, type RefusedChange } from '../core/queue/queue.ts';
 import { photoOf } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
-import { commit, type Step, type Steps } from '../core/store/store.ts';
+import { tryStore } from '../core/store/try-store.ts';
+import { commit, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
@@ -68,7 +68,7 @@ export interface RecordWithFiles extends Numbered {
 export function logPendingPhotos(
   { serviceRequestId, numberedAs = '' }: Numbered,
   added: readonly PendingPhoto[],
-): Step {
+): StoreOp {
   const name = numberedAs + serviceRequestId;
   return pendingPhotos.step((photos) => ({
     ...photos,
@@ -138,7 +138,7 @@ async function letGo(
   for (const { link, uniqueDocumentId } of photos) {
     const file = await exec('Files', 'read', [link]);
     const path = usualSize(listed.get(uniqueDocumentId)!, false);
-    if (file && file.size < LIGHT) await ifRoom(adopt(path, file));
+    if (file && file.size < LIGHT) await tryStore(adopt(path, file));
   }
   await drop(({ link }) => photos.some((photo) => photo.link === link));
 }
@@ -147,7 +147,7 @@ async function letGo(
  * For photos that the server lists under ids of its own: those that it had when the list was read are in
  * it. Answers the steps for the transaction that stores the list.
  */
-export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<Steps> {
+export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<StoreOps> {
   const all = (await Promise.all(of.map(photosOf))).flat();
   const listed = new Set(
     all.flatMap(({ link, sentAt = Infinity }) => (sentAt <= readAt ? link : [])),
@@ -194,7 +194,7 @@ type Picks = (photo: PendingPhoto) => boolean;
 async function markSent(picks: Picks, sentAt: number): Promise<void> {
   const mark = (photo: PendingPhoto) =>
     picks(photo) && !photo.sentAt ? { ...photo, sentAt } : photo;
-  await ifRoom(commit([change((photos) => photos.map(mark))]));
+  await tryStore(commit([change((photos) => photos.map(mark))]));
 }
 
 /** The bytes go first: on a full disk nothing else could be stored, and the list stays for another time. */
@@ -204,11 +204,11 @@ async function drop(picks: Picks): Promise<void> {
     .filter(picks);
   if (photos.length === 0) return;
   for (const { link } of photos) await exec('Files', 'remove', [link]);
-  await ifRoom(commit([change((all) => all.filter((photo) => !picks(photo)))]));
+  await tryStore(commit([change((all) => all.filter((photo) => !picks(photo)))]));
 }
 
 /** The step that changes the photos of every record. */
-function change(change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[]): Step {
+function change(change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[]): StoreOp {
   return pendingPhotos.step((photos) =>
     Object.fromEntries(
       Object.entries(photos)

@@ -2,7 +2,7 @@
 import { exec } from '../device/bridge.ts';
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
-import { makeWay } from './files/copies.ts';
+import { evictCopies } from './files/copies.ts';
 import { followUploads } from './pending-photos.ts';
 
 const atHand = () => import('./files/at-hand.ts');
@@ -19,7 +19,7 @@ export function registerPhotos(): void {
 
 /** On a full disk the copies of the server's files go before anybody hears of it. */
 export function letFilesMakeWay(): void {
-  exec('DataStorage', 'onFull', [makeWay]);
+  exec('DataStorage', 'onFull', [evictCopies]);
 }
 
 /** For whom is in, until they leave. */

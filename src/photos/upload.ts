@@ -5,9 +5,9 @@
  *     const { writes, alongside } = await uploadPhotos(order, [photo]);
  *     await save(writes, alongside);
  */
-import { another } from '../core/queue/told.ts';
+import { addition } from '../core/queue/touched-parts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { dateToQor, formatDate, formatTime } from '../core/text/dates.ts';
 import type { Coordinates } from '../device/services.ts';
 import { isPlaceholder } from '../records/reference.ts';
@@ -34,7 +34,7 @@ export interface NewPhoto {
 export interface Upload<T extends Editable> {
   /** In the order of the photos. */
   readonly writes: readonly Write<T>[];
-  readonly alongside: Steps;
+  readonly alongside: StoreOps;
 }
 
 /** `of` is what they belong to: the record itself, or a part of it that has files of its own. */
@@ -110,7 +110,7 @@ function writeOf<T extends Editable>(
       ...where,
       uniqueDocumentId: id,
     },
-    tells: another('photo'),
+    tells: addition('photo'),
     entered: [
       [STRINGS.PHOTO_COMMENT, comment],
       [STRINGS.PHOTO_FOR_TENANT, isPublic ? 'Yes' : ''],

@@ -4,10 +4,10 @@ import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { addComment, endWork, reassign } from './editor/changes.ts';
-import { loadPMs, lookUpPMTasks, rest, updateSinglePM } from './loaders.ts';
+import { loadPMs, lookUpPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { registerRest } from '../core/queue/sending/rest.ts';
-registerRest('pm', async () => rest);
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
+registerRebaser('pm', async () => rebaser);
 
 const [ME, ANN] = [70, 71];
 const criticalIn = (site: number) =>

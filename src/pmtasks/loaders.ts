@@ -1,6 +1,6 @@
 /** Brings PM tasks to the device, for the loads and for the screens alike: lists, and one by itself. */
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import {
   listWithRecords,
@@ -9,14 +9,14 @@ import {
 } from '../records/cache/with-records.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
-import { restOfRequests } from '../records/rest.ts';
+import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadChanged, loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { mergeSteps } from './whole.ts';
+import { mergeSteps } from './full-parameters.ts';
 
 const DECODERS = { decode: decodePMTask, decodeRow };
 const WORDS = {
@@ -38,7 +38,7 @@ const MINE: ListSource<RowWithRecord<PMTaskRow>> = {
 
 export const loadPMs = (run: Run) => loadList(run, MINE);
 
-function extras(listKey: string, { extras: equipment }: Fresh<RowWithRecord<PMTaskRow>>): Steps {
+function extras(listKey: string, { extras: equipment }: Fresh<RowWithRecord<PMTaskRow>>): StoreOps {
   return [[extrasKey(listKey), JSON.stringify(equipment)]];
 }
 
@@ -78,7 +78,11 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
-export const rest = { ...restOfRequests(pmTasks, TASK_LIST), merge: mergeSteps, hints: ['texts'] };
+export const rebaser = {
+  ...serviceRequestRebaser(pmTasks, TASK_LIST),
+  merge: mergeSteps,
+  compareOnly: ['texts'],
+};
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
   pmTasks,

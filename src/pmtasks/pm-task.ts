@@ -2,7 +2,7 @@
  * A task of preventive maintenance, and the short row of it that every list keeps. The fields named
  * here are clean; all others that the server sent stay on the record as they came.
  */
-import { flag, id, list, over, record, text, texts } from '../core/text/decode.ts';
+import { flag, id, list, overlay, record, text, texts } from '../core/text/decode.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
@@ -42,7 +42,7 @@ export const toTask = (task: PMTask): RecordAsTask => ({
 
 export function decodePMTask(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     ...decodeRow(fields),
     ...contactIn(fields),
     ...texts(
@@ -78,7 +78,7 @@ export function isOpen({ status }: PMTask): boolean {
 
 function decodeStep(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     text: text(fields['text']),
     isStepDone: flag(fields['isStepDone']),
     /** It doesn't apply. */
@@ -88,7 +88,7 @@ function decodeStep(value: unknown) {
 
 function decodeReading(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     /** Names the reading to the server. */
     id: id(fields['id']),
     ...texts(fields, 'text', 'units', 'value', 'locationValue'),

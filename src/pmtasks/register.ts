@@ -1,13 +1,13 @@
 /** Makes preventive maintenance known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
-import { offerWays } from '../records/ways.ts';
+import { offerModuleLinks } from '../records/module-links.ts';
 import { beginIn } from './list/view.ts';
-import { findPMTask, loadPMs, renewMyPMTasks, rest, updateSinglePM } from './loaders.ts';
+import { findPMTask, loadPMs, renewMyPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 import { pmTasksTile } from './tile.ts';
 
@@ -20,7 +20,7 @@ export function registerPMTasks(): void {
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
   registerScreen('pm', pmTasks.key);
-  registerRest('pm', async () => rest);
+  registerRebaser('pm', async () => rebaser);
   registerModule({
     tile: pmTasksTile,
     summary: tileSummary(myPMTasks, sayAssigned),
@@ -40,7 +40,7 @@ export function registerPMTasks(): void {
     lists: { pms: () => myPMTasks.ids() },
     files: () => pmTasks.files([myPMTasks]),
   });
-  offerWays(
+  offerModuleLinks(
     {
       tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
       pickTask(buildingId) {
@@ -51,7 +51,7 @@ export function registerPMTasks(): void {
     'pms',
   );
   // Whoever inspects a machine may ask for its repair.
-  offerWays({
+  offerModuleLinks({
     newTask: (seed, alongside) => ask('pageUnscheduledTaskEdit', { seed, alongside }),
   });
 }

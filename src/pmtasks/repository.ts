@@ -11,7 +11,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { isPlaceholder } from '../records/reference.ts';
 import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
-import { WHOLE } from './whole.ts';
+import { FULL_PARAMETERS } from './full-parameters.ts';
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
@@ -57,7 +57,7 @@ export const pmTasks = createRecordCache({
   subTT: 'UpdatePM',
   bucket: () => 'pms',
   called: ({ serviceRequestId, taskName }) => (isPlaceholder(serviceRequestId) ? taskName : ''),
-  whole: WHOLE,
+  fullParameters: FULL_PARAMETERS,
 });
 
 /** The equipment that came with a list, for those of its tasks whose equipment the device lacks. */

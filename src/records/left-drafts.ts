@@ -3,7 +3,7 @@
  * it may come back. Then it goes, with the photo that was chosen for it: nobody can reach them.
  */
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { commit, getKVs, hasKV, keysUnder, remove } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { record, text } from '../core/text/decode.ts';
@@ -34,7 +34,7 @@ export async function tidyLeftDrafts(): Promise<void> {
   }
   for (const key of old) delete left[key];
   const isSame = JSON.stringify(left) === JSON.stringify(since);
-  if (!isSame) await ifRoom(commit([...remove(old), leftSince.step(() => left)]));
+  if (!isSame) await tryStore(commit([...remove(old), leftSince.step(() => left)]));
 }
 
 /** The drafts whose records are not on the device. */

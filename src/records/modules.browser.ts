@@ -6,7 +6,7 @@ import { currentPage, goBackOne, jumpTo, pagesBelow, registerPages } from '../ki
 import { startClient } from '../testing/client.ts';
 import { aModule } from '../testing/module.ts';
 import { open, registerModule, type Opened } from './modules.ts';
-import { offerWays, wayTo } from './ways.ts';
+import { offerModuleLinks, moduleLink } from './module-links.ts';
 
 declare module '../kit/pages.ts' {
   interface Pages {
@@ -55,11 +55,11 @@ test('Back leads from a record through the pages of its module, or to where the 
 });
 
 test('no way leads into a module that the user may not see', async () => {
-  offerWays({ pickTask: async () => undefined }, 'pms');
+  offerModuleLinks({ pickTask: async () => undefined }, 'pms');
   await startClient({ session: { showPM: true } });
-  expect(wayTo('pickTask')).toBeDefined();
+  expect(moduleLink('pickTask')).toBeDefined();
   await updatePMO({ showPM: false });
-  expect(wayTo('pickTask')).toBeUndefined();
+  expect(moduleLink('pickTask')).toBeUndefined();
 });
 
 test.each<[string, () => Promise<boolean>, Opened, string]>([

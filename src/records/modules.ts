@@ -9,9 +9,9 @@ import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
-import { jumpTo, mayGoElsewhere, onTurn, stepTo, type Stop } from '../kit/pages.ts';
-import { isFull } from '../sync/engine/failure.ts';
-import { unlessEnded } from '../sync/engine/pause.ts';
+import { jumpTo, mayGoElsewhere, onTurn, pushPage, type Stop } from '../kit/pages.ts';
+import { isStorageFull } from '../sync/engine/failure.ts';
+import { raceAbort } from '../sync/engine/pause.ts';
 import {
   dataModules,
   registerDataModule,
@@ -98,20 +98,20 @@ export async function open(
   onTurn(() => search.abort(), search.signal);
   const signal = AbortSignal.any([search.signal, stay()]);
   try {
-    const finding = unlessEnded(records.find(id, signal), signal);
+    const finding = raceAbort(records.find(id, signal), signal);
     if (!(await sayWhile('Getting it from the server', finding))) {
       await nalert(records.missing);
       return 'missing';
     }
   } catch (error) {
-    if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
+    if (isStorageFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
     else if (error instanceof RequestFailure) await tellFailure(error);
     else throw error;
     return 'not now';
   } finally {
     search.abort();
   }
-  if (backHere) await stepTo(records.page(id));
+  if (backHere) await pushPage(records.page(id));
   else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(id));
   else return 'not now';
   return 'opened';

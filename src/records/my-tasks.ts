@@ -2,12 +2,12 @@
  * The work that was given to the user, whatever its kind. What the server has answered before it knew of a
  * task that was done here doesn't bring that back.
  */
-import { onQueue } from '../core/queue/news.ts';
+import { onQueue } from '../core/queue/events.ts';
 import { getReadReq } from '../core/requests/builders.ts';
-import { ifRoom } from '../core/store/room.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { readAsSent } from '../sync/engine/meant.ts';
+import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { isOpenable, moduleNamed } from './modules.ts';
 import { isPlaceholder } from './reference.ts';
@@ -36,7 +36,7 @@ export const myTasks = {
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const sent = await readAsSent(run, { key: storedTasks.key, request, subject: 'Tasks.' });
+  const sent = await readRawList(run, { key: storedTasks.key, request, subject: 'Tasks.' });
   if (!sent) return;
   await run.store((isNewer) => {
     if (isNewer(storedTasks.key)) return [];
@@ -57,5 +57,7 @@ export async function loadMyTasks(run: Run): Promise<void> {
 onQueue((news) => {
   if (news.type !== 'deleted' || !news.creates) return;
   const { creates } = news;
-  void ifRoom(commit([removeMyTasksItem({ serviceRequestId: creates, externalMapping: creates })]));
+  void tryStore(
+    commit([removeMyTasksItem({ serviceRequestId: creates, externalMapping: creates })]),
+  );
 });

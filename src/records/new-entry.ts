@@ -7,7 +7,7 @@
  */
 import { agreesToLose } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { tell, type Fault } from '../kit/controls/fault.ts';
+import { showFault, type Fault } from '../kit/controls/fault.ts';
 import { holdBack } from '../kit/leaving.ts';
 import { newDraft, type Beginning } from '../kit/new-draft.ts';
 
@@ -29,7 +29,7 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
     isSaving = true;
     try {
       const checked = await check();
-      if (typeof checked !== 'function') return await (checked && tell(checked));
+      if (typeof checked !== 'function') return await (checked && showFault(checked));
       // What is typed from now on would be lost.
       content.inert = true;
       await checked();

@@ -17,13 +17,13 @@ export interface Identified {
 export function decodeIdentity(fields: Fields): Identified {
   return {
     serviceRequestId: id(fields['serviceRequestId']),
-    externalMapping: mappingIn(fields),
+    externalMapping: placeholderIn(fields),
     fcode: id(fields['fcode']),
   };
 }
 
 /** The placeholder under which a phone created a record; whatever else the server sends, such as 0, is none. */
-export function mappingIn(fields: Fields): string {
+export function placeholderIn(fields: Fields): string {
   const mapping = id(fields['externalMapping']);
   return isPlaceholder(mapping) ? mapping : '';
 }
@@ -76,7 +76,7 @@ export function withoutLinks(text: string | undefined, id: string): string | und
 }
 
 /** Whether a record is the one of this name: its number, or the placeholder that it had before. */
-export function goesBy(record: Omit<Identified, 'fcode'>, id: string): boolean {
+export function hasId(record: Omit<Identified, 'fcode'>, id: string): boolean {
   return [record.serviceRequestId, record.externalMapping].includes(id);
 }
 
@@ -86,7 +86,7 @@ export function isPlaceholder(id: string): boolean {
 }
 
 /** The parameters that name these records, the first one first. */
-export function refer(...references: readonly Reference[]): Record<string, string> {
+export function referenceParameters(...references: readonly Reference[]): Record<string, string> {
   const placeholders = references
     .filter(({ id }) => isPlaceholder(id))
     .map(({ name, objectType, id }) => ({ name, objectType, externalMapping: id }));

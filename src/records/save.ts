@@ -13,22 +13,27 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { checkRest } from '../core/queue/sending/rest.ts';
+import { requireRebaser } from '../core/queue/sending/rebase.ts';
 import {
   getPropsReq,
   type Bucket,
   type ChangeParameters,
   type Enclosure,
-  type InWords,
+  type FormValues,
   type QueuedWrite,
-  type Told,
+  type TouchedParts,
 } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import type { RECORDS } from '../core/strings/changes.ts';
 import type { Fields } from '../core/text/decode.ts';
 import { pendingEntry, type HistoryEntry } from './history.ts';
-import { refer, serviceRequest, type Identified, type Reference } from './reference.ts';
+import {
+  referenceParameters,
+  serviceRequest,
+  type Identified,
+  type Reference,
+} from './reference.ts';
 
 export interface Editable extends Identified {
   readonly buildingId: string;
@@ -57,16 +62,16 @@ export interface Carried<T extends Editable> {
   /** What people call it; '' once it has a number that they know it by. */
   called?(record: T): string;
   /** Its loaders say how the server is asked for it. */
-  readonly whole?: Whole<T>;
+  readonly fullParameters?: FullParameters<T>;
   /** Of these changes: whether one does something besides that must not happen twice. */
-  readonly isOnce?: (told: Parameters) => boolean;
+  readonly mustNotRepeat?: (told: Parameters) => boolean;
 }
 
 /**
  * For changes that tell more than the user has changed, by `fsbmt`: what they tell of a record as it is.
  * What colleagues have changed of that until a write goes out stays. `told` names the part that it is about.
  */
-export type Whole<T> = {
+export type FullParameters<T> = {
   readonly [Fsbmt in ChangeParameters['fsbmt']]?: (
     record: T,
     told: Parameters,
@@ -78,20 +83,20 @@ export interface EditableKind<T extends Editable> extends Carried<T> {
   /** Where it is stored. */
   key(id: string): string;
   /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
-  change(record: T, change: (stored: T) => T): Promise<Steps>;
+  change(record: T, change: (stored: T) => T): Promise<StoreOps>;
   /** The steps that store a new record, and its rows in lists. */
-  add(record: T): Steps;
+  add(record: T): StoreOps;
 }
 
 export interface Write<T extends Editable> {
   /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
   readonly parameters: ChangeParameters;
   /** Which parts of the record: `hold`, or `another('comment')` where it only adds. */
-  readonly tells: Told;
+  readonly tells: TouchedParts;
   /** Of an end: what it was checked for, such as `answer` and `photo`. Of what follows an end: that. */
   readonly countsOn?: readonly string[];
   /** What the user has typed or chosen, under the names that the form has. */
-  readonly entered?: InWords;
+  readonly entered?: FormValues;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */
@@ -99,7 +104,7 @@ export interface Write<T extends Editable> {
   /** A photo or a signature that goes along. */
   readonly enclosed?: Enclosure;
   /** What of it gives way to whatever others have told by the time it goes out. */
-  readonly yielding?: Parameters;
+  readonly serverWins?: Parameters;
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
   /** The line of the history until the server has its own; for records that have a history. */
@@ -107,7 +112,10 @@ export interface Write<T extends Editable> {
 }
 
 /** What is kept together with a new record, such as a link to it. */
-export type Alongside<T = Editable & Fields> = (created: T, at: Date) => Steps | Promise<Steps>;
+export type Alongside<T = Editable & Fields> = (
+  created: T,
+  at: Date,
+) => StoreOps | Promise<StoreOps>;
 
 /**
  * Saves a write, or several of which each follows on the one before; `alongside` is kept with them.
@@ -117,7 +125,7 @@ export async function save<T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: Write<T> | readonly Write<T>[],
-  alongside: Steps = [],
+  alongside: StoreOps = [],
 ): Promise<void> {
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
@@ -167,7 +175,16 @@ function callOf<T extends Editable>(
   at: Date,
   creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
 ): QueuedWrite {
-  const { parameters, references = [], tells, countsOn, entered, adds, enclosed, yielding } = write;
+  const {
+    parameters,
+    references = [],
+    tells,
+    countsOn,
+    entered,
+    adds,
+    enclosed,
+    serverWins: yielding,
+  } = write;
   const isNew = creation !== undefined;
   const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
   const { serviceRequestId: id, buildingId } = record;
@@ -177,15 +194,15 @@ function callOf<T extends Editable>(
     ...parameters,
     subTT: parameters['subTT'] ?? kind.subTT,
     ...(isNew
-      ? { ...refer(...references), extMappings: 1, [placeholderAs]: id }
-      : refer(itself, ...references)),
+      ? { ...referenceParameters(...references), extMappings: 1, [placeholderAs]: id }
+      : referenceParameters(itself, ...references)),
     ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
     tz: at.getTime(),
   };
-  const whole = isNew ? undefined : kind.whole?.[parameters.fsbmt];
+  const whole = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
   const before = yielding ?? whole?.(record, told);
-  if (before) checkRest(kind.key(id));
-  const mayRepeat = before && write.change && !yielding && !kind.isOnce?.(told);
+  if (before) requireRebaser(kind.key(id));
+  const mayRepeat = before && write.change && !yielding && !kind.mustNotRepeat?.(told);
   const after = mayRepeat && whole?.(write.change(record, at), told);
   return toReq(
     told,

@@ -5,11 +5,11 @@
  *     await save(workOrders, order, closeTask, [removeMyTasksItem(order)]);
  */
 import { getPMO } from '../core/session/session.ts';
-import type { Step } from '../core/store/store.ts';
+import type { StoreOp } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { id, list, record, text } from '../core/text/decode.ts';
 import type { ModuleName } from '../sync/modules.ts';
-import { goesBy, type Identified } from './reference.ts';
+import { hasId, type Identified } from './reference.ts';
 
 /** The server's names for the kinds of tasks. */
 type TaskType = 'Work Order' | 'PM' | 'Inspection';
@@ -46,12 +46,12 @@ type Named = Omit<Identified, 'fcode'>;
 export type RecordAsTask = MyTask & Named;
 
 /** The step that gives the user the task of a record, once however often it is given. */
-export function addMyTasksItem(task: RecordAsTask): Step {
+export function addMyTasksItem(task: RecordAsTask): StoreOp {
   return storedTasks.step((tasks) => ({ data: [...without(tasks, task), decodeTask(task)] }));
 }
 
 /** The step that takes it away. */
-export function removeMyTasksItem(of: Named): Step {
+export function removeMyTasksItem(of: Named): StoreOp {
   return storedTasks.step((tasks) => {
     const left = without(tasks, of);
     return left.length === tasks?.data.length ? tasks : tasks && { data: left };
@@ -60,7 +60,7 @@ export function removeMyTasksItem(of: Named): Step {
 
 /** Whether or not the list knows the number that the record got since. */
 const without = (tasks: Tasks | undefined, of: Named) =>
-  tasks?.data.filter((one) => !goesBy(of, one.serviceRequestId)) ?? [];
+  tasks?.data.filter((one) => !hasId(of, one.serviceRequestId)) ?? [];
 
 export function decodeTasks(json: unknown): Tasks | undefined {
   const { data } = record(json);

@@ -6,7 +6,7 @@ import {
   unsentRecords,
   type RefusedChange,
 } from '../core/queue/queue.ts';
-import { concerns } from '../core/queue/write.ts';
+import { affectsRecord } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
@@ -88,7 +88,7 @@ export class Unsent {
   }
 
   refusedOf(keys: readonly string[]): readonly RefusedChange[] {
-    return this.refused.filter(({ call }) => keys.some((key) => concerns(call, key)));
+    return this.refused.filter(({ call }) => keys.some((key) => affectsRecord(call, key)));
   }
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import {
   getRefusedCalls,
-  getUntoldCalls,
+  getUnseenRefusals,
   hasCalls,
   makeCall,
   sendAgain,
@@ -58,7 +58,7 @@ test('what this phone has lost is named, and not called safe', async () => {
   await vi.waitFor(() => expect(said).toHaveLength(1));
   expect(said[0]).toMatch(/^This phone has lost .*\nPhoto for work order 17\n/);
   expect(said[0]).not.toContain('Nothing is lost');
-  expect(await getUntoldCalls()).toEqual([]);
+  expect(await getUnseenRefusals()).toEqual([]);
 });
 
 test('what the server says again soon needs no other dialog, unless the user has asked once more', async () => {
@@ -71,7 +71,7 @@ test('what the server says again soon needs no other dialog, unless the user has
   tellRefusals(stay());
   async function untilRefused(): Promise<void> {
     while (await hasCalls()) pass(1);
-    await vi.waitFor(async () => expect(await getUntoldCalls()).toEqual([]));
+    await vi.waitFor(async () => expect(await getUnseenRefusals()).toEqual([]));
   }
   async function refuse(): Promise<number> {
     await makeCall(comment({ sr: 17 }));
@@ -102,7 +102,7 @@ test('who has submitted a week hears each time that it is open again', async () 
   for (let times = 1; times <= 2; times += 1) {
     await makeCall([changeReq({}, day), changeReq({}, submission)]);
     while (await hasCalls()) now.mockReturnValue(Date.now() + 60_000);
-    await vi.waitFor(async () => expect(await getUntoldCalls()).toEqual([]));
+    await vi.waitFor(async () => expect(await getUnseenRefusals()).toEqual([]));
     expect(said).toHaveLength(times);
   }
   expect(said[1]).toContain('1 more change goes with it.');

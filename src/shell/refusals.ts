@@ -1,12 +1,12 @@
 /** Tells of the changes that the server doesn't take, and what can be done about them. */
 import { CONST } from '../core/constants.ts';
 import {
-  getUntoldCalls,
-  markCallsTold,
+  getUnseenRefusals,
+  markRefusalsSeen,
   onQueue,
   type RefusedCallInfo,
 } from '../core/queue/queue.ts';
-import { isEnd } from '../core/queue/told.ts';
+import { closesRecord } from '../core/queue/touched-parts.ts';
 import { isRecent } from '../core/recent.ts';
 import { getPMO } from '../core/session/session.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
@@ -30,7 +30,11 @@ export function tellRefusals(signal: AbortSignal): void {
     if (isTelling || document.hidden) return;
     isTelling = true;
     try {
-      for (let calls = await getUntoldCalls(); calls.length > 0; calls = await getUntoldCalls()) {
+      for (
+        let calls = await getUnseenRefusals();
+        calls.length > 0;
+        calls = await getUnseenRefusals()
+      ) {
         const known = calls.filter((call) => isKnown(call, calls));
         if (known.length > 0) await noteTold(known);
         else await tell(calls.filter(({ isLost }) => isLost === calls[0]!.isLost));
@@ -50,14 +54,15 @@ export function tellRefusals(signal: AbortSignal): void {
 
   async function noteTold(calls: readonly RefusedCallInfo[]): Promise<void> {
     for (const call of calls) if (!call.isLost) heard.set(sayReason(call), Date.now());
-    await markCallsTold(calls);
+    await markRefusalsSeen(calls);
   }
 
   /** Whoever takes a record or a week for over hears in any case that it isn't. */
   function isKnown(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
-    const { follows = call.reqId } = call;
-    const group = calls.filter((one) => one.reqId === follows || one.follows === follows);
-    const isOver = (one: RefusedCallInfo) => isEnd(one.call) || (one.follows && one.call?.countsOn);
+    const { dependsOnReqId: follows = call.reqId } = call;
+    const group = calls.filter((one) => one.reqId === follows || one.dependsOnReqId === follows);
+    const isOver = (one: RefusedCallInfo) =>
+      closesRecord(one.call) || (one.dependsOnReqId && one.call?.countsOn);
     if (call.isLost || group.some(isOver)) return false;
     return isRecent(heard.get(sayReason(call)) ?? 0, SOON);
   }
@@ -86,10 +91,10 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     ? [STRINGS.LOST, STRINGS.LOST_ENTER_AGAIN]
     : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
   const lines = calls.flatMap((call) => {
-    if (call.follows) return [];
-    const all = calls.filter(({ follows }) => follows === call.reqId);
+    if (call.dependsOnReqId) return [];
+    const all = calls.filter(({ dependsOnReqId: follows }) => follows === call.reqId);
     // Of a record that the server doesn't have there is nothing to go on with.
-    const ends = call.call?.creates ? [] : all.filter((one) => isEnd(one.call));
+    const ends = call.call?.creates ? [] : all.filter((one) => closesRecord(one.call));
     const others = all.length - ends.length;
     return [
       sayRefusal(call),

@@ -5,7 +5,7 @@ import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { exec } from '../device/bridge.ts';
 import { restoreDrafts } from '../kit/drafts.ts';
-import { allIsHere } from '../kit/behind.ts';
+import { lazyModulesLoaded } from '../kit/lazy-modules.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
 import { registerTabs } from '../kit/tabs.ts';
 import { enter } from './login/coming-and-going.ts';
@@ -62,7 +62,7 @@ export async function startShell(): Promise<void> {
     ]);
     if (last) await enter(last, false);
     else await resetTo('pageLogin');
-    await allIsHere();
+    await lazyModulesLoaded();
   } catch (error) {
     void nalert(NOT_STARTED).then(() => location.reload());
     throw error;

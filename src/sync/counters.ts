@@ -3,9 +3,9 @@
  * changed on the server since their list was loaded, kept for each user. Whoever shows or asks for
  * these counts gets them as plain data; nobody has to say that they should be drawn again.
  */
-import { onQueue, uploads } from '../core/queue/queue.ts';
+import { onQueue, countUnsentCalls } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';
-import { type Step, getKV, onChanged } from '../core/store/store.ts';
+import { type StoreOp, getKV, onChanged } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { dataModules, type DataModule, type ModuleName } from './modules.ts';
 
@@ -26,12 +26,15 @@ const downloadsKey = (user: string | number) => `downloads_${user}`;
 const decodeCounts = (text: string | undefined) => (decodeJSON(text) ?? {}) as Counts;
 
 /** A step for the transaction that stores a list or a poll's answer: what the server still holds of it. */
-export function countDownloads(user: string | number, counts: Counts): Step {
+export function countDownloads(user: string | number, counts: Counts): StoreOp {
   return [downloadsKey(user), (stored) => JSON.stringify({ ...decodeCounts(stored), ...counts })];
 }
 
 export async function refreshCounters(): Promise<Counters> {
-  const [queued, changed] = await Promise.all([uploads(), getKV(downloadsKey(getPMO().id))]);
+  const [queued, changed] = await Promise.all([
+    countUnsentCalls(),
+    getKV(downloadsKey(getPMO().id)),
+  ]);
   return { uploads: queued, downloads: decodeCounts(changed) };
 }
 
@@ -58,7 +61,7 @@ export function onCounters(listener: (counters: Counters) => void, signal: Abort
 
 /** All writes that wait in the queue, whatever module they belong to. */
 export async function countUnsent(): Promise<number> {
-  return sum(await uploads());
+  return sum(await countUnsentCalls());
 }
 
 const sum = (counts: Counts, names: Iterable<string> = Object.keys(counts)) =>

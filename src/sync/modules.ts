@@ -6,7 +6,7 @@ import type { Bucket } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
 import type { Run } from './engine/run.ts';
 import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.ts';
-import { TOLD_LISTS, type ToldList } from './on-demand/lists.ts';
+import { LISTS_WITH_IDS, type ListWithIds } from './on-demand/lists.ts';
 
 /** In the order of the menu. Under the name of each its unsent changes count. */
 export const ORDER = [
@@ -35,7 +35,7 @@ export interface DataSource {
   /** Renews its lists of the user's own work, each where that is due. */
   readonly renewOwn?: () => Promise<unknown>;
   /** Its lists that the server is asked about. */
-  readonly lists?: Readonly<Partial<Record<ToldList | 'buildings', Ids>>>;
+  readonly lists?: Readonly<Partial<Record<ListWithIds | 'buildings', Ids>>>;
   /**
    * The files that the user's own work on the device names, in parts, so that nobody waits for them;
    * undefined for a list that was never loaded.
@@ -79,7 +79,7 @@ export function checkRegistered(): void {
   const lacking = [
     ...ORDER.filter((name) => !modules.has(name)),
     ...ALL_LOADERS.filter((name) => !sources.some(({ loaders }) => loaders[name])),
-    ...(['buildings', ...TOLD_LISTS] as const)
+    ...(['buildings', ...LISTS_WITH_IDS] as const)
       .filter((name) => !sources.some(({ lists }) => lists?.[name]))
       .map((name) => `the list ${name}`),
   ];
@@ -116,7 +116,7 @@ export async function* filesOf(session: Session): AsyncGenerator<readonly unknow
   for (const { otherFiles } of allowed) if (otherFiles) yield* otherFiles(session);
 }
 
-export async function idsOf(list: ToldList | 'buildings'): Promise<readonly string[]> {
+export async function idsOf(list: ListWithIds | 'buildings'): Promise<readonly string[]> {
   const source = sources.find(({ lists }) => lists?.[list]);
   return (await source?.lists?.[list]?.()) ?? [];
 }

@@ -5,7 +5,7 @@
  */
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
-import { remove, type Steps } from '../core/store/store.ts';
+import { remove, type StoreOps } from '../core/store/store.ts';
 import { id, isList, list, type Fields } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -65,7 +65,7 @@ async function readPart(run: Run, part: Part, buildingId: string): Promise<reado
 }
 
 /** Nothing is kept where there is nothing: most have no open work order, and many no notes. */
-function partSteps(part: Part, tenant: Fields, buildingId: string): Steps {
+function partSteps(part: Part, tenant: Fields, buildingId: string): StoreOps {
   const isNone = part.lists.every(
     (name) => isList(tenant[name]) && list(tenant[name], () => true).length === 0,
   );

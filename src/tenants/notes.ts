@@ -1,9 +1,9 @@
 /** What was said to a tenant or heard from them, written down on the way out. */
 import { makeCall, type RefusedChange } from '../core/queue/queue.ts';
-import { another } from '../core/queue/told.ts';
-import { getPropsReqPM, timeOf, type InWords, type QueuedWrite } from '../core/queue/write.ts';
+import { addition } from '../core/queue/touched-parts.ts';
+import { getPropsReqPM, timeOf, type FormValues, type QueuedWrite } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { text } from '../core/text/decode.ts';
 import { addNote, tenantKey } from './repository.ts';
@@ -25,8 +25,8 @@ export async function saveNote(
   { id, partyId }: Tenant,
   buildingId: string,
   { text, isMeeting }: TypedNote,
-  entered: InWords,
-  alongside: Steps,
+  entered: FormValues,
+  alongside: StoreOps,
 ): Promise<void> {
   const write = getPropsReqPM(
     {
@@ -40,7 +40,7 @@ export async function saveNote(
     {
       module_name: 'tenantcenter',
       about: tenantKey('tenantNotes', id, buildingId),
-      tells: another('note'),
+      tells: addition('note'),
       entered,
     },
   );

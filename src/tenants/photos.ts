@@ -3,11 +3,11 @@
  * they are saved, until its list has them.
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { another } from '../core/queue/told.ts';
+import { addition } from '../core/queue/touched-parts.ts';
 import { getPropsReqPM } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { fileOf, logPendingPhotos, photosOf, type RecordFile } from '../photos/pending-photos.ts';
 import { pendingOf, type NewPhoto } from '../photos/upload.ts';
 import type { Tenant, TenantDocument } from './tenant.ts';
@@ -36,7 +36,7 @@ export async function savePhoto(
   { id, partyId }: Tenant,
   buildingId: string,
   photo: Omit<NewPhoto, 'isPublic'>,
-  alongside: Steps,
+  alongside: StoreOps,
 ): Promise<void> {
   const { address, comment, position } = photo;
   const at = new Date();
@@ -60,7 +60,7 @@ export async function savePhoto(
     },
     {
       module_name: 'tenantcenter',
-      tells: another('photo'),
+      tells: addition('photo'),
       entered: [[STRINGS.PHOTO_COMMENT, comment]],
       enclosed: { photo: address },
     },

@@ -6,7 +6,7 @@ import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, isList } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
-import { outdate, renewList, type When } from '../sync/engine/fresh.ts';
+import { invalidateLists, renewList, type RenewOptions } from '../sync/engine/fresh.ts';
 import { filed } from './photos.ts';
 import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
 import { rosterKey, tenantKey } from './repository.ts';
@@ -14,7 +14,7 @@ import { rosterKey, tenantKey } from './repository.ts';
 const SUBJECT = 'Tenants Center';
 
 /** Who refreshes on demand sees no other news of tenants: they are read at each showing. */
-const when = (): When => ({ always: true, isAskedFor: getPMO().syncMode === 'ON-DEMAND' });
+const when = (): RenewOptions => ({ always: true, isAskedFor: getPMO().syncMode === 'ON-DEMAND' });
 
 export function renewRoster(buildingId: string): Promise<void> {
   return renewList(
@@ -44,7 +44,7 @@ const readKey = (tenantId: string, buildingId: string) =>
 
 /** Something has reached the server that a tenant's last reading may lack. */
 export function outdateTenant(tenantId: string, buildingId: string): void {
-  outdate(readKey(tenantId, buildingId));
+  invalidateLists(readKey(tenantId, buildingId));
 }
 
 export function renewTenant(tenantId: string, buildingId: string): Promise<void> {

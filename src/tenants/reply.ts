@@ -1,9 +1,9 @@
 /** How the server is asked about the tenants of its buildings, and what is kept of the answer. */
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
-import { remove, type Steps } from '../core/store/store.ts';
+import { remove, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
-import { isMeant } from '../sync/engine/meant.ts';
+import { shouldStoreList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { readRoster, rosterKey, tenantKey, tenantKeys, type TenantPart } from './repository.ts';
 
@@ -32,11 +32,14 @@ export function isRosterMeant(
   rows: readonly Fields[] | undefined,
 ): Promise<boolean> {
   const hasRows = async () => (await readRoster(buildingId)).length > 0;
-  return isMeant(run, { rows, sign: '' }, { hasRows, unsigned: rosterKey(buildingId) });
+  return shouldStoreList(run, { rows, sign: '' }, { hasRows, unsigned: rosterKey(buildingId) });
 }
 
 /** The steps that keep a building's tenants as the server has sent them, and nothing of those who have left. */
-export async function keepRoster(tenants: readonly Fields[], buildingId: string): Promise<Steps> {
+export async function keepRoster(
+  tenants: readonly Fields[],
+  buildingId: string,
+): Promise<StoreOps> {
   const here = new Set(tenants.map((tenant) => id(tenant['id'])));
   const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
   return [
@@ -79,7 +82,11 @@ export const PARTS: readonly Part[] = [
 ];
 
 /** What the reply leaves out stays as it was, also where something else stands in the place of a list. */
-export function keepPart({ part, lists, keep }: Part, tenant: Fields, buildingId: string): Steps {
+export function keepPart(
+  { part, lists, keep }: Part,
+  tenant: Fields,
+  buildingId: string,
+): StoreOps {
   const come = lists.filter((name) => isList(tenant[name]));
   if (come.length === 0) return [];
   const rows = Object.fromEntries(come.map((name) => [name, list(tenant[name], record)]));

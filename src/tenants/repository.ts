@@ -1,6 +1,6 @@
 /** Where the tenant center is kept: a roster for each building, and beside it what there is of each tenant. */
 import { getPMO } from '../core/session/session.ts';
-import { getKV, getKVs, remove, type Step, type Steps } from '../core/store/store.ts';
+import { getKV, getKVs, remove, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON, storedByKey } from '../core/store/stored.ts';
 import { list, named, record, type Named } from '../core/text/decode.ts';
 import { pendingPhotosKey } from '../photos/pending-photos.ts';
@@ -36,7 +36,7 @@ export function tenantKeys(tenantId: string, buildingId: string): readonly strin
 }
 
 /** Takes one who has left the building out of all that is kept. */
-export function removeTenant(tenantId: string, buildingId: string): Steps {
+export function removeTenant(tenantId: string, buildingId: string): StoreOps {
   const isOther = (tenant: unknown) => named(tenant).id !== tenantId;
   return [
     [
@@ -97,7 +97,7 @@ async function readTenancy(tenantId: string, buildingId: string) {
 }
 
 /** The step that puts a new note on top of the others. */
-export function addNote(note: Note, tenantId: string, buildingId: string): Step {
+export function addNote(note: Note, tenantId: string, buildingId: string): StoreOp {
   return [
     tenantKey('tenantNotes', tenantId, buildingId),
     (notes) => JSON.stringify([note, ...list(decodeJSON(notes), record)]),
@@ -105,7 +105,7 @@ export function addNote(note: Note, tenantId: string, buildingId: string): Step 
 }
 
 /** The same for a work order, which counts in the roster, too. */
-export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): Steps {
+export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): StoreOps {
   const counted = (tenant: unknown) =>
     named(tenant).id === tenantId
       ? { ...record(tenant), workOrders: decodeTenant(tenant).workOrders + 1 }

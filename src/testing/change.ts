@@ -1,12 +1,12 @@
 /** For tests of whatever happens to changes: comments, unless the test says what they tell. */
 import { getCalls } from '../core/queue/queue.ts';
-import { another } from '../core/queue/told.ts';
+import { addition } from '../core/queue/touched-parts.ts';
 import { getPropsReq, type ChangeParameters, type QueuedWrite } from '../core/queue/write.ts';
 
 /** As an editor makes it. */
 export const aChange = (parameters: Partial<ChangeParameters> = {}) => ({
   parameters: { fsbmt: 'submitComment' as const, ...parameters },
-  tells: another('comment'),
+  tells: addition('comment'),
 });
 
 /** As the queue keeps it. */

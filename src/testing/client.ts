@@ -5,7 +5,7 @@
  *     const { said } = await startClient({ server: ({ subTT }) => (subTT === 'WOList' ? { data } : {}) });
  */
 import { onTestFinished, vi } from 'vitest';
-import { letIn } from '../core/queue/users.ts';
+import { openQueue } from '../core/queue/user-switch.ts';
 import { setOnline } from '../core/requests/online.ts';
 import { clearPMO, setPMO } from '../core/session/session.ts';
 import { beginStay, endStay } from '../core/session/stay.ts';
@@ -77,7 +77,7 @@ export async function startClient({
   await setPMO({ userId: 7, endpoint: 'server.example', ...session });
   beginStay();
   onTestFinished(endStay);
-  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  await openQueue({ login: 'ann@example.com', logIn: async () => true });
   return { said };
 }
 

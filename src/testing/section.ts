@@ -9,7 +9,7 @@ import { nothing, render } from 'lit-html';
 import { onTestFinished } from 'vitest';
 import { getPMO } from '../core/session/session.ts';
 import { savingTyped } from '../records/editor/save-typed.ts';
-import type { MakeSection, Scene } from '../records/editor/section.ts';
+import type { MakeSection, SectionProps } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 
 const RECORD: Editable = {
@@ -35,7 +35,7 @@ export async function showSection<T extends Editable, Known>(
     now: 0,
     isUnsent: false,
     refused: [],
-  } as Scene<T, Known>;
+  } as SectionProps<T, Known>;
   const leave = new AbortController();
   onTestFinished(() => leave.abort());
   async function save(writes: Write<T> | readonly Write<T>[]): Promise<void> {

@@ -1,24 +1,24 @@
 /** Brings the user's time card to the device: all months that they can report time for. */
 import { CONST } from '../core/constants.ts';
-import { onQueue } from '../core/queue/news.ts';
-import type { Rest } from '../core/queue/sending/rest.ts';
+import { onQueue } from '../core/queue/events.ts';
+import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { formatDate, formatDtOnly } from '../core/text/dates.ts';
 import { list } from '../core/text/decode.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { readAsSent } from '../sync/engine/meant.ts';
+import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { keyOf, submitOthers, timeCard } from './repository.ts';
+import { keyOf, submitOtherPhonesDays, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
-import { entryParameters, mergeDay } from './whole.ts';
+import { entryParameters, mergeDay } from './merge-day.ts';
 import { monthRange } from './weeks.ts';
 
 export async function loadTCards(run: Run): Promise<void> {
   run.progress('Loading Time Cards');
-  const sent = await readAsSent(run, {
+  const sent = await readRawList(run, {
     key: timeCard.key,
     request: getTimeCard(run.session),
     subject: 'Time Cards.',
@@ -43,22 +43,23 @@ export function followGivenUp(): void {
 }
 
 /** Of a day that is submitted the server is asked for the whole week, and with it for all others. */
-export const rest: Rest = {
+export const rebaser: Rebaser = {
   request(date, { week = [date, date] }) {
     const [first = '', last = ''] = list(week, String).map(formatDtOnly);
     return { ...getDays(getPMO(), first, last), timeout: CONST.HALF_MINUTE };
   },
-  tell(reply, date) {
+  parametersFrom(reply, date) {
     const card = decodeTimeCard(reply);
     return card && entryParameters(dayOn(card, date)?.list ?? []);
   },
   merge: mergeDay,
-  isOver(reply, date) {
+  isClosed(reply, date) {
     const day = dayOn(decodeTimeCard(reply) ?? [], date);
     return day?.list.some((one) => one.is_submitted) ?? false;
   },
-  async also(reply, { week }, { tz }) {
-    if (week) await submitOthers(decodeTimeCard(reply) ?? [], list(week, String), Number(tz));
+  async onServerRecord(reply, { week }, { tz }) {
+    if (week)
+      await submitOtherPhonesDays(decodeTimeCard(reply) ?? [], list(week, String), Number(tz));
   },
 };
 

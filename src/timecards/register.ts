@@ -1,10 +1,10 @@
 /** Makes the time card known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
-import { followSent } from '../sync/engine/fresh.ts';
-import { followGivenUp, loadTCards, renewTimeCard, rest } from './loaders.ts';
+import { invalidateAfterSend } from '../sync/engine/fresh.ts';
+import { followGivenUp, loadTCards, renewTimeCard, rebaser } from './loaders.ts';
 import { keyOf, timeCard } from './repository.ts';
 import { timeCardsTile } from './tile.ts';
 
@@ -13,8 +13,8 @@ export function registerTimeCards(): void {
     pageTimeCards: () => import('./calendar/time-cards-page.ts'),
     pageAddOtherTime: () => import('./calendar/add-other-time-page.ts'),
   });
-  registerRest('timeCardsList', async () => rest);
-  followSent(keyOf, () => timeCard.key);
+  registerRebaser('timeCardsList', async () => rebaser);
+  invalidateAfterSend(keyOf, () => timeCard.key);
   followGivenUp();
   registerModule({
     tile: timeCardsTile,

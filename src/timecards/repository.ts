@@ -3,12 +3,12 @@
  * is told of them are kept together or not at all.
  */
 import { getRefusedCalls, makeCall, unsentRecords } from '../core/queue/queue.ts';
-import { checkRest } from '../core/queue/sending/rest.ts';
-import { getPropsReq, timeOf, type InWords, type QueuedWrite } from '../core/queue/write.ts';
+import { requireRebaser } from '../core/queue/sending/rebase.ts';
+import { getPropsReq, timeOf, type FormValues, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { ifRoom } from '../core/store/room.ts';
-import type { Step, Steps } from '../core/store/store.ts';
+import { tryStore } from '../core/store/try-store.ts';
+import type { StoreOp, StoreOps } from '../core/store/store.ts';
 import { readTogether, Stored } from '../core/store/stored.ts';
 import { decimal, list } from '../core/text/decode.ts';
 import { formatDateQor, formatDtOnly } from '../core/text/dates.ts';
@@ -23,7 +23,7 @@ import {
   type TimeCardDay,
   type TimeEntry,
 } from './time-card.ts';
-import { entryParameters } from './whole.ts';
+import { entryParameters } from './merge-day.ts';
 import type { Week } from './weeks.ts';
 
 /** As the server has sent it. */
@@ -49,7 +49,7 @@ export const timeCard = {
     return card && withDays(card, changed);
   },
   /** The steps that store the server's next one. */
-  keep(reply: string): Steps {
+  keep(reply: string): StoreOps {
     return [
       [sent.key, reply],
       [since.key, '[]'],
@@ -66,7 +66,7 @@ export function keyOf(day: Date | string): string {
 export async function saveDay(
   day: TimeCardDay,
   before: TimeCardDay | undefined,
-  alongside: Steps,
+  alongside: StoreOps,
 ): Promise<void> {
   await makeCall([report(day, entriesOf(before))], [change([day]), ...alongside]);
 }
@@ -76,7 +76,7 @@ export async function submitWeek(
   day: TimeCardDay,
   before: TimeCardDay | undefined,
   week: Week,
-  alongside: Steps,
+  alongside: StoreOps,
 ): Promise<void> {
   const { calls, steps } = await submissionOf(day, before, week);
   await makeCall(calls, [...steps, ...alongside]);
@@ -92,7 +92,7 @@ export async function submissionOf(day: TimeCardDay, before: TimeCardDay | undef
 }
 
 /** What another phone has reported for a week that is submitted here goes along, as of the same tap. */
-export async function submitOthers(
+export async function submitOtherPhonesDays(
   card: TimeCard,
   week: readonly string[],
   at: number,
@@ -110,7 +110,7 @@ export async function submitOthers(
       !list.some((one) => one.is_submitted),
   );
   const { calls, steps } = submit(others, week, at);
-  if (calls.length > 0) await ifRoom(makeCall(calls, steps));
+  if (calls.length > 0) await tryStore(makeCall(calls, steps));
 }
 
 /** Days without entries are passed over. */
@@ -126,7 +126,7 @@ function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date
   };
 }
 
-function change(days: readonly TimeCardDay[]): Step {
+function change(days: readonly TimeCardDay[]): StoreOp {
   const isChanged = ({ date }: TimeCardDay) => days.some((day) => day.date === date);
   return since.step((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
 }
@@ -139,7 +139,7 @@ function report(
   isSubmitted: 0 | 1 = 0,
   at = Date.now(),
 ): QueuedWrite {
-  checkRest(keyOf(date));
+  requireRebaser(keyOf(date));
   return getPropsReq(
     {
       qorBT: 'OB',
@@ -169,7 +169,7 @@ function report(
   );
 }
 
-const sayHours = (list: readonly TimeEntry[]): InWords =>
+const sayHours = (list: readonly TimeEntry[]): FormValues =>
   list.flatMap(({ name, hours, note }) => [
     [name, hours ? toHHMM(fromFloatHours(hours)) : ''],
     [commentFor(name), note],

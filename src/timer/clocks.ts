@@ -6,7 +6,7 @@
  *     await save(arrive(), turn(clock, 'running'));
  */
 import { getPMO } from '../core/session/session.ts';
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { lastingId } from '../records/reference.ts';
 import { secondsOf, setBy, type Clock, type Status } from './clock.ts';
@@ -31,7 +31,7 @@ let ticked = { at: Infinity, awake: 0 };
  * Says that the client is open now. Where the phone's time was set since it was last said, the clock
  * that runs moves along: what it has counted stays.
  */
-export function tick(): Steps {
+export function tick(): StoreOps {
   const before = ticked;
   const now = Date.now();
   ticked = { at: now, awake: performance.now() };
@@ -91,7 +91,7 @@ export class ClockMoved extends Error {}
 type Whose = Pick<Clock, 'id' | 'module'>;
 
 /** Fails with `ClockMoved`, and with it all else that was to be kept, where the clock can't turn to this. */
-export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): Steps {
+export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): StoreOps {
   return [
     ...tick(),
     clocks.step((all) => {
@@ -108,7 +108,7 @@ export function turn({ id, module }: Whose, status: Clock['status'], at = Date.n
 }
 
 /** Pauses the clock that runs, whichever it is, or `only` this one while it does. */
-export function pause(only?: string): Steps {
+export function pause(only?: string): StoreOps {
   return [
     ...tick(),
     ...change(
@@ -119,7 +119,7 @@ export function pause(only?: string): Steps {
 }
 
 /** Pauses the clock that ran when the client ended, at that moment. */
-export function pauseEnded(endedAt: number): Steps {
+export function pauseEnded(endedAt: number): StoreOps {
   return change(
     ({ status }) => status === 'running',
     (clock) => ({ ...paused(clock, endedAt), endedAt }),
@@ -127,7 +127,7 @@ export function pauseEnded(endedAt: number): Steps {
 }
 
 /** The user has not worked on after that. */
-export function leavePaused(only: string): Steps {
+export function leavePaused(only: string): StoreOps {
   return change(
     ({ id }) => id === only,
     ({ id, module, status, ticks, since }) => ({ id, module, status, ticks, since }),
@@ -135,7 +135,7 @@ export function leavePaused(only: string): Steps {
 }
 
 /** Forgets the clock and its time, unless that has become labor. */
-export function discard(only: string): Steps {
+export function discard(only: string): StoreOps {
   return [
     clocks.step((all) => all.filter(({ id, status }) => id !== only || status === 'commited')),
   ];
@@ -147,6 +147,6 @@ const paused = (clock: Clock, at: number): Clock => ({
   ticks: secondsOf(clock, at),
 });
 
-function change(which: (clock: Clock) => boolean, to: (clock: Clock) => Clock): Steps {
+function change(which: (clock: Clock) => boolean, to: (clock: Clock) => Clock): StoreOps {
   return [clocks.step((all) => all.map((clock) => (which(clock) ? to(clock) : clock)))];
 }

@@ -1,12 +1,12 @@
 /** Time on a clock that will never be labor: nobody loses it unasked. */
-import type { Steps } from '../core/store/store.ts';
+import type { StoreOps } from '../core/store/store.ts';
 import { agreesToLose } from '../core/strings/alerts.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { secondsOf, type Clock } from './clock.ts';
 import { discard } from './clocks.ts';
 
 /** The steps that forget the clock; undefined when the user would rather keep its time. */
-export async function loseTime(clock: Clock | undefined): Promise<Steps | undefined> {
+export async function loseTime(clock: Clock | undefined): Promise<StoreOps | undefined> {
   if (!clock || clock.status === 'commited') return [];
   const time = toHHMM(Math.floor(secondsOf(clock, Date.now()) / 60));
   const question = `The ${time} on this timer will be lost.`;

@@ -4,12 +4,12 @@
  */
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
-import { commit, type Steps } from '../core/store/store.ts';
-import { tell } from '../kit/controls/fault.ts';
+import { commit, type StoreOps } from '../core/store/store.ts';
+import { showFault } from '../kit/controls/fault.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { draft } from '../kit/drafts.ts';
 import { say, sayAloud } from '../kit/news.ts';
-import type { Editor, SectionParts, Scene } from '../records/editor/section.ts';
+import type { Editor, SectionParts, SectionProps } from '../records/editor/section.ts';
 import { commitTime } from '../records/labor/labor.ts';
 import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
@@ -36,12 +36,12 @@ interface Timed<T extends Editable, K> {
   readonly name: Name;
   readonly words: Words;
   /** Whether the record asks for its clock now; one that was started stays until its time is committed. */
-  readonly mayStart: (scene: Scene<T, K>) => boolean;
+  readonly mayStart: (scene: SectionProps<T, K>) => boolean;
   readonly isHeld: (record: T) => boolean;
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
   /** What the user is late with, beside the clock. */
-  readonly overdue?: (scene: Scene<T, K>) => string | undefined;
+  readonly overdue?: (scene: SectionProps<T, K>) => string | undefined;
   /** Its hours go as they were recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
@@ -58,7 +58,7 @@ const shownTime = (clock: Clock | undefined, now: number) =>
 export function timerSection<T extends Editable, K extends Clocked>(timed: Timed<T, K>) {
   const { module, name, words } = timed;
 
-  function view(scene: Scene<T, K>): View | undefined {
+  function view(scene: SectionProps<T, K>): View | undefined {
     const status = clockStatus(scene);
     if (!status || (status === 'start' && !timed.mayStart(scene))) return undefined;
     const hasOther = scene.timer.other !== undefined;
@@ -77,7 +77,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       record: T,
       status: Clock['status'],
       write?: Write<T>,
-      alongside: Steps = [],
+      alongside: StoreOps = [],
     ): Promise<boolean> {
       const steps = [...turn({ id: lastingId(record), module }, status), ...alongside];
       try {
@@ -99,25 +99,29 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       return hasTurned;
     }
 
-    async function commitClock({ record, timer: { clock }, building }: Scene<T, K>): Promise<void> {
+    async function commitClock({
+      record,
+      timer: { clock },
+      building,
+    }: SectionProps<T, K>): Promise<void> {
       const taken = chosen.value;
       const counted = timeOf(taken, clock!, building);
       const time = timed.isNeverBilled ? { ...counted, charge: UNBILLED } : counted;
       const fault = faultInTime(name, time);
-      if (fault) return tell(fault);
+      if (fault) return showFault(fault);
       if (!(await move(record, 'commited', commitTime(time), [chosen.removal]))) return;
       await chosen.discard(taken);
       say('Time saved as labor');
     }
 
-    async function discardClock({ timer: { clock } }: Scene<T, K>): Promise<void> {
+    async function discardClock({ timer: { clock } }: SectionProps<T, K>): Promise<void> {
       const lost = await loseTime(clock);
       if (!lost) return;
       await commit(lost);
       await chosen.discard();
     }
 
-    const press: Readonly<Record<Role, (scene: Scene<T, K>) => Promise<unknown>>> = {
+    const press: Readonly<Record<Role, (scene: SectionProps<T, K>) => Promise<unknown>>> = {
       ManageWo: switchToRunning,
       StartWork: ({ record }) => turnTo(record, 'running', timed.begin(record)),
       StartTimer: ({ record }) => turnTo(record, 'running'),
@@ -143,7 +147,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       queueMicrotask(() => element.scrollIntoView());
     }
 
-    function pane(scene: Scene<T, K>, shown: View | undefined) {
+    function pane(scene: SectionProps<T, K>, shown: View | undefined) {
       if (!shown) return nothing;
       return paneView({
         name,

@@ -14,7 +14,7 @@ import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
-import { restOfRequests } from '../records/rest.ts';
+import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
@@ -68,7 +68,7 @@ export const loadWorkOrders2 = (run: Run) => loadList(run, UNASSIGNED);
 
 const ORDER = { qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList' };
 
-export const rest = restOfRequests(workOrders, ORDER);
+export const rebaser = serviceRequestRebaser(workOrders, ORDER);
 
 function readOrder(run: Run, id: string, timeout?: number) {
   return readRecord(run, id, {

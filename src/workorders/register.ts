@@ -1,17 +1,17 @@
 /** Makes the work orders known to the rest of the client. */
-import { registerRest } from '../core/queue/sending/rest.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
-import { offerWays } from '../records/ways.ts';
+import { offerModuleLinks } from '../records/module-links.ts';
 import {
   findWorkOrder,
   loadWorkOrders,
   loadWorkOrders2,
   renewOwnWorkOrders,
-  rest,
+  rebaser,
   updateSingleWO,
 } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
@@ -28,7 +28,7 @@ export function registerWorkOrders(): void {
     pageCloseTaskSummary: () => import('./editor/closing/close-task-summary-page.ts'),
     pageSaveCompleteWOSummary: () => import('./editor/closing/save-complete-wo-summary-page.ts'),
   });
-  offerWays(
+  offerModuleLinks(
     {
       workOrdersOf({ buildingId: building, floorId, suiteId, inOficeLocationId }) {
         const chosen = {
@@ -43,7 +43,7 @@ export function registerWorkOrders(): void {
     'workorders',
   );
   registerScreen('wo', workOrders.key);
-  registerRest('wo', async () => rest);
+  registerRebaser('wo', async () => rebaser);
   registerModule({
     tile: workOrdersTile,
     summary: tileSummary(myWorkOrders, sayAssigned),

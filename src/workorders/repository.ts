@@ -20,7 +20,7 @@ import {
   prepareWOforList,
   type WorkOrder,
 } from './work-order.ts';
-import { isOnce, WHOLE } from './whole.ts';
+import { mustNotRepeat, FULL_PARAMETERS } from './full-parameters.ts';
 
 /** Whether it is still open, and the same person's. */
 const stays = (after: WorkOrder, before: WorkOrder) =>
@@ -79,6 +79,6 @@ export const workOrders = createRecordCache({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),
   }),
-  whole: WHOLE,
-  isOnce,
+  fullParameters: FULL_PARAMETERS,
+  mustNotRepeat: mustNotRepeat,
 });

@@ -7,7 +7,7 @@ import {
   flag,
   id,
   list,
-  over,
+  overlay,
   record,
   text,
   texts,
@@ -103,7 +103,7 @@ export function decodeWorkOrder(value: unknown) {
     /** What the organization asks about its type of issue. */
     questions: list(fields['questions'], decodeQuestion),
   } as const;
-  return over(fields, known);
+  return overlay(fields, known);
 }
 
 /** Both '' where there is none, for which the server also says 0. */
@@ -123,7 +123,7 @@ export function isAbout({ requirement }: Target, step: 'acknowledge' | 'arrive')
 
 function target(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     /** What must have happened: "Arrive". */
     requirement: text(fields['requirement']),
     dueDate: text(fields['dueDate']),

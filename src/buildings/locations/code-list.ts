@@ -4,10 +4,10 @@
  */
 import type { Group } from '../../core/reads/reads.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
-import type { Step } from '../../core/store/store.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { readTogether, Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
-import { readAsSent } from '../../sync/engine/meant.ts';
+import { readRawList } from '../../sync/engine/empty-lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 interface Coded {
@@ -63,7 +63,7 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
     return now;
   }
 
-  function change(code: string, entry?: E): Step {
+  function change(code: string, entry?: E): StoreOp {
     return since.step((changes) => [
       ...changes.filter((other) => other.code !== code),
       { code, entry },
@@ -81,14 +81,14 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
     all,
     find: async (code: string) => (await all()).get(code),
     /** The step that lets a code stand for something, or for something else. */
-    put: (entry: E): Step => change(entry.qrCode, entry),
+    put: (entry: E): StoreOp => change(entry.qrCode, entry),
     /** The step that lets it stand for nothing. */
-    remove: (code: string): Step => change(code),
+    remove: (code: string): StoreOp => change(code),
 
     async load(run: Run): Promise<void> {
       run.progress(doing);
       const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
-      const sent = await readAsSent(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
+      const sent = await readRawList(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
       if (!sent) return;
       const keep: Group = (isNewer) => [
         [codes.key, sent.text],

@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -57,10 +57,10 @@ export function pageAddEmailAddresLoaded({
     const addresses = [...new Set(addressesIn(text()))];
     const hadNone = typed.value.addresses.length === 0;
     if (addresses.length === 0 && hadNone) {
-      return tell({ text: STRINGS.SPECIFY_EMAIL, field: FIELD });
+      return showFault({ text: STRINGS.SPECIFY_EMAIL, field: FIELD });
     }
     if (!addresses.every(validateEmail)) {
-      return tell({ text: STRINGS.EMAIL_IN_FORMAT, field: FIELD });
+      return showFault({ text: STRINGS.EMAIL_IN_FORMAT, field: FIELD });
     }
     typed.change({ addresses, typedAddresses: null });
     return answer('done');

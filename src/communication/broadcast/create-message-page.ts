@@ -2,7 +2,7 @@
 import { html, render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import type { Broadcast, Writing } from './broadcast.ts';
@@ -61,8 +61,9 @@ export function pageCreateMessageLoaded({
 
   bindEvent('btnDoneMes', 'click', () => {
     const { subject, message } = typed.value;
-    if (!subject.trim()) return tell({ text: STRINGS.PROVIDE_SUBJ, field: 'txtSendBrSubject' });
-    if (!message.trim()) return tell({ text: STRINGS.PROVIDE_MSG, field: 'txtSendBrMsg' });
+    if (!subject.trim())
+      return showFault({ text: STRINGS.PROVIDE_SUBJ, field: 'txtSendBrSubject' });
+    if (!message.trim()) return showFault({ text: STRINGS.PROVIDE_MSG, field: 'txtSendBrMsg' });
     return answer('done');
   });
   over.addEventListener('abort', () => void leave(), { signal });

@@ -30,8 +30,8 @@ let access: Access | undefined;
 const NOBODY = new AbortController().signal;
 
 /** The queue serves the user of the held session from now on, and nobody else. */
-export function serve(user: User): void {
-  stopServing();
+export function setQueueUser(user: User): void {
+  clearQueueUser();
   access = {
     ...user,
     owner: ownerOf(getPMO()),
@@ -41,12 +41,12 @@ export function serve(user: User): void {
 }
 
 /** Ends with the user who is served now: nobody waits for what is sent for one who has left. */
-export function served(): AbortSignal {
+export function queueUserSignal(): AbortSignal {
   return access?.ended.signal ?? NOBODY;
 }
 
 /** What is just being sent may have arrived: it stays, and goes out again under the same number. */
-export function stopServing(): void {
+export function clearQueueUser(): void {
   access?.ended.abort(new RequestFailure('login'));
   access = undefined;
 }
@@ -58,7 +58,8 @@ export function setAccepted(isAccepted: boolean): void {
 
 /** Whose calls are kept now. */
 export function currentUser(): { owner: string; login: string } {
-  if (!access || !holds(access)) throw new Error('Nobody is logged in whose write could be kept.');
+  if (!access || !isCurrentSession(access))
+    throw new Error('Nobody is logged in whose write could be kept.');
   return access;
 }
 
@@ -77,12 +78,12 @@ interface Pass {
  */
 export async function authorize(isDead = false): Promise<Pass> {
   const asked = access;
-  if (asked && holds(asked)) {
+  if (asked && isCurrentSession(asked)) {
     // The log-in has a door of its own, which may be closed while the server works.
     if (!asked.isAccepted) {
       asked.isAccepted = (await asked.logIn()) || (!isDead && (await isStillKnown()));
     }
-    if (asked.isAccepted && holds(asked)) {
+    if (asked.isAccepted && isCurrentSession(asked)) {
       const { owner, ended, isLeaving = false } = asked;
       return { owner, signal: ended.signal, isHasty: isLeaving || getPMO().syncMode !== 'AUTO' };
     }
@@ -90,7 +91,7 @@ export async function authorize(isDead = false): Promise<Pass> {
   throw new RequestFailure('login');
 }
 
-export function holds({ owner }: { owner: string }): boolean {
+export function isCurrentSession({ owner }: { owner: string }): boolean {
   return ownerOf(getPMO()) === owner;
 }
 
@@ -98,7 +99,7 @@ export function holds({ owner }: { owner: string }): boolean {
 async function isStillKnown(): Promise<boolean> {
   try {
     const reply = await makeDirectRequest({ ...plainRead(), timeout: CONST.HALF_MINUTE });
-    return judge(reply) === 'taken';
+    return judge(reply) === 'accepted';
   } catch (error) {
     if (error instanceof RequestFailure) return false;
     throw error;
@@ -107,7 +108,7 @@ async function isStillKnown(): Promise<boolean> {
 
 /** Whether the server answers a plain read of the held session as it should. */
 export async function sessionLives(): Promise<boolean> {
-  return (await lookAtServer()) === 'taken';
+  return (await lookAtServer()) === 'accepted';
 }
 
 /** Between two log-ins at a server that doesn't know the session that the first one has opened. */
@@ -118,8 +119,8 @@ let revived = 0;
 export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
   const { QTOK } = getPMO();
   const verdict = await lookAtServer();
-  if (verdict === 'taken') return 'lives';
-  if (verdict !== 'no' && verdict !== 'dead session') return 'out of order';
+  if (verdict === 'accepted') return 'lives';
+  if (verdict !== 'rejected' && verdict !== 'dead session') return 'out of order';
   // Whoever has asked at the same time may have renewed it.
   if (getPMO().QTOK === QTOK) {
     if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
@@ -131,7 +132,7 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
 }
 
 /** Whether the server answers other things as it should, so that it means what it has said to a call. */
-export async function isInOrder(): Promise<boolean> {
+export async function isServerWorking(): Promise<boolean> {
   const session = await reviveSession();
   // The log-in alone proves nothing: its door may be another server.
   return session === 'renewed' ? isAnswer(await lookAtServer()) : session === 'lives';

@@ -1,12 +1,18 @@
 /** What the queue screens show of the calls that wait, and of those that came to nothing. */
 import { getPMO, ownerOf } from '../session/session.ts';
-import { withFollowers } from './followers.ts';
-import { allRefused, markTold, missedBy, untold, type Refused } from './refused.ts';
+import { withDependents } from './dependents.ts';
+import {
+  allRefused,
+  markRefusedSeen,
+  refusedDependencies,
+  unseenRefused,
+  type Refused,
+} from './refused.ts';
 import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
-import { all, inTurn, type Kept } from './table.ts';
-import { addressOf, madeBy, type QueuedWrite } from './write.ts';
+import { queuedCalls, inSendOrder, type QueuedCall } from './table.ts';
+import { requestUrl, createdPlaceholder, type QueuedWrite } from './write.ts';
 
 /** What the queue screens show of a call. */
 export interface QueueCallInfo {
@@ -22,7 +28,7 @@ export interface QueueCallInfo {
   /** The record that it is about, in the user's words. */
   readonly subject: string;
   /** The `reqId` of what it hangs on, such as a new record or what an end was checked for: both are sent again or deleted together. */
-  readonly follows?: string;
+  readonly dependsOnReqId?: string;
   /** Undefined when the device can't read it any more. */
   readonly call: QueuedWrite | undefined;
 }
@@ -44,9 +50,9 @@ export interface RefusedChange extends RefusedCallInfo {
 
 /** The user's waiting calls, the first to be sent first and photos that take long last, with all that they have entered: mask what leaves the phone. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
-  const waiting = await all(ownerOf(getPMO()));
+  const waiting = await queuedCalls(ownerOf(getPMO()));
   const follows = followingIn(waiting);
-  return inTurn(waiting).map((call, index) => ({
+  return inSendOrder(waiting).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
     ...follows(call),
   }));
@@ -58,18 +64,20 @@ export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
 }
 
 /** Those of them that the user has not heard of. */
-export async function getUntoldCalls(): Promise<RefusedCallInfo[]> {
-  return describeAll(await untold(ownerOf(getPMO())));
+export async function getUnseenRefusals(): Promise<RefusedCallInfo[]> {
+  return describeAll(await unseenRefused(ownerOf(getPMO())));
 }
 
 /** Those that the end among these writes was checked for, and would go without. */
-export async function getMissedCalls(writes: readonly QueuedWrite[]): Promise<RefusedCallInfo[]> {
-  return describeAll(await missedBy(ownerOf(getPMO()), writes));
+export async function getRefusedDependencies(
+  writes: readonly QueuedWrite[],
+): Promise<RefusedCallInfo[]> {
+  return describeAll(await refusedDependencies(ownerOf(getPMO()), writes));
 }
 
 /** The user has heard of these. */
-export async function markCallsTold(calls: readonly RefusedCallInfo[]): Promise<void> {
-  await markTold(calls.map(({ reqId }) => Number(reqId)));
+export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promise<void> {
+  await markRefusedSeen(calls.map(({ reqId }) => Number(reqId)));
 }
 
 function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
@@ -85,23 +93,23 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
 }
 
 /** Says of each of these calls on which other one it hangs. */
-function followingIn(calls: readonly Kept[]) {
+function followingIn(calls: readonly QueuedCall[]) {
   const leaders = new Map<number, number>();
-  const awaited = new Set(calls.flatMap(({ after }) => after));
+  const awaited = new Set(calls.flatMap(({ dependencies: after }) => after));
   for (const call of calls) {
-    const mayLead = madeBy(call.write) || awaited.has(call.number);
+    const mayLead = createdPlaceholder(call.write) || awaited.has(call.number);
     if (!mayLead || leaders.has(call.number)) continue;
-    const [, ...followers] = withFollowers(calls, call);
+    const [, ...followers] = withDependents(calls, call);
     for (const { number } of followers) leaders.set(number, call.number);
   }
-  return ({ number }: Kept) => {
+  return ({ number }: QueuedCall) => {
     const leader = leaders.get(number);
-    return leader === undefined ? {} : { follows: String(leader) };
+    return leader === undefined ? {} : { dependsOnReqId: String(leader) };
   };
 }
 
 function describe(
-  { number, write: call, subject }: Kept,
+  { number, write: call, subject }: QueuedCall,
   reqStatus: string,
   reply = '',
 ): QueueCallInfo {
@@ -111,7 +119,7 @@ function describe(
     reqStatus,
     subTT: String(call?.parameters['subTT'] ?? ''),
     fsbmt: String(call?.parameters['fsbmt'] ?? ''),
-    url: call ? addressOf(call, { utoken: number }) : '',
+    url: call ? requestUrl(call, { utoken: number }) : '',
     ...(reply && { serverResponse: reply }),
     subject,
     call,

@@ -1,8 +1,8 @@
 /** Reads the changes that a phone has kept, those of older versions included. */
 import type { Parameters } from '../requests/builders.ts';
 import { record, text } from '../text/decode.ts';
-import { another, END } from './told.ts';
-import type { ChangeParameters, QueuedWrite, Told } from './write.ts';
+import { addition, CLOSE } from './touched-parts.ts';
+import type { ChangeParameters, QueuedWrite, TouchedParts } from './write.ts';
 
 export function decodeWrite(json: string): QueuedWrite {
   const kept = record(JSON.parse(json));
@@ -23,25 +23,25 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
  * Later they did not say yet what they tell. An end has to know it of those that it was checked for, and a
  * record's screen of those that it shows among others of their kind.
  */
-const TOLD: Partial<Record<ChangeParameters['fsbmt'], Told>> = {
-  submitAnswersComplete: END,
-  closeTask: END,
-  submitCommentandClose: END,
-  submitCommentandComplete: END,
+const TOLD: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
+  submitAnswersComplete: CLOSE,
+  closeTask: CLOSE,
+  submitCommentandClose: CLOSE,
+  submitCommentandComplete: CLOSE,
   submitForm: 'form',
   submitUpdateForm: 'questions',
   submitSaveSteps: 'steps',
   submitSaveReadings: 'readings',
-  submitHours: another('labor'),
-  submitAddLabor: another('labor'),
+  submitHours: addition('labor'),
+  submitAddLabor: addition('labor'),
   addTimeCardHours: 'hours',
-  submitAddImpairmentComment: another('comment'),
-  submitAddCoding: another('coding'),
+  submitAddImpairmentComment: addition('comment'),
+  submitAddCoding: addition('coding'),
 };
 
-function toldBy(parameters: Parameters): Told {
+function toldBy(parameters: Parameters): TouchedParts {
   const { fsbmt, isSignature } = parameters;
-  if (fsbmt === 'AddDocument') return another(isSignature ? 'signature' : 'photo');
+  if (fsbmt === 'AddDocument') return addition(isSignature ? 'signature' : 'photo');
   if (fsbmt !== 'submitAnswers') return TOLD[fsbmt as ChangeParameters['fsbmt']] ?? [];
   const names = Object.keys(parameters).map(unescape);
   const asked = names.filter((name) => name.startsWith('q_')).map((name) => `answer ${name}`);

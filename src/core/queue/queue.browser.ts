@@ -18,10 +18,10 @@ import {
   makeCall,
   onQueue,
   unsentRecords,
-  uploads,
-  type QueueNews,
+  countUnsentCalls,
+  type QueueEvent,
 } from './queue.ts';
-import { allowSending, flushOldUser, getOldUsers, letIn } from './users.ts';
+import { allowSending, flushOldUser, getOldUsers, openQueue } from './user-switch.ts';
 import { type QueuedWrite } from './write.ts';
 import { changeReq } from '../../testing/change.ts';
 
@@ -29,7 +29,7 @@ let received: Asked[];
 /** What the server answers to a write; undefined when there is no network. */
 let answer: (asked: Asked, url: string) => unknown;
 let sessionLives: boolean;
-let news: QueueNews[];
+let news: QueueEvent[];
 
 const YES = { success: true };
 const offline = () => undefined;
@@ -46,7 +46,7 @@ const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
 
 async function logIn(user: string, accepted = true): Promise<void> {
   await setPMO({ userId: user, QTOK: `token of ${user}`, endpoint: 'server.example' });
-  await letIn({ login: `${user}@example.com`, logIn: async () => accepted });
+  await openQueue({ login: `${user}@example.com`, logIn: async () => accepted });
 }
 
 beforeEach(async ({ onTestFinished }) => {
@@ -368,7 +368,7 @@ test('writes are counted off the queue; a photo holds back no read', async () =>
   setMode('emulatedOffline', true);
   const enclosed = { photo: 'photo' };
   await makeCall([write({}, { enclosed }), write({}, { enclosed, module_name: 'pms' })]);
-  expect(await uploads()).toMatchObject({ workorders: 1, pms: 1, incidents: 0 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 1, pms: 1, incidents: 0 });
   expect([await hasCallsInstant(), await hasCallsInstant(true)]).toEqual([false, true]);
 });
 

@@ -9,23 +9,31 @@
 import { exec } from '../../device/bridge.ts';
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
-import type { Steps } from '../store/store.ts';
+import type { StoreOps } from '../store/store.ts';
 import { currentUser } from './access.ts';
-import { withFollowers } from './followers.ts';
-import { onQueue, tellQueue, tellWrite } from './news.ts';
-import { allRefused, deleteCalls, putBack, setAsideLeft } from './refused.ts';
+import { withDependents } from './dependents.ts';
+import { onQueue, emitQueueEvent, emitWriteEvent } from './events.ts';
+import { allRefused, deleteCalls, requeue, retryMoveToRefused } from './refused.ts';
 import { drain } from './sending/drain.ts';
-import { all, count, isTriedInVain, isWaiting, keep, recordsWaiting, type Kept } from './table.ts';
+import {
+  queuedCalls,
+  countByBucket,
+  hasFailedCalls,
+  hasWaitingCalls,
+  enqueue,
+  recordsWaiting,
+  type QueuedCall,
+} from './table.ts';
 import { photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export { onQueue };
-export type { QueueNews } from './news.ts';
+export type { QueueEvent } from './events.ts';
 export {
   getCalls,
-  getMissedCalls,
+  getRefusedDependencies,
   getRefusedCalls,
-  getUntoldCalls,
-  markCallsTold,
+  getUnseenRefusals,
+  markRefusalsSeen,
   type QueueCallInfo,
   type RefusedCallInfo,
   type RefusedChange,
@@ -40,23 +48,23 @@ let previous: Promise<unknown> = Promise.resolve();
  */
 export async function makeCall(
   writes: QueuedWrite | readonly QueuedWrite[],
-  steps: Steps = [],
+  steps: StoreOps = [],
 ): Promise<void> {
   const user = currentUser();
-  const kept = previous.then(() => keep(user, [writes].flat(), steps));
+  const kept = previous.then(() => enqueue(user, [writes].flat(), steps));
   previous = kept.catch(() => {});
   await kept;
   tellKept();
 }
 
 function tellKept(isAgain = false): void {
-  tellQueue({ type: 'kept', isAgain });
+  emitQueueEvent({ type: 'kept', isAgain });
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
 /** Lets the queue send what it holds; then whether writes of the user still wait. Who doesn't ask for photos waits for none. */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
-  await setAsideLeft(ownerOf(getPMO()));
+  await retryMoveToRefused(ownerOf(getPMO()));
   const over = new AbortController();
   const drained = new Promise<void>((resolve) => {
     onQueue(({ type }) => {
@@ -74,12 +82,12 @@ export async function hasCalls(includePhotos = false): Promise<boolean> {
 
 /** Whether writes of the user wait; nothing is sent. */
 export function hasCallsInstant(includePhotos = false): Promise<boolean> {
-  return isWaiting(ownerOf(getPMO()), includePhotos);
+  return hasWaitingCalls(ownerOf(getPMO()), includePhotos);
 }
 
 /** How many of the user's writes wait, photos included. */
-export function uploads(): Promise<Record<Bucket, number>> {
-  return count(ownerOf(getPMO()));
+export function countUnsentCalls(): Promise<Record<Bucket, number>> {
+  return countByBucket(ownerOf(getPMO()));
 }
 
 /** Where the records are stored whose changes wait. */
@@ -95,8 +103,10 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
   const group = reqIds.flatMap((reqId) => groupOf(refused, reqId));
   const left = refused.filter((one) => !one.isOutdated && !group.includes(one));
-  const ready = group.filter(({ after }) => !left.some(({ number }) => after.includes(number)));
-  await putBack(ready.map(({ number }) => number));
+  const ready = group.filter(
+    ({ dependencies: after }) => !left.some(({ number }) => after.includes(number)),
+  );
+  await requeue(ready.map(({ number }) => number));
   tellKept(true);
 }
 
@@ -111,27 +121,28 @@ export async function delTransact(reqId: string): Promise<void> {
   for (const { write } of group) {
     const photo = photoOf(write);
     if (photo) await exec('Files', 'remove', [photo]);
-    tellWrite('deleted', write);
+    emitWriteEvent('deleted', write);
   }
-  if (group.length > 0 && !(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
+  if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
+    emitQueueEvent({ type: 'drained' });
 }
 
 /** How many others would be deleted with it. */
-export async function countLostWith(reqId: string): Promise<number> {
+export async function countDependents(reqId: string): Promise<number> {
   const group = await lostWith(ownerOf(getPMO()), reqId);
   return group.filter(({ number }) => String(number) !== reqId).length;
 }
 
-async function lostWith(owner: string, reqId: string): Promise<readonly Kept[]> {
-  const calls = (await Promise.all([all(owner), allRefused(owner)])).flat();
+async function lostWith(owner: string, reqId: string): Promise<readonly QueuedCall[]> {
+  const calls = (await Promise.all([queuedCalls(owner), allRefused(owner)])).flat();
   return groupOf(calls.toSorted(byNumber), reqId);
 }
 
-const byNumber = (one: Kept, other: Kept) => one.number - other.number;
+const byNumber = (one: QueuedCall, other: QueuedCall) => one.number - other.number;
 
-function groupOf<C extends Kept>(calls: readonly C[], reqId: string): C[] {
+function groupOf<C extends QueuedCall>(calls: readonly C[], reqId: string): C[] {
   const given = calls.find(({ number }) => String(number) === reqId);
-  return given ? withFollowers(calls, given) : [];
+  return given ? withDependents(calls, given) : [];
 }
 
 let isDeclined = false;
@@ -156,7 +167,7 @@ export async function sendQuickly(): Promise<void> {
 }
 
 /** Whether the server takes no changes now. */
-export function isHeldUp(): boolean {
+export function isServerDeclining(): boolean {
   return isDeclined;
 }
 
@@ -172,7 +183,7 @@ export async function isRefusedRecord(key: string): Promise<boolean> {
 }
 
 /** Whether anything of the user's waits although the server has answered it. */
-export async function waitsInVain(): Promise<boolean> {
+export async function hasStuckCalls(): Promise<boolean> {
   const owner = ownerOf(getPMO());
-  return (await allRefused(owner)).length > 0 || isTriedInVain(owner);
+  return (await allRefused(owner)).length > 0 || hasFailedCalls(owner);
 }

@@ -10,24 +10,24 @@ import { setOnline } from '../requests/online.ts';
 import { setPMO } from '../session/session.ts';
 import { TABLES, transact } from '../store/database.ts';
 import {
-  countLostWith,
+  countDependents,
   delTransact,
   getCalls,
-  getMissedCalls,
+  getRefusedDependencies,
   getRefusedCalls,
-  getUntoldCalls,
+  getUnseenRefusals,
   hasCalls,
-  isHeldUp,
+  isServerDeclining,
   makeCall,
-  markCallsTold,
+  markRefusalsSeen,
   onQueue,
   sendAgain,
-  uploads,
-  type QueueNews,
+  countUnsentCalls,
+  type QueueEvent,
 } from './queue.ts';
-import { another, END } from './told.ts';
-import { allowSending, letIn } from './users.ts';
-import type { QueuedWrite, Told } from './write.ts';
+import { addition, CLOSE } from './touched-parts.ts';
+import { allowSending, openQueue } from './user-switch.ts';
+import type { QueuedWrite, TouchedParts } from './write.ts';
 
 const YES = { success: true };
 const NO = { success: false, message: ['Work order is closed'] };
@@ -39,7 +39,7 @@ let toRead: unknown;
 let letsIn: boolean;
 let received: string[];
 let now: number;
-let news: QueueNews[];
+let news: QueueEvent[];
 
 beforeEach(async ({ onTestFinished }) => {
   received = [];
@@ -53,7 +53,7 @@ beforeEach(async ({ onTestFinished }) => {
       return toWrite(comment);
     },
   });
-  await letIn({ login: 'ann@example.com', logIn: async () => letsIn });
+  await openQueue({ login: 'ann@example.com', logIn: async () => letsIn });
   now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now);
   const ending = new AbortController();
@@ -121,18 +121,18 @@ test('what a server in order refuses for half a minute is set aside, and the res
 
   expect(await tryFor(30)).toBe(false);
   expect(received.at(-1)).toBe('good');
-  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
   expect(news).toContainEqual({ type: 'refused', about: 'wo_1' });
   expect(news.at(-1)).toEqual({ type: 'drained' });
 
   const [refused] = await getRefusedCalls();
   expect(refused!.serverResponse).toContain('Work order is closed');
-  const untold = await getUntoldCalls();
+  const untold = await getUnseenRefusals();
   expect(untold).toHaveLength(1);
   // A client that ends before the user has read it tells them again.
-  expect(await getUntoldCalls()).toEqual(untold);
-  await markCallsTold(untold);
-  expect(await getUntoldCalls()).toEqual([]);
+  expect(await getUnseenRefusals()).toEqual(untold);
+  await markRefusalsSeen(untold);
+  expect(await getUnseenRefusals()).toEqual([]);
 });
 
 test('a refused call can be sent once more, under its number, or deleted with its photo', async () => {
@@ -227,15 +227,15 @@ test('while the server takes no changes at all, none is set aside and all keep t
   const comments = ['1', '2', '3'];
   await makeCall(comments.map((comment) => write({ comment })));
   expect(await tryFor(0)).toBe(true);
-  expect(isHeldUp()).toBe(false);
+  expect(isServerDeclining()).toBe(false);
   expect(await tryFor(3 * 60 * 60, 5 * 60)).toBe(true);
-  expect(isHeldUp()).toBe(true);
+  expect(isServerDeclining()).toBe(true);
   expect(await getRefusedCalls()).toEqual([]);
 
   toWrite = () => YES;
   received = [];
   expect(await tryFor(0)).toBe(false);
-  expect(isHeldUp()).toBe(false);
+  expect(isServerDeclining()).toBe(false);
   expect(received).toEqual(comments);
 });
 
@@ -255,7 +255,7 @@ test('a photo that a weak network never carries stays, and the others go past it
   expect(received[0]).toBe('3');
   received = [];
   expect(await tryFor(3600)).toBe(true);
-  expect(isHeldUp()).toBe(false);
+  expect(isServerDeclining()).toBe(false);
   expect(await getCalls()).toHaveLength(1);
   // Each time costs its user as much data as if it arrived.
   expect(received.length).toBeLessThan(20);
@@ -292,7 +292,7 @@ test.each([500, 404, NO])(
     expect(received).toContain('1');
     expect(await getRefusedCalls()).toEqual([]);
     expect(await tryFor(30)).toBe(false);
-    expect(isHeldUp()).toBe(false);
+    expect(isServerDeclining()).toBe(false);
     expect(await getRefusedCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
   },
 );
@@ -319,22 +319,25 @@ test('what hangs on a refused record is set aside, sent again and deleted with i
   ]);
   expect(await tryFor(30)).toBe(false);
   expect(new Set(received)).toEqual(new Set(['new order', 'elsewhere']));
-  const [leader, ...followers] = await getUntoldCalls();
+  const [leader, ...followers] = await getUnseenRefusals();
   expect(leader).toMatchObject({ subject: 'work order “Valve leaks”' });
-  expect(followers.map(({ follows }) => follows)).toEqual([leader!.reqId, leader!.reqId]);
-  await markCallsTold([leader!, ...followers]);
+  expect(followers.map(({ dependsOnReqId: follows }) => follows)).toEqual([
+    leader!.reqId,
+    leader!.reqId,
+  ]);
+  await markRefusalsSeen([leader!, ...followers]);
 
   // What the user adds later joins them without a word.
-  await makeCall(onNewOrder('later', { tells: another('labor') }));
+  await makeCall(onNewOrder('later', { tells: addition('labor') }));
   expect(await hasCalls()).toBe(false);
   expect(await getRefusedCalls()).toHaveLength(4);
-  expect(await getUntoldCalls()).toEqual([]);
+  expect(await getUnseenRefusals()).toEqual([]);
   // An end joins them, too: it misses nothing, but the order isn't over.
-  const over = onNewOrder('over', { tells: END, countsOn: ['photo', 'labor'] });
-  expect(await getMissedCalls([over])).toEqual([]);
+  const over = onNewOrder('over', { tells: CLOSE, countsOn: ['photo', 'labor'] });
+  expect(await getRefusedDependencies([over])).toEqual([]);
   await makeCall(over);
   expect(await hasCalls()).toBe(false);
-  expect(await getUntoldCalls()).toMatchObject([{ serverResponse: JSON.stringify(NO) }]);
+  expect(await getUnseenRefusals()).toMatchObject([{ serverResponse: JSON.stringify(NO) }]);
 
   toWrite = () => YES;
   received = [];
@@ -371,18 +374,18 @@ test('a refused part of a record takes along what was done with that part, and n
   expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([false, false]);
 });
 
-test.each<[string, Told, Told, string]>([
+test.each<[string, TouchedParts, TouchedParts, string]>([
   ['tells the same', 'steps', 'steps', 'outdated'],
   ['tells some of it', ['answer 1', 'answer 2'], ['answer 2', 'answer 3'], 'partly outdated'],
   ['tells another part', 'answer 1', 'answer 2', ''],
-  ['only adds', another('comment'), another('comment'), ''],
+  ['only adds', addition('comment'), addition('comment'), ''],
   [
     'tells the same, but nothing of what was added',
-    ['case', another('line')],
+    ['case', addition('line')],
     'case',
     'partly outdated',
   ],
-  ['is an end, too', [END, 'answer 1'], END, 'outdated'],
+  ['is an end, too', [CLOSE, 'answer 1'], CLOSE, 'outdated'],
 ])(
   'a refused change says what a newer one has told since: one that %s',
   async (_, old, fresh, is) => {
@@ -402,7 +405,7 @@ test.each<[string, Told, Told, string]>([
 );
 
 const end = (comment: string) =>
-  write({ comment }, { about: 'wo_1', tells: END, countsOn: ['answer', 'photo'] });
+  write({ comment }, { about: 'wo_1', tells: CLOSE, countsOn: ['answer', 'photo'] });
 
 test('an end is set aside with what it was checked for, and is sent again with it', async () => {
   toWrite = (comment) => (comment === 'bad answer' ? NO : YES);
@@ -414,10 +417,10 @@ test('an end is set aside with what it was checked for, and is sent again with i
   expect(received.at(-1)).toBe('good');
   const [first, , follower] = await getRefusedCalls();
   expect(follower).toMatchObject({
-    follows: first!.reqId,
+    dependsOnReqId: first!.reqId,
     call: { parameters: { comment: 'end' } },
   });
-  expect(await getUntoldCalls()).toHaveLength(3);
+  expect(await getUnseenRefusals()).toHaveLength(3);
 
   // Made anew it counts on nothing that was refused before.
   await makeCall(end('new end'));
@@ -432,7 +435,8 @@ test('an end is set aside with what it was checked for, and is sent again with i
 
 test('an end that waits for several is sent again with the last, unless that was told anew', async () => {
   toWrite = (comment) => (comment.startsWith('bad') ? NO : YES);
-  const answer = (comment: string, tells: Told) => write({ comment }, { about: 'wo_1', tells });
+  const answer = (comment: string, tells: TouchedParts) =>
+    write({ comment }, { about: 'wo_1', tells });
   await makeCall([
     answer('bad 1', 'answer 1'),
     answer('bad 2', 'answer 2'),
@@ -464,19 +468,19 @@ test('an end waits for no save that was made anew since, should the server refus
 test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));
-  const photo = write({}, { about: 'wo_1', tells: another('photo') });
+  const photo = write({}, { about: 'wo_1', tells: addition('photo') });
   await makeCall([photo, photo, end('end')]);
   const calls = await getCalls();
-  expect(await Promise.all(calls.map(({ reqId }) => countLostWith(reqId)))).toEqual([1, 1, 0]);
+  expect(await Promise.all(calls.map(({ reqId }) => countDependents(reqId)))).toEqual([1, 1, 0]);
   await delTransact(calls[0]!.reqId);
   expect(await getCalls()).toMatchObject([{ reqId: calls[1]!.reqId }]);
 });
 
 test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-  const upload = { about: 'wo_1', tells: another('photo'), enclosed: { photo } };
+  const upload = { about: 'wo_1', tells: addition('photo'), enclosed: { photo } };
   toWrite = (comment) => (comment === 'photo' ? undefined : YES);
-  const hours = { about: 'wo_1', tells: another('labor'), countsOn: [END] };
+  const hours = { about: 'wo_1', tells: addition('labor'), countsOn: [CLOSE] };
   await makeCall([write({ comment: 'photo' }, upload), end('end')]);
   await makeCall([write({ comment: 'hours' }, hours), write({ comment: 'other' })]);
   await tryFor(30);
@@ -499,20 +503,21 @@ test.each([
   expect(await getRefusedCalls()).toHaveLength(2);
 });
 
-test.each<[string, Told, Told, boolean]>([
+test.each<[string, TouchedParts, TouchedParts, boolean]>([
   ['an answer', 'answer 1', 'answer 2', true],
   ['an answer that is given anew', 'answer 1', ['answer 1', 'answer 2'], false],
   ['answers of which one is given anew', ['answer 1', 'answer 2'], 'answer 1', true],
-  ['a photo, whatever others there are', another('photo'), another('photo'), true],
-  ['a comment', another('comment'), [], false],
-  ['an end that carried an answer', [END, 'answer 1'], [], false],
+  ['a photo, whatever others there are', addition('photo'), addition('photo'), true],
+  ['a comment', addition('comment'), [], false],
+  ['an end that carried an answer', [CLOSE, 'answer 1'], [], false],
 ])('who ends a record misses what was refused: %s', async (_, old, fresh, isMissed) => {
   toWrite = () => NO;
   await makeCall(write({ comment: 'old' }, { about: 'wo_1', tells: old }));
   await tryFor(30);
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));
-  const missed = async (...writes: QueuedWrite[]) => (await getMissedCalls(writes)).length > 0;
+  const missed = async (...writes: QueuedWrite[]) =>
+    (await getRefusedDependencies(writes)).length > 0;
   const now = write({}, { about: 'wo_1', tells: fresh });
   expect(await missed(now, end('end'))).toBe(isMissed);
   await makeCall(now);
@@ -525,15 +530,15 @@ const older = (parameters: Parameters) => {
   return kept as QueuedWrite;
 };
 
-test.each<[string, Parameters, Told]>([
+test.each<[string, Parameters, TouchedParts]>([
   ['answers', { fsbmt: 'submitAnswers', q_1: 'yes' }, 'answer q_1'],
   ['steps', { fsbmt: 'submitSaveSteps' }, 'steps'],
-  ['labor', { fsbmt: 'submitAddLabor' }, another('labor')],
+  ['labor', { fsbmt: 'submitAddLabor' }, addition('labor')],
 ])('an end waits for %s that an older version has kept, too', async (_, parameters, part) => {
   toWrite = (comment) => (comment === 'old' ? NO : YES);
   const last = write(
     { comment: 'end' },
-    { about: 'wo_1', tells: END, countsOn: ['answer', 'steps', 'labor'] },
+    { about: 'wo_1', tells: CLOSE, countsOn: ['answer', 'steps', 'labor'] },
   );
   setMode('emulatedOffline', true);
   await makeCall(older({ ...parameters, comment: 'old' }));
@@ -541,12 +546,12 @@ test.each<[string, Parameters, Told]>([
   setMode('emulatedOffline', false);
   expect(await tryFor(30)).toBe(false);
   expect(received).not.toContain('end');
-  expect(await getMissedCalls([last])).toHaveLength(1);
+  expect(await getRefusedDependencies([last])).toHaveLength(1);
 
   await makeCall(write({ comment: 'new' }, { about: 'wo_1', tells: part }));
   expect(await hasCalls()).toBe(false);
   const [first] = await getRefusedCalls();
-  expect(first!.isOutdated).toBe(part !== another('labor'));
+  expect(first!.isOutdated).toBe(part !== addition('labor'));
 });
 
 test('what an older version took for outdated may be so: it isn’t sent without a question', async () => {
@@ -571,7 +576,7 @@ test('a no to a change is a no however long it is', async () => {
 test('on a full disk a refused call is passed over until there is room, and the user told', async () => {
   await useSmallDisk(300_000);
   provide(webServices({ database: 'refused on a full disk', tables: TABLES }));
-  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  await openQueue({ login: 'ann@example.com', logIn: async () => true });
   toWrite = (comment) => (comment === 'bad' ? NO : YES);
   setMode('emulatedOffline', true);
   await makeCall([write({ comment: 'bad' }), write({ comment: 'good' })]);
@@ -579,10 +584,10 @@ test('on a full disk a refused call is passed over until there is room, and the 
   setMode('emulatedOffline', false);
   expect(await tryFor(30)).toBe(false);
   expect(received.at(-1)).toBe('good');
-  const untold = await getUntoldCalls();
+  const untold = await getUnseenRefusals();
   expect(untold).toMatchObject([{ serverResponse: expect.stringContaining('closed') }]);
-  await markCallsTold(untold);
-  expect(await getUntoldCalls()).toEqual([]);
+  await markRefusalsSeen(untold);
+  expect(await getUnseenRefusals()).toEqual([]);
   expect(await getCalls()).toEqual([]);
 
   await makeRoom();
@@ -590,8 +595,8 @@ test('on a full disk a refused call is passed over until there is room, and the 
   expect(await hasCalls(true)).toBe(false);
   expect(received).toEqual([]);
   expect(await getRefusedCalls()).toHaveLength(1);
-  expect(await getUntoldCalls()).toEqual([]);
-  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(await getUnseenRefusals()).toEqual([]);
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
 });
 
 test('who gets a new account has what they left under the old one, refused or unsent', async () => {
@@ -601,7 +606,7 @@ test('who gets a new account has what they left under the old one, refused or un
   setMode('emulatedOffline', true);
   await makeCall(write({ comment: 'unsent' }));
   await setPMO({ userId: 8, endpoint: 'server.example' });
-  await letIn({ login: 'Ann@example.com', logIn: async () => true });
+  await openQueue({ login: 'Ann@example.com', logIn: async () => true });
   setMode('emulatedOffline', false);
   toWrite = () => YES;
   const [refused] = await getRefusedCalls();

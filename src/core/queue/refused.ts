@@ -5,13 +5,22 @@
  */
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
-import { ifRoom } from '../store/room.ts';
-import { all, everyCall, letBack, passOver, unseal, type Kept } from './table.ts';
-import { countsOn, END, isEnd, knownWithout, leftOf, onlyAdds, partsOf, toldAnew } from './told.ts';
-import { madeBy, needsOf, type QueuedWrite } from './write.ts';
+import { tryStore } from '../store/try-store.ts';
+import { queuedCalls, allCalls, unskipCall, skipCall, unseal, type QueuedCall } from './table.ts';
+import {
+  dependsOn,
+  CLOSE,
+  closesRecord,
+  baseWithout,
+  withoutOverwritten,
+  onlyAdds,
+  touchedParts,
+  overwrittenParts,
+} from './touched-parts.ts';
+import { createdPlaceholder, neededPlaceholders, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
-export interface End {
+export interface Refusal {
   /** What the server said. */
   readonly reply?: string;
   /** The HTTP status that came in the place of a reply. */
@@ -22,7 +31,7 @@ export interface End {
   readonly isTold?: boolean;
 }
 
-export interface Refused extends Kept, End {
+export interface Refused extends QueuedCall, Refusal {
   /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
   readonly isOutdated: boolean;
   readonly isPartlyOutdated: boolean;
@@ -33,12 +42,12 @@ export interface Refused extends Kept, End {
 type Row = Tables['refused']['value'];
 
 /** Those that a full disk has no room to set aside; the queue passes them over. */
-const withoutRoom = new Map<number, End>();
+const withoutRoom = new Map<number, Refusal>();
 /** Nor can it keep that the user has heard of others. */
 const told = new Set<number>();
 
 /** Takes calls out of the queue and keeps them here, all together. */
-export async function setAside(calls: readonly Kept[], end: End): Promise<void> {
+export async function moveToRefused(calls: readonly QueuedCall[], end: Refusal): Promise<void> {
   const { reply = '', isTold = false, ...rest } = end;
   const sealed = await exec('Vault', 'seal', [reply]);
   const moving = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
@@ -58,31 +67,31 @@ export async function setAside(calls: readonly Kept[], end: End): Promise<void> 
       await waiting.delete(number);
     }
   });
-  const isMoved = await ifRoom(moving);
+  const isMoved = await tryStore(moving);
   for (const { number } of calls) {
     if (isMoved) comeBack(number);
     else {
       withoutRoom.set(number, end);
-      passOver(number);
+      skipCall(number);
     }
   }
 }
 
 function comeBack(number: number): void {
   withoutRoom.delete(number);
-  letBack(number);
+  unskipCall(number);
 }
 
 /** There may be room again. */
-export async function setAsideLeft(owner: string): Promise<void> {
+export async function retryMoveToRefused(owner: string): Promise<void> {
   if (withoutRoom.size === 0) return;
   for (const call of await passedOver(owner)) {
-    await setAside([call], withoutRoom.get(call.number)!);
+    await moveToRefused([call], withoutRoom.get(call.number)!);
   }
 }
 
 /** Puts calls back into the queue, in their old order and under their old numbers. */
-export async function putBack(numbers: readonly number[]): Promise<void> {
+export async function requeue(numbers: readonly number[]): Promise<void> {
   await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');
     const written = transaction.objectStore('written');
@@ -121,35 +130,38 @@ export async function allRefused(owner: string): Promise<Refused[]> {
 }
 
 /** The placeholders of the new records, and of what was added to others, that were refused. */
-export async function refusedNames(owner: string): Promise<ReadonlySet<string>> {
-  return new Set((await allRefused(owner)).flatMap(({ write }) => madeBy(write) ?? []));
+export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<string>> {
+  return new Set((await allRefused(owner)).flatMap(({ write }) => createdPlaceholder(write) ?? []));
 }
 
 /**
  * What was refused of all that the end among these writes was checked for. What they tell anew, or others
  * that wait, is missed by nobody; nor is what hangs on a refused record, since its end does, too.
  */
-export async function missedBy(
+export async function refusedDependencies(
   owner: string,
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
   const refused = await allRefused(owner);
-  const made = new Set(refused.flatMap(({ write }) => madeBy(write) ?? []));
-  if (refused.length === 0 || writes.some((end) => needsOf(end).some((one) => made.has(one)))) {
+  const made = new Set(refused.flatMap(({ write }) => createdPlaceholder(write) ?? []));
+  if (
+    refused.length === 0 ||
+    writes.some((end) => neededPlaceholders(end).some((one) => made.has(one)))
+  ) {
     return [];
   }
-  const waiting = (await all(owner)).flatMap(({ write }) => write ?? []);
+  const waiting = (await queuedCalls(owner)).flatMap(({ write }) => write ?? []);
   const isMissed = ({ write, toldAnew: parts }: Refused) => {
-    if (!write || isEnd(write)) return false;
-    const left = leftOf(write, [...waiting, ...writes], parts);
-    return writes.some((end) => countsOn(end, left));
+    if (!write || closesRecord(write)) return false;
+    const left = withoutOverwritten(write, [...waiting, ...writes], parts);
+    return writes.some((end) => dependsOn(end, left));
   };
   return refused.filter(isMissed);
 }
 
 async function passedOver(owner: string): Promise<Refused[]> {
   if (withoutRoom.size === 0) return [];
-  const calls = await everyCall(owner);
+  const calls = await allCalls(owner);
   return calls.flatMap((call) => {
     const end = withoutRoom.get(call.number);
     return end ? { ...call, ...end, ...outdatedBy([], call) } : [];
@@ -157,12 +169,12 @@ async function passedOver(owner: string): Promise<Refused[]> {
 }
 
 /** Those that the user has not heard of. */
-export async function untold(owner: string): Promise<Refused[]> {
+export async function unseenRefused(owner: string): Promise<Refused[]> {
   return (await allRefused(owner)).filter(({ number, isTold }) => !isTold && !told.has(number));
 }
 
 /** To be called once the user has heard of them: a client that ends before tells them at its next start. */
-export async function markTold(numbers: readonly number[]): Promise<void> {
+export async function markRefusedSeen(numbers: readonly number[]): Promise<void> {
   for (const number of numbers) {
     const end = withoutRoom.get(number);
     if (end) withoutRoom.set(number, { ...end, isTold: true });
@@ -175,26 +187,26 @@ export async function markTold(numbers: readonly number[]): Promise<void> {
  * Of a change that tells only what is new in it: with all that the server has refused of the same part, since it
  * was made on top of that.
  */
-export async function onTopOfRefused(
+export async function withRefusedBase(
   owner: string,
-  { number, write }: Kept,
+  { number, write }: QueuedCall,
 ): Promise<QueuedWrite | undefined> {
   if (!write?.before || onlyAdds(write)) return write;
   const before = (await allRefused(owner)).reduceRight((known, older) => {
     const isBelow = older.number < number && !older.isOutdated && older.write?.before !== undefined;
-    return isBelow && toldAnew(write, older.write!).length > 0
-      ? knownWithout(known, older.write!)
+    return isBelow && overwrittenParts(write, older.write!).length > 0
+      ? baseWithout(known, older.write!)
       : known;
   }, write.before);
   return { ...write, before };
 }
 
 /** The server has taken this one: what it tells anew of those that were refused before would be taken back. */
-export async function outdate(owner: string, { number, write }: Kept): Promise<void> {
+export async function markSuperseded(owner: string, { number, write }: QueuedCall): Promise<void> {
   if (!write) return;
   for (const older of await allRefused(owner)) {
     if (older.number > number || !older.write) continue;
-    const parts = toldAnew(write, older.write);
+    const parts = overwrittenParts(write, older.write);
     if (parts.length === 0) continue;
     await change([older.number], (row) => ({
       toldAnew: [...new Set([...(row.toldAnew ?? []), ...parts])],
@@ -202,9 +214,10 @@ export async function outdate(owner: string, { number, write }: Kept): Promise<v
   }
 }
 
-function outdatedBy(parts: readonly string[], { write }: Kept, isPerhaps = false) {
+function outdatedBy(parts: readonly string[], { write }: QueuedCall, isPerhaps = false) {
   const isAll =
-    parts.includes(END) || (write ? partsOf(write).every((part) => parts.includes(part)) : false);
+    parts.includes(CLOSE) ||
+    (write ? touchedParts(write).every((part) => parts.includes(part)) : false);
   const isOutdated = parts.length > 0 && isAll;
   return {
     isOutdated,
@@ -222,7 +235,7 @@ function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>)
       if (row) await refused.put({ ...row, ...changes(row) }, number);
     }
   });
-  return ifRoom(changing);
+  return tryStore(changing);
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {

@@ -8,21 +8,21 @@
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
-import { ifRoom } from '../store/room.ts';
-import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
+import { tryStore } from '../store/try-store.ts';
+import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
-import { countsOn, isEnd, leftOf } from './told.ts';
+import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
 import { BUCKETS, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
-export interface Kept {
+export interface QueuedCall {
   readonly number: number;
   /** Undefined when the device can't read it any more. */
   readonly write: QueuedWrite | undefined;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
   /** The numbers of those that it must not arrive without. */
-  readonly after: readonly number[];
+  readonly dependencies: readonly number[];
   /** It takes long, and goes last. */
   readonly isLate: boolean;
 }
@@ -32,11 +32,11 @@ const isInLine = (number: number) => !passedOver.has(number);
 /** Of so many calls, one at least is in line. */
 const enough = () => passedOver.size + 1;
 
-export function passOver(number: number): void {
+export function skipCall(number: number): void {
   passedOver.add(number);
 }
 
-export function letBack(number: number): void {
+export function unskipCall(number: number): void {
   passedOver.delete(number);
   lateForNow.delete(number);
 }
@@ -57,16 +57,16 @@ export async function putLast(number: number): Promise<void> {
     },
     'relaxed',
   );
-  if (!(await ifRoom(marking))) lateForNow.add(number);
+  if (!(await tryStore(marking))) lateForNow.add(number);
 }
 
 /** Keeps the writes and what they change on the device together or not at all. */
-export async function keep(
+export async function enqueue(
   user: { owner: string; login: string },
   writes: readonly QueuedWrite[],
-  steps: Steps,
+  steps: StoreOps,
 ): Promise<void> {
-  const waiting = writes.some((write) => write.countsOn) ? await all(user.owner) : [];
+  const waiting = writes.some((write) => write.countsOn) ? await queuedCalls(user.owner) : [];
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       owner: user.owner,
@@ -95,10 +95,10 @@ export async function keep(
           ...(after.length > 0 && { after }),
           ...(!row.photo && others.some((one) => photoOf(one.write)) && { photo: 2 }),
         });
-        kept.push({ number, write, after });
+        kept.push({ number, write, dependencies: after });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
-      const keys = await applySteps(transaction, steps);
+      const keys = await applyOps(transaction, steps);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     },
@@ -112,19 +112,19 @@ function marked({ about, namedIn }: QueuedWrite): Pick<Call, 'about'> {
   return { about: namedIn ? [about, ...namedIn] : about };
 }
 
-type Hanging = Pick<Kept, 'number' | 'write' | 'after'>;
+type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies'>;
 
 /**
  * What it has to wait for, of all that was kept before it, and what that waits for itself. What was told anew
  * since is not missed should it be refused.
  */
 function countedOn(write: QueuedWrite, before: readonly Hanging[]): readonly Hanging[] {
-  const counted = before.filter((one) => countsOn(write, one.write));
+  const counted = before.filter((one) => dependsOn(write, one.write));
   const awaited = counted.filter((one, place) => {
     const newer = counted.slice(place + 1).flatMap((later) => later.write ?? []);
-    return countsOn(write, leftOf(one.write!, newer));
+    return dependsOn(write, withoutOverwritten(one.write!, newer));
   });
-  const numbers = new Set(awaited.flatMap(({ number, after }) => [number, ...after]));
+  const numbers = new Set(awaited.flatMap(({ number, dependencies: after }) => [number, ...after]));
   return before.filter(({ number }) => numbers.has(number));
 }
 
@@ -146,17 +146,17 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
-export interface Line {
+export interface QueueView {
   /** Whose calls. */
   readonly owner: string;
   /** Those that the others go past for now. */
-  readonly past: ReadonlyMap<number, unknown>;
+  readonly skipped: ReadonlyMap<number, unknown>;
   /** There may be little time: all photos go last. */
-  readonly isHasty: boolean;
+  readonly photosLast: boolean;
 }
 
 /** The one whose turn it is. */
-export async function first(line: Line): Promise<Kept | undefined> {
+export async function nextCall(line: QueueView): Promise<QueuedCall | undefined> {
   return unsealFound(
     line,
     await transact(['calls'], 'readonly', (transaction) => find(transaction, line)),
@@ -164,16 +164,16 @@ export async function first(line: Line): Promise<Kept | undefined> {
 }
 
 /** In the order in which they go out. */
-export const inTurn = (calls: readonly Kept[]) =>
+export const inSendOrder = (calls: readonly QueuedCall[]) =>
   calls.toSorted((one, other) => Number(one.isLate) - Number(other.isLate));
 
-export async function all(owner: string): Promise<Kept[]> {
-  const calls = await everyCall(owner);
+export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
+  const calls = await allCalls(owner);
   return calls.filter(({ number }) => isInLine(number));
 }
 
 /** Those that are passed over included. */
-export async function everyCall(owner: string): Promise<Kept[]> {
+export async function allCalls(owner: string): Promise<QueuedCall[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
     return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
@@ -185,7 +185,7 @@ interface Removed {
   /** Whether it was still there. */
   readonly removed: boolean;
   /** The one whose turn it is now. */
-  readonly next: Kept | undefined;
+  readonly next: QueuedCall | undefined;
   /** Whether others than photos are left. */
   readonly isOwing: boolean;
   /** Whether some were refused before. */
@@ -193,9 +193,9 @@ interface Removed {
 }
 
 /** Removes a call. Nothing is written, so that it works on a full disk. */
-export async function remove(line: Line, number: number): Promise<Removed> {
+export async function dequeue(line: QueueView, number: number): Promise<Removed> {
   const { owner } = line;
-  letBack(number);
+  unskipCall(number);
   const [removed, , next, owed, refused] = await transact(
     ['calls', 'refused'],
     'readwrite',
@@ -226,7 +226,7 @@ type Found = readonly [number: number, call: Call] | undefined;
 /** An end that waits for a photo, and the log-out, stay behind it; nothing else does. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  { owner, past, isHasty }: Line,
+  { owner, skipped: past, photosLast: isHasty }: QueueView,
 ): Promise<Found> {
   const ahead = new Set<number>();
   let photo: Found;
@@ -250,21 +250,21 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   return photo ?? latePhoto;
 }
 
-async function unsealFound(line: Line, found: Found): Promise<Kept | undefined> {
+async function unsealFound(line: QueueView, found: Found): Promise<QueuedCall | undefined> {
   const next = found && (await unseal(...found));
   // An older version's end doesn't say which photos it must not go past: those before it go first.
-  const isOlderEnd = isEnd(next?.write) && !next?.write?.countsOn;
-  return isOlderEnd && line.isHasty ? first({ ...line, isHasty: false }) : next;
+  const isOlderEnd = closesRecord(next?.write) && !next?.write?.countsOn;
+  return isOlderEnd && line.photosLast ? nextCall({ ...line, photosLast: false }) : next;
 }
 
-export async function unseal(number: number, row: Call): Promise<Kept> {
+export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const { call, subject = '', after = [] } = row;
   const text = await exec('Vault', 'unseal', [call]);
   const write = text === undefined ? undefined : decodeWrite(text);
-  return { number, write, subject, after, isLate: isLate(number, row) };
+  return { number, write, subject, dependencies: after, isLate: isLate(number, row) };
 }
 
-export function isWaiting(owner: string, includePhotos: boolean): Promise<boolean> {
+export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<boolean> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const some = await (includePhotos
@@ -275,7 +275,7 @@ export function isWaiting(owner: string, includePhotos: boolean): Promise<boolea
 }
 
 /** Whether the server is there, and has not taken one of those that wait. */
-export async function isTriedInVain(owner: string): Promise<boolean> {
+export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
@@ -283,7 +283,7 @@ export async function isTriedInVain(owner: string): Promise<boolean> {
 }
 
 /** Of each bucket; a log-out is no work. */
-export function count(owner: string): Promise<Record<Bucket, number>> {
+export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const counts = new Map<string, number>(BUCKETS.map((bucket) => [bucket, 0]));
     const calls = transaction.objectStore('calls').index('bucket');

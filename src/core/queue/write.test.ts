@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { addressOf, getPropsReq, getPropsReqPM } from './write.ts';
+import { requestUrl, getPropsReq, getPropsReqPM } from './write.ts';
 
 vi.mock('../session/session.ts', () => ({
   getPMO: () => ({ protocol: 'https', endpoint: 'server.example' }),
@@ -10,7 +10,7 @@ const OPTIONS = { module_name: 'workorders', tells: 'details' } as const;
 
 test('a write carries its parameters in their order, then what the queue says of it', () => {
   const parameters = { fsbmt: 'submitComment', comment: 'a+b', sr: 7, tz: 1000 } as const;
-  expect(addressOf(getPropsReq(parameters, OPTIONS), { utoken: 17, ftime: 2, QueueTime: 0 })).toBe(
+  expect(requestUrl(getPropsReq(parameters, OPTIONS), { utoken: 17, ftime: 2, QueueTime: 0 })).toBe(
     `${BASE}OBMB?fsbmt=submitComment&comment=a%2Bb&sr=7&tz=1000&qorBT=OB&json=T&utoken=17&ftime=2&QueueTime=0`,
   );
 });
@@ -28,7 +28,7 @@ test.each([
   ],
 ])('a write %s', (_, told, useDoubleNames, part) => {
   const parameters = { fsbmt: 'submitSaveDetails', ...told } as const;
-  expect(addressOf(getPropsReq(parameters, OPTIONS, useDoubleNames), {})).toContain(part);
-  const other = addressOf(getPropsReqPM(parameters, OPTIONS, useDoubleNames), {});
+  expect(requestUrl(getPropsReq(parameters, OPTIONS, useDoubleNames), {})).toContain(part);
+  const other = requestUrl(getPropsReqPM(parameters, OPTIONS, useDoubleNames), {});
   expect(other).toMatch(`${BASE}OBMBPM?`);
 });

@@ -42,14 +42,14 @@ export type Enclosure =
 export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
 
 /** The parts of its record that a change tells, as `told.ts` has them. */
-export type Told = string | readonly string[];
+export type TouchedParts = string | readonly string[];
 
 /** What the user has entered, under the names that the form has; empty values are left out. */
-export type InWords = readonly (readonly [label: string, value: string])[];
+export type FormValues = readonly (readonly [label: string, value: string])[];
 
 interface Options {
   readonly module_name: Bucket;
-  readonly tells: Told;
+  readonly tells: TouchedParts;
   /**
    * Of an end: the kinds of what it was checked for, such as `answer` or `photo`; of what follows an end, that.
    * It goes out once all that waits of them has arrived, and not without it. Where other records end with it,
@@ -57,7 +57,7 @@ interface Options {
    */
   readonly countsOn?: readonly string[];
   /** So that it can be read and entered again, should the server refuse it. */
-  readonly entered?: InWords;
+  readonly entered?: FormValues;
   /** Where the record is stored that it changes. */
   readonly about?: string;
   /** Where that was stored before the server gave it a number. */
@@ -134,16 +134,16 @@ function write(
 /**
  * The placeholders of the records made on this phone that it names: the server must have them first.
  */
-export function needsOf(write: QueuedWrite | undefined): readonly string[] {
+export function neededPlaceholders(write: QueuedWrite | undefined): readonly string[] {
   const mappings = write?.parameters['extMappingJSON'];
   return list(mappings, (one) => text(record(one)['externalMapping']));
 }
 
 /** The placeholder by which others name what it makes. */
-export const madeBy = (write: QueuedWrite | undefined) => write?.creates ?? write?.adds;
+export const createdPlaceholder = (write: QueuedWrite | undefined) => write?.creates ?? write?.adds;
 
 /** Whether it changes the record that is stored there, or makes another one from it. */
-export const concerns = (
+export const affectsRecord = (
   { about, namedIn = [] }: Pick<QueuedWrite, 'about' | 'namedIn'>,
   key: string,
 ): boolean => about === key || namedIn.includes(key);
@@ -160,7 +160,7 @@ export function timeOf({ parameters }: QueuedWrite): number {
 }
 
 /** The address at the server of the held session, with all parameters. */
-export function addressOf(write: QueuedWrite, added: Parameters): string {
+export function requestUrl(write: QueuedWrite, added: Parameters): string {
   const { servlet, parameters, useDoubleNames } = write;
   return getCallUrl(`${servlet}?${encode({ ...parameters, ...added }, useDoubleNames)}`);
 }
@@ -189,7 +189,7 @@ export async function readContent({ enclosed }: QueuedWrite): Promise<Content | 
 
 /** Without other content the parameters themselves are the body. */
 export function toRequest(write: QueuedWrite, added: Parameters, content: Content): RequestProps {
-  const address = addressOf(write, added);
+  const address = requestUrl(write, added);
   const [url = '', data = ''] = address.split(/\?(.*)/s);
   const body = content ? { url: address, ...content } : { url, data };
   return { method: 'POST', timeout: PATIENCE, ...body };

@@ -3,10 +3,10 @@ import { exec } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { BETWEEN_LOGINS } from '../queue/access.ts';
 import { hasCalls, makeCall } from '../queue/queue.ts';
-import { another, END } from '../queue/told.ts';
-import { letIn } from '../queue/users.ts';
+import { addition, CLOSE } from '../queue/touched-parts.ts';
+import { openQueue } from '../queue/user-switch.ts';
 import { updatePMO } from '../session/session.ts';
-import { getKVs, type Steps } from '../store/store.ts';
+import { getKVs, type StoreOps } from '../store/store.ts';
 import { getMyWorkOrders, getReadReq } from '../requests/builders.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
 import { changeReq } from '../../testing/change.ts';
@@ -16,7 +16,7 @@ let online: boolean;
 async function change(
   key: string,
   options: { enclosed?: { photo: string } } = {},
-  more: Steps = [],
+  more: StoreOps = [],
 ): Promise<void> {
   online = false;
   const write = changeReq({}, { module_name: 'workorders', ...options });
@@ -33,8 +33,8 @@ async function send(): Promise<void> {
 async function endWithPhoto(): Promise<void> {
   online = false;
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-  const upload = changeReq({}, { about: 'wo', tells: another('photo'), enclosed: { photo } });
-  const end = changeReq({}, { about: 'wo', tells: END, countsOn: ['photo'] });
+  const upload = changeReq({}, { about: 'wo', tells: addition('photo'), enclosed: { photo } });
+  const end = changeReq({}, { about: 'wo', tells: CLOSE, countsOn: ['photo'] });
   await makeCall([upload, end], [['order', 'mine']]);
   expect(await hasCalls()).toBe(false);
 }
@@ -58,7 +58,7 @@ test.each([
   await before();
   const since = await beginRead();
   await meanwhile();
-  const order: Steps = [
+  const order: StoreOps = [
     ['order', 'theirs'],
     ['order_documents', 'theirs'],
   ];
@@ -88,7 +88,7 @@ test.each([
     if (mayLogIn) await updatePMO({ QTOK: 'new' });
     return mayLogIn;
   };
-  await letIn({ login: 'ann@example.com', logIn });
+  await openQueue({ login: 'ann@example.com', logIn });
   const reply = await makeUpdateRequest(getMyWorkOrders(true));
   expect(JSON.parse(reply)).toEqual({ success });
   expect(server).toHaveBeenCalledTimes(requests);
@@ -120,7 +120,7 @@ test('a read that is denied while another one renews the session is made again, 
     await updatePMO({ QTOK: 'new' });
     return true;
   };
-  await letIn({ login: 'ann@example.com', logIn });
+  await openQueue({ login: 'ann@example.com', logIn });
   const reads = ['2', '3'].map((sr) => makeUpdateRequest(getReadReq({ sr })));
   expect(await Promise.all(reads)).toEqual(['{}', '{}']);
 });

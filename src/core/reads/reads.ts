@@ -3,9 +3,9 @@
  * before the read is sent, and compared when the reply is stored: the newer copy stays.
  */
 import { transact } from '../store/database.ts';
-import { renewSession } from '../queue/users.ts';
+import { renewSession } from '../queue/user-switch.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
-import { announce, applySteps, VALUES, type Steps } from '../store/store.ts';
+import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import type { RequestProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { makeDirectRequest } from '../requests/send.ts';
@@ -19,7 +19,7 @@ export async function makeUpdateRequest(
   const session = getPMO();
   try {
     const reply = await makeDirectRequest(props, signal);
-    if (judge(reply) !== 'no' || !(await renewSession(session))) return reply;
+    if (judge(reply) !== 'rejected' || !(await renewSession(session))) return reply;
   } catch (error) {
     const isDead = error instanceof RequestFailure && judge(error) === 'dead session';
     if (!isDead || !(await renewSession(session))) throw error;
@@ -51,10 +51,10 @@ type IsNewer = (key: string, also?: 'own') => boolean;
  * Values that belong together: they are stored unless one of them is newer. Or a function that is told
  * which are, and leaves those alone itself.
  */
-export type Group = Steps | ((isNewer: IsNewer) => Steps);
+export type Group = StoreOps | ((isNewer: IsNewer) => StoreOps);
 
 /** Values that don't depend on each other: those that were changed stay, and the others are stored. */
-export function eachUnlessWritten(steps: Steps): Group {
+export function eachUnlessWritten(steps: StoreOps): Group {
   return (isNewer) => steps.filter(([key]) => !isNewer(key));
 }
 
@@ -80,7 +80,7 @@ export async function storeUnlessWritten(
         if (typeof group === 'function') return group(isNewer);
         return group.some(([key]) => isNewer(key, 'own')) ? [] : group;
       });
-      return applySteps(transaction, steps);
+      return applyOps(transaction, steps);
     },
     'relaxed',
   );

@@ -44,7 +44,7 @@ export function onOnline(listener: (online: boolean) => void, signal?: AbortSign
 let regain: (() => Promise<unknown>) | undefined;
 
 /** Gets back to a server that is there and doesn't answer as it should, until the signal ends. */
-export function regainBy(way: () => Promise<unknown>, signal: AbortSignal): void {
+export function setReconnect(way: () => Promise<unknown>, signal: AbortSignal): void {
   const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
   regain = () => Promise.race([way(), ended]);
   signal.addEventListener('abort', () => (regain = undefined));
@@ -61,7 +61,7 @@ export async function getIsOnline(fresh = false): Promise<boolean> {
 }
 
 /** Whether the server answers nothing, says that it is out of order, or gives a page in place of an answer. */
-export async function isOutOfOrder(): Promise<boolean> {
+export async function isServerDown(): Promise<boolean> {
   await lookAtServer();
   return outOfOrder;
 }

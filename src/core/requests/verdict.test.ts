@@ -5,12 +5,12 @@ import { judge } from './verdict.ts';
 const LONG = ' '.repeat(20_000);
 
 test.each([
-  ['{"success":true}', 'taken'],
-  ['{}', 'taken'],
-  ['[]', 'taken'],
-  [`{"data":[${LONG}]}`, 'taken'],
-  ['{"success":false}', 'no'],
-  [JSON.stringify('{"success":"false"}'), 'no'],
+  ['{"success":true}', 'accepted'],
+  ['{}', 'accepted'],
+  ['[]', 'accepted'],
+  [`{"data":[${LONG}]}`, 'accepted'],
+  ['{"success":false}', 'rejected'],
+  [JSON.stringify('{"success":"false"}'), 'rejected'],
   ['\n<html></html>', 'trouble'],
   [`<html>${LONG}</html>`, 'trouble'],
   ['Busy', 'trouble'],
@@ -24,9 +24,9 @@ test.each([
   [401, 'dead session'],
   [403, 'dead session'],
   [404, 'trouble'],
-  [413, 'no'],
-  [414, 'no'],
-  [431, 'no'],
+  [413, 'rejected'],
+  [414, 'rejected'],
+  [431, 'rejected'],
   [500, 'trouble'],
   [503, 'trouble'],
 ])('status %i means: %s', (status, verdict) => {

@@ -11,7 +11,7 @@ import { signErrorsAs } from '../log/error-log.ts';
 import { Listeners } from '../listeners.ts';
 import { modes, onMode } from '../modes.ts';
 import { decodeSession, NOBODY, type Session } from './session-decode.ts';
-import { ifRoom } from '../store/room.ts';
+import { tryStore } from '../store/try-store.ts';
 import { Stored } from '../store/stored.ts';
 
 export { NOBODY, type Session };
@@ -40,7 +40,7 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
   const session = home ? { ...decoded, home } : decoded;
   hold(session);
   const token = exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
-  await ifRoom(Promise.all([keep(session), token]));
+  await tryStore(Promise.all([keep(session), token]));
   return getPMO();
 }
 

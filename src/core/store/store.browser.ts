@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
-import { getCodes } from './codes.ts';
+import { getChangeCodes } from './change-codes.ts';
 import { TABLES } from './database.ts';
 import {
   commit,
@@ -12,7 +12,7 @@ import {
   remove,
   setKV,
   update,
-  type Steps,
+  type StoreOps,
 } from './store.ts';
 
 beforeEach(() => provide(webServices({ database: crypto.randomUUID(), tables: TABLES })));
@@ -62,7 +62,7 @@ test('many keys are kept together or not at all, each change seeing the ones bef
   expect(await getKVs(['a', 'b'])).toEqual(['12', '3']);
 });
 
-test.each<[string, Steps, string | undefined]>([
+test.each<[string, StoreOps, string | undefined]>([
   [
     'stays while the value does',
     [
@@ -90,7 +90,7 @@ test.each<[string, Steps, string | undefined]>([
     ['b', 'text', '3'],
   ]);
   await commit(steps);
-  expect(await getCodes(['a', 'b'])).toEqual([code, '3']);
+  expect(await getChangeCodes(['a', 'b'])).toEqual([code, '3']);
 });
 
 test('only what has really changed is announced', async () => {

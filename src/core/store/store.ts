@@ -5,15 +5,15 @@
 import type { StoreNames } from 'idb';
 import { getMany, putMany, transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from '../listeners.ts';
-import { keptCode } from './codes.ts';
+import { keptCode } from './change-codes.ts';
 
 /** Gets the stored text and answers the new one; undefined stands for nothing stored. */
 type Update = (stored: string | undefined) => string | undefined;
 
 /** One value is stored, updated or removed; stored with the change code that the server gave with it. */
-export type Step = readonly [key: string, value: string | Update, code?: string];
+export type StoreOp = readonly [key: string, value: string | Update, code?: string];
 /** Taken in this order, in one transaction. */
-export type Steps = readonly Step[];
+export type StoreOps = readonly StoreOp[];
 
 /** The tables that steps need in their transaction. */
 export const VALUES = ['values', 'codes'] as const;
@@ -101,21 +101,21 @@ export function update(key: string, change: Update): Promise<void> {
 }
 
 /** Steps that remove these keys. */
-export function remove(keys: readonly string[]): Steps {
+export function remove(keys: readonly string[]): StoreOps {
   return keys.map((key) => [key, () => undefined]);
 }
 
-export async function commit(steps: Steps): Promise<void> {
-  announce(await transact(VALUES, 'readwrite', (transaction) => applySteps(transaction, steps)));
+export async function commit(steps: StoreOps): Promise<void> {
+  announce(await transact(VALUES, 'readwrite', (transaction) => applyOps(transaction, steps)));
 }
 
 /**
  * The steps as part of a larger transaction. Answers the keys whose values have changed; `announce`
  * them once it has completed.
  */
-export async function applySteps<N extends StoreNames<Tables>>(
+export async function applyOps<N extends StoreNames<Tables>>(
   transaction: Transaction<N | (typeof VALUES)[number]>,
-  steps: Steps,
+  steps: StoreOps,
 ): Promise<string[]> {
   const values = transaction.objectStore('values');
   const codes = transaction.objectStore('codes');

@@ -3,7 +3,7 @@
  * read is always what is stored, also after a change by another tab. Values are never changed in place.
  */
 import { logError } from '../errors.ts';
-import { commit, getKVs, onChanged, type Step } from './store.ts';
+import { commit, getKVs, onChanged, type StoreOp } from './store.ts';
 
 export class Stored<T> {
   readonly #key: () => string;
@@ -57,7 +57,7 @@ export class Stored<T> {
   }
 
   /** The same as a step of a larger transaction. */
-  step(change: (value: T) => T): Step {
+  step(change: (value: T) => T): StoreOp {
     return [
       this.#key(),
       (text) => {

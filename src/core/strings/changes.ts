@@ -66,7 +66,7 @@ export const CHANGES = {
 } as const;
 
 /** Those whose comment the client writes by itself. */
-export const WORDLESS: readonly string[] = ['extendImpairent'];
+export const WITHOUT_USER_TEXT: readonly string[] = ['extendImpairent'];
 
 /** Those of which there may be several: they go by what stands first in their form. */
 export const NAMED: readonly string[] = [

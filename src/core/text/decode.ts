@@ -37,7 +37,7 @@ export function record(value: unknown): Fields {
 }
 
 /** What the client knows of an object, laid over all that the server sent: keeping it loses nothing. */
-export function over<T extends object>(fields: Fields, known: T): T {
+export function overlay<T extends object>(fields: Fields, known: T): T {
   return { ...fields, ...known };
 }
 

@@ -2,7 +2,7 @@
  * Texts that an organization writes into its templates carry markup. Lists, line breaks and emphasis are
  * meant; of everything else only the text counts.
  */
-import { withCharacters } from './characters.ts';
+import { decodeEntities } from './entities.ts';
 
 export type Piece = string | { readonly tag: Tag; readonly inside: readonly Piece[] };
 export type Tag = 'ul' | 'ol' | 'li' | 'strong' | 'em' | 'br';
@@ -30,7 +30,7 @@ export function piecesOf(markup: string): readonly Piece[] {
   const top: Piece[] = [];
   const open: { readonly tag: Tag; readonly inside: Piece[] }[] = [];
   const add = (piece: Piece) => (open.at(-1)?.inside ?? top).push(piece);
-  const addText = (text: string) => text && add(withCharacters(text));
+  const addText = (text: string) => text && add(decodeEntities(text));
 
   let end = 0;
   for (const { 0: all, 1: slash, 2: name = '', index } of markup.matchAll(TAG)) {

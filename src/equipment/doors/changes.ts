@@ -3,9 +3,9 @@ import { isSameLocation, type Location } from '../../buildings/locations/locatio
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
-import type { ChangeParameters, InWords } from '../../core/queue/write.ts';
+import type { ChangeParameters, FormValues } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate } from '../../core/text/dates.ts';
 
@@ -26,7 +26,7 @@ export const wordFor = (level: Level) => LEVELS[level].word;
 const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
   inOficeLocationId || suiteId || floorId;
 
-const write = (parameters: ChangeParameters, code: string, place: InWords = []) =>
+const write = (parameters: ChangeParameters, code: string, place: FormValues = []) =>
   getPropsReq(
     { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
     { module_name: 'pms', tells: `code ${code}`, entered: [[STRINGS.CODE, code], ...place] },
@@ -43,7 +43,7 @@ export async function tieCode(
   code: string,
   buildingId: string,
   place: Location,
-  entered: InWords,
+  entered: FormValues,
 ): Promise<void> {
   const { fsbmt, id } = LEVELS[levelOf(place)];
   const [fName = '', lName = ''] = getPMO().username.split(' ');
@@ -58,7 +58,7 @@ export async function tieCode(
     lName,
     dateAdded: formatDate(new Date()),
   };
-  const steps: Steps = [
+  const steps: StoreOps = [
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
   ];

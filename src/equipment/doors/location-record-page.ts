@@ -13,7 +13,7 @@ import { say } from '../../kit/news.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import { untieCode } from './changes.ts';
 import markup from './location-record-page.html?raw';
 
@@ -35,7 +35,7 @@ export async function pageLocationRecordShown({
   const building = await getBuilding(entry.buildingId);
   if (signal.aborted) return;
   const { floor, suite, place } = locate(building, entry);
-  const openWorkOrders = vendorEmployee ? undefined : wayTo('workOrdersOf');
+  const openWorkOrders = vendorEmployee ? undefined : moduleLink('workOrdersOf');
 
   async function remove(): Promise<void> {
     if (!(await agreesToLose(STRINGS.WOULD_YOU_DELETE_CODE))) return;

@@ -1,7 +1,7 @@
 /** The fields that an organization has made up for some categories of its equipment, in sections. */
 import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
-import { flag, id, list, named, over, record, text, texts } from '../../core/text/decode.ts';
+import { flag, id, list, named, overlay, record, text, texts } from '../../core/text/decode.ts';
 
 export type Layout = ReturnType<typeof decodeLayout>;
 export type Section = ReturnType<typeof decodeSection>;
@@ -19,7 +19,7 @@ function decodeLayout(value: unknown) {
 
 export function decodeSection(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     id: id(fields['id']),
     name: text(fields['name']),
     udfs: list(fields['udfs'], decodeField),
@@ -28,7 +28,7 @@ export function decodeSection(value: unknown) {
 
 function decodeField(value: unknown) {
   const fields = record(value);
-  return over(fields, {
+  return overlay(fields, {
     id: id(fields['id']),
     ...texts(fields, 'label', 'widgetType'),
     required: flag(fields['required']),

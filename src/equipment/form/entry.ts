@@ -4,10 +4,10 @@
  */
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import type { Step } from '../../core/store/store.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
-import { tell, type Fault } from '../../kit/controls/fault.ts';
+import { showFault, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
@@ -78,7 +78,7 @@ export async function changing(
   const before = enteredIn(equipment);
   const typed = await draft(draftOf(equipment), before, signal);
 
-  async function keep(entered: Entered, removal: Step): Promise<void> {
+  async function keep(entered: Entered, removal: StoreOp): Promise<void> {
     const stored = await allEquipment.read(equipment.id);
     // It may have come anew: only what was typed here is laid over it.
     const names = Object.keys(before) as (keyof Entered)[];
@@ -93,7 +93,7 @@ export async function changing(
   async function save(): Promise<void> {
     const entered = typed.value;
     const fault = faultIn(equipment, entered, layoutOf(entered));
-    if (fault) return tell(fault);
+    if (fault) return showFault(fault);
     // What is typed from now on would be lost.
     host.content.inert = true;
     try {

@@ -4,7 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { ask, transition } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import type { MakeSection } from './section.ts';
 import type { Waiting } from './scanned-code.ts';
 
@@ -27,7 +27,7 @@ export const links =
           </button>
         </li>`;
       const codes = qrCodes.length > 0 ? STRINGS.QR_CODES : STRINGS.NO_QR_CODES;
-      const openTasks = wayTo('tasksOfEquipment');
+      const openTasks = moduleLink('tasksOfEquipment');
       return html`<ul class="rows" id="eqLinks">
         ${
           openTasks

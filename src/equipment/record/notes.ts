@@ -2,7 +2,7 @@
  * Notes that somebody may have formatted elsewhere: a few plain tags count. HTML's others go, and what they
  * hold stays, with a line for each row of a table. All else is text.
  */
-import { withCharacters } from '../../core/text/characters.ts';
+import { decodeEntities } from '../../core/text/entities.ts';
 
 const TAG = /<(\/?)([a-z][a-z\d]*)\b[^<>]*>/gi;
 /** Comes along with what is copied from elsewhere, and is for no reader. */
@@ -71,4 +71,4 @@ function begin(name: string, open: readonly Open[]): Node {
   return holder.appendChild(document.createElement(KEPT.test(name) ? name : 'div'));
 }
 
-const asText = (text: string) => new Text(withCharacters(text));
+const asText = (text: string) => new Text(decodeEntities(text));

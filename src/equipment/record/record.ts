@@ -63,7 +63,7 @@ export function recordScreen({
     knownFrom: (equipment) => [pendingPhotosKey(), storeKeyOf(draftOf(equipment))],
     title: ({ location }) => html`Equipment Record<small>${location.building}</small>`,
     sections: [() => top, scannedCode(waiting), links(waiting)],
-    beside: [files, () => details, () => closedTasks, actions],
+    sideSections: [files, () => details, () => closedTasks, actions],
     reload: find,
   };
 }

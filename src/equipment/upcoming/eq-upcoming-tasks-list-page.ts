@@ -4,7 +4,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { showList } from '../../records/list/list.ts';
-import type { MachineOfBuilding } from '../../records/ways.ts';
+import type { MachineOfBuilding } from '../../records/module-links.ts';
 import markup from './eq-upcoming-tasks-list-page.html?raw';
 import { plannedFor, renewPlanned } from './upcoming.ts';
 

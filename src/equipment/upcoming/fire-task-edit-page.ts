@@ -13,7 +13,7 @@ import { badge } from '../../kit/views/rows.ts';
 import { refusedRows } from '../../records/refused.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
-import { wayTo, type MachineOfBuilding } from '../../records/ways.ts';
+import { moduleLink, type MachineOfBuilding } from '../../records/module-links.ts';
 import { FIRED } from './eq-upcoming-tasks-list-page.ts';
 import markup from './fire-task-edit-page.html?raw';
 import { fire, plannedFor, type PlannedTask } from './upcoming.ts';
@@ -44,7 +44,7 @@ export async function pageFireTaskEditShown({
     // Another window may have been faster.
     if (task!.isFired) return;
     await fire(equipment, task!);
-    const openTasks = wayTo('tasksOfEquipment');
+    const openTasks = moduleLink('tasksOfEquipment');
     if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await getIsOnline(true))) {
       await nalert(STRINGS.TASK_AFTER_REFRESH);
       return;

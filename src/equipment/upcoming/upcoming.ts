@@ -1,18 +1,18 @@
 /** The tasks that are planned for a piece of equipment, and how one is issued before its time. */
 import { makeCall } from '../../core/queue/queue.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
 import { getPMO } from '../../core/session/session.ts';
-import type { Step } from '../../core/store/store.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { decodeJSON, storedByKey } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { flag, id, list, over, record, text, texts } from '../../core/text/decode.ts';
-import { equipmentReference, refer } from '../../records/reference.ts';
+import { flag, id, list, overlay, record, text, texts } from '../../core/text/decode.ts';
+import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
-import type { MachineOfBuilding } from '../../records/ways.ts';
+import type { MachineOfBuilding } from '../../records/module-links.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
-import { readAsSent } from '../../sync/engine/meant.ts';
+import { readRawList } from '../../sync/engine/empty-lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 export type PlannedTask = ReturnType<typeof decodeTask>;
@@ -58,9 +58,9 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
       json: 'T',
       subTT: 'GetUpcomingTasks',
       id_site: equipment.buildingId,
-      ...refer(equipmentReference(equipment.id)),
+      ...referenceParameters(equipmentReference(equipment.id)),
     });
-    const sent = await readAsSent(run, { key, request, subject: 'Upcoming Tasks.' });
+    const sent = await readRawList(run, { key, request, subject: 'Upcoming Tasks.' });
     if (sent) await run.store([[key, sent.text]]);
   };
   await renewList(key, load);
@@ -68,13 +68,13 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
 
 export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Promise<void> {
   const key = keyOf(equipment);
-  const mark: Step = [
+  const mark: StoreOp = [
     key,
     (stored) => {
       const reply = record(decodeJSON(stored));
       const data = list(reply['data'], record);
       const marked = (one: (typeof data)[number]) =>
-        id(one['id']) === task.id ? over(one, { isFired: true }) : one;
+        id(one['id']) === task.id ? overlay(one, { isFired: true }) : one;
       return stored && JSON.stringify({ ...reply, data: data.map(marked) });
     },
   ];
@@ -92,7 +92,7 @@ export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Pro
     getPropsReq(parameters, {
       module_name: 'pms',
       about: key,
-      tells: another('task'),
+      tells: addition('task'),
       entered: [[STRINGS.TASK_NAME, task.taskName]],
     }),
     [mark],

@@ -1,13 +1,13 @@
 /** What the user has entered for a new impairment, and what follows from it. */
 import type { Summary } from '../../buildings/buildings.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
 import type { Begun } from '../../kit/new-draft.ts';
 import type { New } from '../../records/new-record.ts';
-import type { PickedTask } from '../../records/ways.ts';
+import type { PickedTask } from '../../records/module-links.ts';
 import { linkTask } from '../editor/changes.ts';
 import { decodeImpairment, momentText, type Impairment } from '../impairment.ts';
 import { faultInNotified, NOBODY } from '../key-contacts.ts';
@@ -128,7 +128,7 @@ export function impairmentOf(
           impDesc: description,
           ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
         },
-        tells: another('record'),
+        tells: addition('record'),
         pending: `Impairment "${type!.name}" created .`,
       },
       ...(task ? [linkTask(task)] : []),

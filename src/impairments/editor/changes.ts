@@ -1,9 +1,9 @@
 /** All that can be done with an impairment: what the server is told, and how the record changes. */
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { pendingEntry } from '../../records/history.ts';
 import type * as records from '../../records/save.ts';
-import type { PickedTask } from '../../records/ways.ts';
+import type { PickedTask } from '../../records/module-links.ts';
 import { durationOf, momentText, type Impairment } from '../impairment.ts';
 import { inHours } from '../times.ts';
 
@@ -41,7 +41,7 @@ export const extend = (minutes: number, restored: number): Write => ({
 
 export const addComment = (comment: string): Write => ({
   parameters: { fsbmt: 'submitAddImpairmentComment', comment },
-  tells: another('comment'),
+  tells: addition('comment'),
   change: (impairment, at) => ({
     ...impairment,
     comments: [pendingEntry(comment, at), ...impairment.comments],

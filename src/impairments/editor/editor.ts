@@ -32,6 +32,6 @@ export const IMPAIRMENT: RecordScreen<Impairment, Known> = {
     html`${impairmentTypeName}<small>${siteName}</small>`,
   assignee: ({ assignToId: id, assignToName: name }) => ({ id, name }),
   sections: [() => details, restoring, extending],
-  beside: [task, comments, () => history],
+  sideSections: [task, comments, () => history],
   reload: reloadImpairments,
 };

@@ -11,7 +11,7 @@ export interface Known {
   readonly building: Summary<'namesForImpairments'> | undefined;
 }
 
-export type Scene = records.Scene<Impairment, Known>;
+export type Scene = records.SectionProps<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 
 /** Who has to be told of a change, and what it changes. */

@@ -2,13 +2,13 @@
 import { formatDt } from '../../core/text/dates.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { keysOf } from '../../records/reference.ts';
 import { badgesOf } from '../badges.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { impairments } from '../repository.ts';
 
-export function listRow(impairment: ImpairmentRow, index: number, { now, unsentBadges }: RowScene) {
+export function listRow(impairment: ImpairmentRow, index: number, { now, unsentBadges }: RowProps) {
   const { serviceRequestId: id, siteName, impairmentTypeName } = impairment;
   return row({
     id: `impli_${index}`,

@@ -1,7 +1,7 @@
 /** The form of a new incident as it follows from what was entered, and the incident that comes of it. */
 import type { Summary } from '../../buildings/buildings.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -122,7 +122,7 @@ export async function newIncidentOf(
       photo_pending: entered.photos.length > 0 ? '1' : '',
       ...asked?.parameters,
     },
-    tells: another('record'),
+    tells: addition('record'),
   };
   return { record, writes: [creation, ...photos.writes], alongside: () => photos.alongside };
 }

@@ -1,5 +1,5 @@
 /** All that can be done with an incident: what the server is told, and how the record changes. */
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
@@ -8,7 +8,7 @@ import { caseIn, caseParameters } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
 import { lastingId } from '../entries/lasting.ts';
 import type { Entry, Incident } from '../incident.ts';
-import { entryParameters, handlingParameters, serviceParameters } from '../whole.ts';
+import { entryParameters, handlingParameters, serviceParameters } from '../full-parameters.ts';
 
 type Write = records.Write<Incident>;
 
@@ -33,7 +33,7 @@ export function saveDetails(incident: Incident, details: Details): Write {
       ...handlingParameters(changed),
       ...answerParameters(incident.questions, answers),
     },
-    tells: ['details', ...(narrative ? [another('narrative')] : [])],
+    tells: ['details', ...(narrative ? [addition('narrative')] : [])],
     change: (stored) => ({
       ...stored,
       ...changed,

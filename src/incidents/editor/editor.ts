@@ -43,7 +43,7 @@ export const INCIDENT: RecordScreen<Incident, Known> = {
   knownFrom: ({ buildingId }) => [getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ incidentType, buildingName }) => html`${incidentType}<small>${buildingName}</small>`,
   sections: [summary, details],
-  beside: [
+  sideSections: [
     entriesSection(PERSONS),
     entriesSection(ITEMS),
     entriesSection(AUTOS),

@@ -3,13 +3,13 @@
  * it is. It keeps its placeholder beside that: whatever is typed about it, or done with it, finds it again.
  */
 import { readsAlike } from '../../core/text/markup.ts';
-import { isPlaceholder, mappingIn } from '../../records/reference.ts';
+import { isPlaceholder, placeholderIn } from '../../records/reference.ts';
 import type { Entry } from '../incident.ts';
 import type { EntryKind } from './kinds.ts';
 
 /** Names one before and after it has its number; `idName` is the server's name for that. */
 export const lastingId = (idName: string, entry: Entry): string =>
-  mappingIn(entry) || entry[idName] || '';
+  placeholderIn(entry) || entry[idName] || '';
 
 /** Names what is typed about one of a list; without an id, about one that is new. */
 export const draftOf = ({ list }: { readonly list: string }, draftKey: string, id = '') =>
@@ -32,9 +32,9 @@ export function withPlaceholders(
   before: readonly Entry[] = [],
 ): readonly Entry[] | undefined {
   const known = new Map(before.map((one) => [one[idName], one]));
-  const mapped = new Set(fresh?.map(mappingIn));
+  const mapped = new Set(fresh?.map(placeholderIn));
   const waiting = before.filter((one) => unnumbered(idName, one) && !mapped.has(one[idName]!));
-  const numbered = fresh?.filter((one) => !mappingIn(one) && !known.has(one[idName])) ?? [];
+  const numbered = fresh?.filter((one) => !placeholderIn(one) && !known.has(one[idName])) ?? [];
 
   function addedHere(entry: Entry): Entry | undefined {
     const isCalledSo = (one: Entry) => readsAlike(nameOf(one), nameOf(entry));
@@ -44,7 +44,7 @@ export function withPlaceholders(
 
   return fresh?.map((entry) => {
     const one = known.get(entry[idName]) ?? addedHere(entry);
-    const id = mappingIn(entry) || (one ? lastingId(idName, one) : '');
+    const id = placeholderIn(entry) || (one ? lastingId(idName, one) : '');
     return isPlaceholder(id) ? { ...entry, externalMapping: id } : entry;
   });
 }

@@ -2,7 +2,7 @@
 import { sayPlace } from '../../buildings/place.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { keysOf } from '../../records/reference.ts';
 import { badgesOf } from '../badges.ts';
 import type { IncidentRow } from '../incident.ts';
@@ -11,7 +11,7 @@ import { incidents } from '../repository.ts';
 export function listRow(
   incident: IncidentRow,
   index: number,
-  { unsentBadges }: RowScene,
+  { unsentBadges }: RowProps,
   open: () => unknown,
 ) {
   const { incidentType, buildingName, dateOccurred } = incident;

@@ -5,10 +5,10 @@
 import { confirm, confirmLoss, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
-import { tell, type Fault } from '../../kit/controls/fault.ts';
+import { showFault, type Fault } from '../../kit/controls/fault.ts';
 import { say } from '../../kit/news.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
-import { mayMiss } from '../../records/summary/missed.ts';
+import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
@@ -49,7 +49,7 @@ export async function answering(editor: Editor) {
   ): Promise<boolean> {
     const fault = firstOf(sections, (section) => wrongAmong(section.asked, typed.of(section.id)));
     if (fault) {
-      await tell(fault);
+      await showFault(fault);
       return false;
     }
     const answered = newIn(sections);
@@ -144,7 +144,7 @@ export async function answering(editor: Editor) {
     if (lacking) {
       await typed.open(lacking.sectionId);
       await lead(lacking.sectionId);
-      await tell(lacking);
+      await showFault(lacking);
       return false;
     }
     if (!(await mayEnd(editor.draftKey, typed.keys()))) return false;
@@ -157,7 +157,7 @@ export async function answering(editor: Editor) {
       complete(saveAnswers(record, last)),
     ];
     const writes = saved.map(({ write }) => write);
-    if (!(await mayMiss(inspections, record, writes))) return false;
+    if (!(await confirmWithoutRefused(inspections, record, writes))) return false;
     const taken = typed.take();
     const isSaved = await taken.save(idsOf(answered), (removal) =>
       editor.save(writes, [

@@ -1,9 +1,9 @@
 /** What becomes of an inspection with its answers: what the server is told, and how its questions change. */
-import { END } from '../../core/queue/told.ts';
+import { CLOSE } from '../../core/queue/touched-parts.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
 import { sayAnswers, type Answers } from '../../forms/question.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import type { Write } from '../../records/save.ts';
 import type { Inspection } from '../inspection.ts';
 import { sectionQuestions } from '../repository.ts';
@@ -20,7 +20,7 @@ export interface Answered {
 
 export interface Saved {
   readonly write: Write<Inspection>;
-  readonly alongside: Steps;
+  readonly alongside: StoreOps;
 }
 
 export function saveAnswers(
@@ -72,7 +72,7 @@ export function complete({ write, alongside }: Saved): Saved {
     alongside,
     write: {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
-      tells: [END, tells].flat(),
+      tells: [CLOSE, tells].flat(),
       countsOn: ['answer', 'photo', 'labor'],
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,

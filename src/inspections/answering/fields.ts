@@ -24,7 +24,7 @@ import { currentPosition, lastPosition } from '../../records/position/position.t
 import type { Editor, Scene } from '../editor/section.ts';
 import { isOpen, sayOver } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
-import { beside } from './beside.ts';
+import { questionExtras } from './question-extras.ts';
 import { positionOf } from './changed.ts';
 import { addPhotos } from './photos.ts';
 import { mayTellPosition } from './position.ts';
@@ -112,7 +112,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     };
     const drawBeside = ({ id }: Question, answer: Answer) => {
       const one = byId.get(id)!;
-      return beside(one, {
+      return questionExtras(one, {
         answer,
         photos: photosOf(one),
         // Not for the whole inspection.

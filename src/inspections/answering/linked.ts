@@ -1,6 +1,6 @@
 /** The links that an inspection keeps to what came of its answers, until the server has its own. */
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
 import { pendingEntry, type HistoryEntry } from '../../records/history.ts';
 import { lastingId } from '../../records/reference.ts';
@@ -35,7 +35,7 @@ async function link(
   shown: Inspection,
   line: HistoryEntry,
   change: (stored: Inspection) => Inspection,
-): Promise<Steps> {
+): Promise<StoreOps> {
   // It may have left the device meanwhile.
   const inspection = await inspections.read(lastingId(shown));
   if (!inspection) return [];

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Answers } from '../../forms/question.ts';
 import { decodeQuestion } from '../question.ts';
 import { askedOf } from './asked.ts';
-import { passesAmong, rest } from './passing.ts';
+import { passesAmong, rebaser } from './passing.ts';
 
 const QUESTION = {
   inputId: 'q_5',
@@ -35,5 +35,5 @@ test.each([
   { data: [{ bodyQuestions: [answered(2), { inputId: 'q_6' }] }] },
   { sectionQuestions: [answered(2), { inputId: 'q_6' }] },
 ])('What was answered since is not told: %j', (reply) => {
-  expect(rest.tell(reply, '17', TOLD)).toEqual({ fsbmt: 'submitAnswers', q_6: ['1'] });
+  expect(rebaser.parametersFrom(reply, '17', TOLD)).toEqual({ fsbmt: 'submitAnswers', q_6: ['1'] });
 });

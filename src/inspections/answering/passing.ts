@@ -3,13 +3,13 @@
  * none of that is taken back.
  */
 import { CONST } from '../../core/constants.ts';
-import type { Rest } from '../../core/queue/sending/rest.ts';
+import type { Rebaser } from '../../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, record } from '../../core/text/decode.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import { answersTo, answerTo, isEmpty, openedBy, type Answers } from '../../forms/question.ts';
-import { refer, serviceRequest } from '../../records/reference.ts';
+import { referenceParameters, serviceRequest } from '../../records/reference.ts';
 import type { Inspection } from '../inspection.ts';
 import { decodeQuestion, type InspectionQuestion } from '../question.ts';
 import { askedOf, choicesOf, type Asked } from './asked.ts';
@@ -49,7 +49,7 @@ export function pass(inspection: Inspection, passed: readonly Answered[]): Saved
     alongside,
     write: {
       ...write,
-      yielding: inspection.isDynamicInspection ? { ...yielding, qsid: section.id } : yielding,
+      serverWins: inspection.isDynamicInspection ? { ...yielding, qsid: section.id } : yielding,
     },
   };
 }
@@ -65,18 +65,18 @@ function unanswered(questions: readonly InspectionQuestion[], told: Parameters):
 }
 
 /** The questions of a dynamic inspection are asked for by their section. */
-export const rest: Rest = {
+export const rebaser: Rebaser = {
   request: (id, { qsid }) => ({
     ...getReadReq({
       qorBT: 'OB',
       json: 'T',
       subTT: qsid ? 'GetSectionQuestions' : 'InspectionsList',
-      ...refer(serviceRequest(id)),
+      ...referenceParameters(serviceRequest(id)),
       ...(qsid && { qsid }),
     }),
     timeout: CONST.HALF_MINUTE,
   }),
-  tell({ data, sectionQuestions }, _, told) {
+  parametersFrom({ data, sectionQuestions }, _, told) {
     const [inspection] = list(data, record);
     const questions = sectionQuestions ?? inspection?.['bodyQuestions'];
     return questions ? unanswered(list(questions, decodeQuestion), told) : undefined;

@@ -3,7 +3,7 @@
  * asked again in the same inspection.
  */
 import { getPMO } from '../../core/session/session.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { id, list } from '../../core/text/decode.ts';
 import { agreeToPosition } from '../../records/position/agreement.ts';
@@ -19,6 +19,6 @@ export async function mayTellPosition(inspection: Identified): Promise<boolean> 
   const name = lastingId(inspection);
   const isSettled = getPMO().hasGeolocationAgreement || (await declined.read()).includes(name);
   if (isSettled || (await agreeToPosition())) return getPMO().hasGeolocationAgreement;
-  await ifRoom(declined.update((before) => [...before, name]));
+  await tryStore(declined.update((before) => [...before, name]));
   return false;
 }

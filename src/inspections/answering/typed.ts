@@ -2,7 +2,7 @@
  * What the user has typed and not saved, a draft for each section of an inspection: neither a restart nor
  * a closed section loses it.
  */
-import { keysUnder, onChanged, type Steps } from '../../core/store/store.ts';
+import { keysUnder, onChanged, type StoreOps } from '../../core/store/store.ts';
 import type { Answers } from '../../forms/question.ts';
 import { draft, saveOnce, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
@@ -67,7 +67,7 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
       });
       return {
         /** `told` are the sections of which the server is told something new; false when the user doesn't want it. */
-        save(told: readonly string[], work: (removal: Steps) => Promise<unknown>) {
+        save(told: readonly string[], work: (removal: StoreOps) => Promise<unknown>) {
           const isTold = ({ sectionId }: { readonly sectionId: string }) =>
             told.includes(sectionId);
           const others = taken.filter((one) => !isTold(one)).map(({ typed }) => typed.removal);

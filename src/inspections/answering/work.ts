@@ -13,7 +13,7 @@ import {
   type WorkOrderSeed,
 } from '../../records/new-work-order.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import type { Inspection } from '../inspection.ts';
 import { choicesOf, isScan, promptOf, type Asked } from './asked.ts';
 import { keepOrder, keepTask } from './linked.ts';
@@ -29,7 +29,7 @@ interface Cause {
 
 /** What the button of a question offers; undefined where the user may create nothing. */
 export function offeredWork({ isEquipmentInspection }: Inspection): string | undefined {
-  if (isEquipmentInspection) return wayTo('newTask') && 'Create Unscheduled Task';
+  if (isEquipmentInspection) return moduleLink('newTask') && 'Create Unscheduled Task';
   return mayCreateWorkOrders() ? 'Create Work Order' : undefined;
 }
 
@@ -55,7 +55,7 @@ async function createTask({ inspection, asked: { question }, isByButton }: Cause
     name: 'Inspection Failure Response',
     notes: lines.join('\n'),
   };
-  await wayTo('newTask')!(seed, keepTask(inspection, question));
+  await moduleLink('newTask')!(seed, keepTask(inspection, question));
 }
 
 async function seedOf(cause: Cause): Promise<WorkOrderSeed> {

@@ -10,7 +10,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
-import { isOnlyQueued } from '../inspection.ts';
+import { isCreatedByServer } from '../inspection.ts';
 import { inspections } from '../repository.ts';
 import { readTemplate, templates } from '../templates.ts';
 import { fieldsOfForm, type Template } from './fields.ts';
@@ -39,7 +39,7 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
         untouched: UNTOUCHED,
         content,
         created: (made) =>
-          isOnlyQueued(made)
+          isCreatedByServer(made)
             ? leave()
             : leave({ to: ['pageInspEdit', { id: made.serviceRequestId }] }),
       },

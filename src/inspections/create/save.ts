@@ -1,10 +1,10 @@
 /** A new inspection: what the server is told, and what is there to work on until it has answered. */
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
-import { decodeInspection, isOnlyQueued, toTask, type Inspection } from '../inspection.ts';
+import { decodeInspection, isCreatedByServer, toTask, type Inspection } from '../inspection.ts';
 import type { Template } from '../templates.ts';
 import type { Form } from './form.ts';
 import { copyOf, goByKeys } from './template-copy.ts';
@@ -39,7 +39,7 @@ export function newInspectionOf(
       isContactMessageable: true,
     }),
   });
-  const isHere = !isOnlyQueued(inspection);
+  const isHere = !isCreatedByServer(inspection);
   return {
     record: isHere
       ? {
@@ -57,7 +57,7 @@ export function newInspectionOf(
         tenantId: tenant?.id ?? '',
         ids_only: 1,
       },
-      tells: another('record'),
+      tells: addition('record'),
       enclosed: { template: JSON.stringify(copy) },
     },
     alongside: () => (isHere ? [addMyTasksItem(toTask(inspection))] : []),

@@ -52,6 +52,6 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
     html`${inspectionTitle}<small>${buildingName}</small>`,
   assignee: ({ assignedTo: id, assignedToName: name }) => ({ id, name }),
   sections: [summary, workClock, answers],
-  beside: [laborByHand, materials, message, filesSection(PHOTOS), () => links, () => history],
+  sideSections: [laborByHand, materials, message, filesSection(PHOTOS), () => links, () => history],
   reload: reloadInspections,
 };

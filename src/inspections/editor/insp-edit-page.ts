@@ -2,7 +2,7 @@
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage, Visit } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { knowPosition } from '../../records/position/position.ts';
+import { trackPosition } from '../../records/position/position.ts';
 import { INSPECTION } from './editor.ts';
 import markup from './insp-edit-page.html?raw';
 
@@ -27,5 +27,5 @@ export function pageInspEditLoaded({ args, leave, signal }: OpenPage<'pageInspEd
 }
 
 export function pageInspEditShown({ signal }: Visit<'pageInspEdit'>): void {
-  knowPosition(signal);
+  trackPosition(signal);
 }

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
-import { choicesFor, choose } from '../../records/list/choices.ts';
+import { viewSettingsFor, saveViewSettings } from '../../records/list/view-settings.ts';
 import { filtered, type Filter } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { openRow } from '../../records/list/open-row.ts';
@@ -44,8 +44,8 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
   const { fields, rows, renew, needsNetwork } = await filtered<FilterName, InspectionRow>(
     {
       filters: { inspListType: typeFilter },
-      ids: choicesFor('inspections list', {}),
-      keep: (changes) => choose('inspections list', changes),
+      ids: viewSettingsFor('inspections list', {}),
+      keep: (changes) => saveViewSettings('inspections list', changes),
       source: ({ inspListType }) =>
         inspListType
           ? { rows: allInspections.shown(), renew: renewAllInspections, needsNetwork: true }

@@ -1,7 +1,7 @@
 /** An inspection in a list: what, where, for whom, and by when. */
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -15,7 +15,7 @@ export type ShownRow = (InspectionRow & { readonly clock?: Status }) | ArrivingR
 export function listRow(
   inspection: ShownRow,
   index: number,
-  { now, unsentBadges }: RowScene,
+  { now, unsentBadges }: RowProps,
   open: () => unknown,
 ) {
   const { inspectionTitle: title, dueDate, buildingName, isTenantInspection } = inspection;

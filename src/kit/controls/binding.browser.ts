@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { tellQueue } from '../../core/queue/news.ts';
+import { emitQueueEvent } from '../../core/queue/events.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { StorageFailure } from '../../device/services.ts';
 import { startClient } from '../../testing/client.ts';
@@ -53,7 +53,7 @@ test('Quick taps all count, but not on what the first one has brought or changed
   for (const control of [one, other]) bindEvent(control, 'click', () => done(control.id));
   bindEvent(save, 'click', () => {
     done(save.id);
-    tellQueue({ type: 'kept' });
+    emitQueueEvent({ type: 'kept' });
   });
   await tapAll(one, one, other, one);
   expect(done.mock.calls.flat()).toEqual(['btnOne', 'btnOne', 'btnOne']);

@@ -1,5 +1,5 @@
 /** Controls by their id. Each has one handler for an event, and none is pressed while it is at work. */
-import { onQueue } from '../../core/queue/news.ts';
+import { onQueue } from '../../core/queue/events.ts';
 import { attempt } from '../failures.ts';
 import { beginAtHeadline } from '../page-title.ts';
 import { painted } from '../painted.ts';

@@ -16,7 +16,7 @@ export function firstFault(
 }
 
 /** Leads the user there once they have read it. */
-export async function tell({ text, field }: Fault): Promise<void> {
+export async function showFault({ text, field }: Fault): Promise<void> {
   await nalert(text);
   const named = field ? document.getElementById(field) : null;
   const first = named?.matches('fieldset') ? named.querySelector<HTMLElement>('input') : named;

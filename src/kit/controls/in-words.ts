@@ -2,7 +2,7 @@
  * What stands in the fields of a form, each under its name, as the user has it before them. It goes along
  * with a change, so that it can be read and entered again should the server refuse that.
  */
-import type { InWords } from '../../core/queue/write.ts';
+import type { FormValues } from '../../core/queue/write.ts';
 import { writtenIn } from './fields.ts';
 
 /** A group of choices is one field, whatever it holds. */
@@ -12,7 +12,7 @@ const FACT = '.facts.entered > div';
 const FIELDS = `${GROUP}, .field, .tick, ${FACT}`;
 
 /** By the id of what holds the fields, or by that itself. */
-export function formInWords(form: string | HTMLElement): InWords {
+export function formInWords(form: string | HTMLElement): FormValues {
   const holder = typeof form === 'string' ? document.getElementById(form) : form;
   return [...(holder?.querySelectorAll<HTMLElement>(FIELDS) ?? [])]
     .filter((field) => !field.parentElement!.closest(GROUP))

@@ -11,7 +11,7 @@ import { filesOfAll } from '../../records/cache/record-files.ts';
 import { tidyLeftDrafts } from '../../records/left-drafts.ts';
 import { isIdle } from '../../kit/idle.ts';
 import { quietly } from '../../sync/engine/failure.ts';
-import { pause, unlessEnded } from '../../sync/engine/pause.ts';
+import { pause, raceAbort } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { filesOf } from '../../sync/modules.ts';
 import {
@@ -23,7 +23,7 @@ import {
 } from '../attachment.ts';
 import { tidyPendingPhotos } from '../pending-photos.ts';
 import { bring, FULL_SPEED, fetchOnce, missing, networkThere } from './bring.ts';
-import { hasRoom, roomInOrder } from './copies.ts';
+import { hasRoom, evictByPriority } from './copies.ts';
 import { keptPaths, removeFile } from './server-files.ts';
 
 /**
@@ -68,7 +68,7 @@ async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Pr
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
   const paths = files.flatMap((file) => usualPaths(file, chkHighRes === 'true'));
-  const hasRoomFor = await roomInOrder(paths);
+  const hasRoomFor = await evictByPriority(paths);
   await bring(paths, signal, async (path) => {
     await sentAll(signal);
     return hasRoomFor(path);
@@ -86,7 +86,7 @@ async function sentAll(signal: AbortSignal): Promise<void> {
     onQueue(look, over.signal);
     look();
   });
-  await unlessEnded(sent, signal).finally(() => over.abort());
+  await raceAbort(sent, signal).finally(() => over.abort());
 }
 
 async function removeUnnamed(
@@ -135,7 +135,7 @@ export async function loadThumbs(run: Run): Promise<void> {
   const enough = AbortSignal.timeout(CONST.ONE_MINUTE);
   const over = AbortSignal.any([run.signal, enough]);
   try {
-    await unlessEnded(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
+    await raceAbort(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   }

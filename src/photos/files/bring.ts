@@ -3,8 +3,8 @@ import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
-import { wasEnded } from '../../sync/engine/failure.ts';
-import { pause, unlessEnded } from '../../sync/engine/pause.ts';
+import { isAbortError } from '../../sync/engine/failure.ts';
+import { pause, raceAbort } from '../../sync/engine/pause.ts';
 import { hasRoom } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';
 
@@ -68,7 +68,7 @@ export async function bring(
   try {
     await keepTrying(paths, signal, mayGoOn);
   } catch (error) {
-    if (!wasEnded(error)) throw error;
+    if (!isAbortError(error)) throw error;
   }
 }
 
@@ -103,5 +103,5 @@ export async function networkThere(signal: AbortSignal): Promise<void> {
       if (online) resolve();
     }, signal);
   });
-  await unlessEnded(back, signal);
+  await raceAbort(back, signal);
 }

@@ -8,7 +8,7 @@ import { webServices } from '../../device/web/services.ts';
 import { startClient } from '../../testing/client.ts';
 import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { bring } from './bring.ts';
-import { makeWay, roomInOrder } from './copies.ts';
+import { evictCopies, evictByPriority } from './copies.ts';
 import { getFile, keptPaths } from './server-files.ts';
 
 /** Noise: the database packs what repeats. */
@@ -35,7 +35,7 @@ test('on a full disk copies make way for what the user saves, and nothing else d
   await fillDisk();
   await expect(exec('Files', 'write', [photo(500_000)])).rejects.toThrow();
 
-  exec('DataStorage', 'onFull', [makeWay]);
+  exec('DataStorage', 'onFull', [evictCopies]);
   const taken = await exec('Files', 'write', [photo(500_000)]);
   await setKV('comment', 'x'.repeat(100_000));
   expect(await exec('Files', 'have', [[unsent, taken]])).toEqual([true, true]);
@@ -88,13 +88,13 @@ test('where the budget is used up, what matters less makes way, and a former use
   await getFile('/1.jpg');
   await getFile('/2.jpg');
 
-  let hasRoom = await roomInOrder(['/0.jpg', '/1.jpg', '/2.jpg']);
+  let hasRoom = await evictByPriority(['/0.jpg', '/1.jpg', '/2.jpg']);
   expect(await hasRoom('/0.jpg')).toBe(true);
   expect((await Files.sizes('cache-')).size).toBe(2);
   expect(await keptPaths()).toEqual(['/1.jpg', '/2.jpg']);
 
   await getFile('/0.jpg');
-  hasRoom = await roomInOrder(['/0.jpg', '/new.jpg', '/1.jpg', '/2.jpg', '/last.jpg']);
+  hasRoom = await evictByPriority(['/0.jpg', '/new.jpg', '/1.jpg', '/2.jpg', '/last.jpg']);
   expect(await hasRoom('/last.jpg')).toBe(false);
   expect(await keptPaths()).toEqual(['/0.jpg', '/1.jpg', '/2.jpg']);
   expect(await hasRoom('/new.jpg')).toBe(true);

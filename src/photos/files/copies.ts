@@ -3,7 +3,7 @@
  * whatever the browser promises. They make way for all that a user saves.
  */
 import { getPMO, ownerOf } from '../../core/session/session.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -66,7 +66,7 @@ export async function keepCopy(address: string, file: File): Promise<void> {
     used! += file.size;
   } catch (error) {
     if (!(error instanceof StorageFailure)) throw error;
-    if (error.reason === 'full') await ifRoom(makeWay());
+    if (error.reason === 'full') await tryStore(evictCopies());
   }
 }
 
@@ -89,7 +89,7 @@ async function removeSome(copies: readonly Copy[], bytes: number): Promise<boole
  * For what a user saves on a full disk. Copies of former users go first, then the largest: thumbnails
  * hardly help. What they leave is not filled again. False when there are none.
  */
-export async function makeWay(): Promise<boolean> {
+export async function evictCopies(): Promise<boolean> {
   const own = ownCopies();
   const isOwn = ([address]: Copy) => Number(address.startsWith(own));
   const copies = (await count()).toSorted(
@@ -97,7 +97,7 @@ export async function makeWay(): Promise<boolean> {
   );
   const hasMore = await removeSome(copies, STEP);
   // Whoever waits for the room can't wait for this, which needs some itself.
-  void ifRoom(found.write({ room: used!, at: Date.now() }));
+  void tryStore(found.write({ room: used!, at: Date.now() }));
   return hasMore;
 }
 
@@ -105,7 +105,7 @@ export async function makeWay(): Promise<boolean> {
  * For files that are fetched in the order in which they matter: answers whether there is room for one.
  * Where the budget is used up, copies make way that matter less; those of former users go first.
  */
-export async function roomInOrder(
+export async function evictByPriority(
   paths: readonly string[],
 ): Promise<(path: string) => Promise<boolean>> {
   const places = new Map(

@@ -9,7 +9,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { exec } from '../../device/bridge.ts';
 import { addressOf, isAtServer, keepCopy, ownCopies } from './copies.ts';
-import { inTurn } from './turns.ts';
+import { latestFirst } from './latest-first.ts';
 
 const coming = new Map<string, Promise<File>>();
 const listeners = new Listeners<string>();
@@ -83,7 +83,7 @@ async function fetchFile(path: string, address: string, atOnce?: number): Promis
   // The code tells one content from the next; the server knows the file without it.
   const url = urlOf(path.replace(/-fcode\d+-/, ''));
   const here = stay();
-  const content = await inTurn(() => download(url, here), atOnce);
+  const content = await latestFirst(() => download(url, here), atOnce);
   const name = path.slice(path.lastIndexOf('/') + 1);
   if (content.size === 0 || isPageInstead(name, content)) throw new RequestFailure('unreadable');
   const file = new File([content], name, { type: typeOf(name, content) });

@@ -3,7 +3,7 @@ import { noChange } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { logError } from '../../core/errors.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { wasEnded } from '../../sync/engine/failure.ts';
+import { isAbortError } from '../../sync/engine/failure.ts';
 import { getFile } from '../files/server-files.ts';
 
 class ShowFile extends Directive {
@@ -31,7 +31,7 @@ async function show(image: HTMLImageElement, path: string): Promise<void> {
     image.onload = () => URL.revokeObjectURL(address);
     image.src = address;
   } catch (error) {
-    if (!(error instanceof RequestFailure) && !wasEnded(error)) logError(error);
+    if (!(error instanceof RequestFailure) && !isAbortError(error)) logError(error);
   }
 }
 

@@ -9,7 +9,7 @@ import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { holdBack } from '../../kit/leaving.ts';
 import { type Visit } from '../../kit/pages.ts';
-import { knowPosition } from '../../records/position/position.ts';
+import { trackPosition } from '../../records/position/position.ts';
 import markup from './camera-verify-page.html?raw';
 import { keepTaken, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
@@ -40,7 +40,7 @@ export function pageCameraVerifyShown({
   answer,
   signal,
 }: Visit<'pageCameraVerify'>): void {
-  knowPosition(signal);
+  trackPosition(signal);
   const image = getDOM('imgPreviewPhoto', HTMLImageElement);
   image.src = URL.createObjectURL(picture);
   signal.addEventListener('abort', () => URL.revokeObjectURL(image.src));

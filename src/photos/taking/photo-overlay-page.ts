@@ -6,7 +6,7 @@
  */
 import { html, render } from 'lit-html';
 import { readSettings } from '../../core/session/settings.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { getKVs } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
@@ -17,7 +17,7 @@ import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
 import { ask, goBackOne, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { knowPosition } from '../../records/position/position.ts';
+import { trackPosition } from '../../records/position/position.ts';
 import markup from './photo-overlay-page.html?raw';
 import { keepTaken, NO_PHOTO, type KeepPhoto, type TakenPhoto } from './taken-photo.ts';
 import './taking.css';
@@ -83,7 +83,7 @@ export function pagePhotoOverlayLoaded({
     }
     unsaved.change({ isFromCamera, isPublic });
     // Should the phone end the client now, the photo is there again. Without room, Save says so.
-    const isKept = await ifRoom(keepPicture(unsaved, picture));
+    const isKept = await tryStore(keepPicture(unsaved, picture));
     if (!signal.aborted) await handOver(picture);
     else say(isKept ? 'Your photo waits under Add Photo.' : STRINGS.NOT_SAVED_FULL);
   }
@@ -139,7 +139,7 @@ export function pagePhotoOverlayLoaded({
 }
 
 export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'>): void {
-  if (!args.isPlain) knowPosition(signal);
+  if (!args.isPlain) trackPosition(signal);
 }
 
 /**

@@ -1,5 +1,5 @@
 /** A photo that the user has taken: a draft until it is kept where it belongs. */
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { lastPosition } from '../../records/position/position.ts';
@@ -24,7 +24,7 @@ export const NO_PHOTO: TakenPhoto = {
 };
 
 /** Keeps a photo for good, and the steps in the same transaction. */
-export type KeepPhoto = (photo: NewPhoto, alongside: Steps) => Promise<unknown>;
+export type KeepPhoto = (photo: NewPhoto, alongside: StoreOps) => Promise<unknown>;
 
 /** Hands it over to whom it is for. */
 export async function keepTaken(

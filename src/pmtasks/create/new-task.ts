@@ -1,6 +1,6 @@
 /** What an unscheduled PM task is made of, and what the user has to mend first. */
 import type { Assignee } from '../../buildings/building.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
@@ -8,7 +8,7 @@ import { addMyTasksItem } from '../../records/stored-tasks.ts';
 import type { New } from '../../records/new-record.ts';
 import { serviceRequest } from '../../records/reference.ts';
 import type { Alongside } from '../../records/save.ts';
-import type { TaskSeed } from '../../records/ways.ts';
+import type { TaskSeed } from '../../records/module-links.ts';
 import { decodePMTask, toTask, type PMTask } from '../pm-task.ts';
 
 export interface Entered {
@@ -70,7 +70,7 @@ export function newTaskOf(
         si_id: scheduledIssueId,
         srrobjtype: 'Q',
       },
-      tells: another('record'),
+      tells: addition('record'),
       references: [
         serviceRequest(opener.serviceRequestId),
         { name: 'srrobjid', objectType: 'ANSWER', id: answerId },

@@ -5,7 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
@@ -37,7 +37,7 @@ beforeEach(async () => {
     [myPMTasks.key, '{"data":[]}'],
     [`myTasks${getPMO().id}`, '{"data":[]}'],
   ]);
-  created = wayTo('newTask')!(
+  created = moduleLink('newTask')!(
     {
       opener: {
         serviceRequestId: '17',

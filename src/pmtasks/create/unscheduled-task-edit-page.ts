@@ -10,7 +10,7 @@ import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import type { Alongside } from '../../records/save.ts';
-import type { TaskSeed } from '../../records/ways.ts';
+import type { TaskSeed } from '../../records/module-links.ts';
 import type { PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
 import { faultIn, newTaskOf, type Entered } from './new-task.ts';

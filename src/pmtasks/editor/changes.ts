@@ -2,14 +2,14 @@
  * All that can be done with a PM task here: what the server is told, how the task changes with it, and
  * what the history says until the server has answered.
  */
-import { ASSIGNMENT, another, END } from '../../core/queue/told.ts';
+import { ASSIGNMENT, addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
-import { readingParameters, stepParameters } from '../whole.ts';
+import { readingParameters, stepParameters } from '../full-parameters.ts';
 import { entered, type Entries } from './work/entries.ts';
 import { ticked, type Ticks } from './work/ticks.ts';
 
@@ -18,7 +18,7 @@ type Write = records.Write<PMTask>;
 /** A comment on a PM task is always for everybody. */
 export const addComment = (comment: string, { status }: PMTask): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
-  tells: another('comment'),
+  tells: addition('comment'),
   pending: `Comment "${comment}" pending`,
 });
 
@@ -77,7 +77,7 @@ export function endWork(
   const { fsbmt, status } = endOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
-    tells: END,
+    tells: CLOSE,
     entered: summed,
     countsOn: ['photo', 'steps', 'readings', 'labor'],
     change: (task) => ({ ...task, status, workSummary }),

@@ -45,6 +45,6 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
   setsBuilding: true,
   assignee: ({ assignedToId: id, assignedTo: name }) => ({ id, name }),
   sections: [summary, workClock, work, comments, assignment, laborByHand, materials],
-  beside: [() => details, message, filesSection(PHOTOS), () => history],
+  sideSections: [() => details, message, filesSection(PHOTOS), () => history],
   reload: reloadPMTasks,
 };

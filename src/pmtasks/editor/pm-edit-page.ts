@@ -2,7 +2,7 @@
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import type { PickedTask } from '../../records/ways.ts';
+import type { PickedTask } from '../../records/module-links.ts';
 import { pmTasks } from '../repository.ts';
 import { PM_TASK } from './editor.ts';
 import markup from './pm-edit-page.html?raw';

@@ -1,7 +1,7 @@
 /** A PM task in a list: what, on which equipment, where, how urgent and by when. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -12,7 +12,7 @@ import { pmTasks } from '../repository.ts';
 export function listRow(
   task: PMTaskRow & { readonly clock?: Status },
   index: number,
-  { now, unsentBadges }: RowScene,
+  { now, unsentBadges }: RowProps,
   open: () => unknown,
 ) {
   return row({

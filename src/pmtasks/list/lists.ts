@@ -3,7 +3,7 @@ import type { Parameters } from '../../core/requests/builders.ts';
 import type { Session } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Filters } from '../../records/list/filters.ts';
-import { equipmentReference, refer } from '../../records/reference.ts';
+import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import { FILTERS, type Chosen, type FilterName } from './filters.ts';
 
 interface ShownList {
@@ -71,7 +71,7 @@ export const LISTS = {
     filters: {},
     parameters: (_, id) => ({
       subTT: 'getPMTasksByEquipmentId',
-      ...refer(equipmentReference(id)),
+      ...referenceParameters(equipmentReference(id)),
     }),
   },
 } as const satisfies Record<string, ShownList>;

@@ -4,7 +4,7 @@ import { setOnline } from '../../core/requests/online.ts';
 import { getCalls, makeCall } from '../../core/queue/queue.ts';
 import { commit } from '../../core/store/store.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press } from '../../testing/screen.ts';
@@ -115,7 +115,7 @@ test('what was looked up says that it is old, offline and while changes wait', a
 });
 
 test('another record’s task is chosen from a building’s, on its own screen', async () => {
-  const picked = wayTo('pickTask')!('40');
+  const picked = moduleLink('pickTask')!('40');
   await shows(BOILER);
   enter('pmList_BOFILTER_buildingId', '2');
   await shows(FILTERS, DOORS);
@@ -125,7 +125,7 @@ test('another record’s task is chosen from a building’s, on its own screen',
   expect(await picked).toEqual({ id: '2', name: 'Filters' });
   expect(currentPage()).toBe('pageMenu');
 
-  const left = wayTo('pickTask')!('');
+  const left = moduleLink('pickTask')!('');
   await shows(BOILER, FILTERS, DOORS);
   await vi.waitFor(() => expect(currentPage()).toBe('pagePMList'));
   await goBackOne();

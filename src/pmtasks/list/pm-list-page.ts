@@ -8,7 +8,7 @@ import { ask, transition, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { filtered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
-import type { MachineOfBuilding, PickedTask } from '../../records/ways.ts';
+import type { MachineOfBuilding, PickedTask } from '../../records/module-links.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import { withClocks } from '../../timer/marked.ts';

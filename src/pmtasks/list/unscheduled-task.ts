@@ -2,21 +2,21 @@
 import { html, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { refusedRows } from '../../records/refused.ts';
 import { Unsent } from '../../records/unsent.ts';
-import { equipmentReference, refer } from '../../records/reference.ts';
-import type { MachineOfBuilding } from '../../records/ways.ts';
+import { equipmentReference, referenceParameters } from '../../records/reference.ts';
+import type { MachineOfBuilding } from '../../records/module-links.ts';
 
 const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
 type Field = keyof typeof NOTHING;
@@ -36,9 +36,9 @@ export async function offerUnscheduled(
   async function add(): Promise<void> {
     const taken = typed.value;
     const assignee = chosen();
-    if (!taken.name.trim()) return tell({ text: STRINGS.ENTER_NAME, field: 'txtNameEQ2' });
+    if (!taken.name.trim()) return showFault({ text: STRINGS.ENTER_NAME, field: 'txtNameEQ2' });
     if (!assignee || assignee.id === '0') {
-      return tell({ text: STRINGS.SELECT_ASSIGNEE2, field: 'ddAssignToEQ2' });
+      return showFault({ text: STRINGS.SELECT_ASSIGNEE2, field: 'ddAssignToEQ2' });
     }
     const parameters = {
       subTT: 'UpdatePM',
@@ -50,12 +50,12 @@ export async function offerUnscheduled(
       qorpmnotes: taken.notes,
       tz: Date.now(),
       extMappings: 1,
-      ...refer(equipmentReference(id)),
+      ...referenceParameters(equipmentReference(id)),
     };
     const write = getPropsReq(parameters, {
       module_name: 'pms',
       about,
-      tells: another('task'),
+      tells: addition('task'),
       entered: formInWords(content),
     });
     if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;

@@ -1,9 +1,9 @@
 /** How the user looks at a list. For their own tasks it is remembered; the others begin anew at the menu. */
 import { getPMO } from '../../core/session/session.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
-import { choicesFor, choose } from '../../records/list/choices.ts';
+import { viewSettingsFor, saveViewSettings } from '../../records/list/view-settings.ts';
 import type { Ids } from '../../records/list/filters.ts';
 import type { FilterName } from './filters.ts';
 import type { TaskListName } from './lists.ts';
@@ -20,13 +20,13 @@ const mine = new Stored<View>(
 );
 
 export async function readView(list: TaskListName): Promise<View> {
-  return list === 'mine' ? mine.read() : choicesFor(`pms ${list}`, AT_FIRST);
+  return list === 'mine' ? mine.read() : viewSettingsFor(`pms ${list}`, AT_FIRST);
 }
 
 /** The user may look in other buildings, too. */
-export const beginIn = (buildingId: string) => choose('pms building', { buildingId });
+export const beginIn = (buildingId: string) => saveViewSettings('pms building', { buildingId });
 
 export async function keepView(list: TaskListName, view: View): Promise<void> {
-  if (list === 'mine') await ifRoom(mine.write(view));
-  else choose(`pms ${list}`, view);
+  if (list === 'mine') await tryStore(mine.write(view));
+  else saveViewSettings(`pms ${list}`, view);
 }

@@ -8,7 +8,7 @@ import { protectOnlineLink } from '../../kit/controls/online-links.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { watch } from '../../records/watch.ts';
-import { wayTo } from '../../records/ways.ts';
+import { moduleLink } from '../../records/module-links.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { LISTS } from '../list/lists.ts';
 import { renewMyPMTasks } from '../loaders.ts';
@@ -58,7 +58,7 @@ export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
   }
 
   function search() {
-    const open = wayTo('equipmentSearch');
+    const open = moduleLink('equipmentSearch');
     if (!open || session.vendorEmployee) return nothing;
     return html`<li id="QR_Container">
       <button class="row more" id="btnEquipmentSearch" @click=${tap(open)}>

@@ -2,7 +2,7 @@
  * What the server has found where the user looked for records, such as the tasks of one building. The
  * device keeps what was found last, with what was looked up, and has nothing for any other.
  */
-import type { Step } from '../../core/store/store.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { list, record, text } from '../../core/text/decode.ts';
 import type { Identified } from '../reference.ts';
@@ -76,11 +76,11 @@ export function foundRows<T extends Identified, R extends Identified>({
       lookup: string,
       rows: readonly R[],
       changeOf: (id: string) => Change<T> | undefined,
-    ): Step {
+    ): StoreOp {
       return [stored.key, () => JSON.stringify({ lookup, data: withChanges(rows, changeOf) })];
     },
     /** The step that follows a changed record. */
-    follow(change: () => Change<T> | undefined): Step {
+    follow(change: () => Change<T> | undefined): StoreOp {
       return stored.step((found) => {
         const now = change();
         const isIt = (id: string) => id === now?.after.serviceRequestId;

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { delTransact, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { transact } from '../../core/store/database.ts';
-import { applySteps, commit, getKV, VALUES } from '../../core/store/store.ts';
+import { applyOps, commit, getKV, VALUES } from '../../core/store/store.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -72,7 +72,7 @@ test('a record made here is found although another window has just heard of its 
     typeof group === 'function' ? group(() => false) : group,
   );
   // Nothing is announced here: the news is still on its way.
-  await transact(VALUES, 'readwrite', (transaction) => applySteps(transaction, steps));
+  await transact(VALUES, 'readwrite', (transaction) => applyOps(transaction, steps));
   expect(await read(placeholder)).toEqual(sent);
 });
 

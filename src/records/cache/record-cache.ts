@@ -4,10 +4,17 @@
  * changes the lists with it, in one transaction.
  */
 import type { Group } from '../../core/reads/reads.ts';
-import { onQueue } from '../../core/queue/news.ts';
-import { getCodes } from '../../core/store/codes.ts';
-import { ifRoom } from '../../core/store/room.ts';
-import { commit, getKV, keysUnder, remove, type Step, type Steps } from '../../core/store/store.ts';
+import { onQueue } from '../../core/queue/events.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
+import { tryStore } from '../../core/store/try-store.ts';
+import {
+  commit,
+  getKV,
+  keysUnder,
+  remove,
+  type StoreOp,
+  type StoreOps,
+} from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
@@ -84,7 +91,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
    * The steps that change a record, as it is stored at that moment. One that has left the device while
    * it was on screen is changed as it was `shown`.
    */
-  async function change(shown: T, change: (stored: T) => T): Promise<Steps> {
+  async function change(shown: T, change: (stored: T) => T): Promise<StoreOps> {
     const now = await currentId(shown.serviceRequestId);
     let changed: Change<T> | undefined;
     return [
@@ -108,7 +115,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   }
 
   /** The steps that keep a record that is created here. They fail when it has been created before. */
-  function add(created: T): Steps {
+  function add(created: T): StoreOps {
     const { serviceRequestId: id } = created;
     const change = () => ({ before: undefined, after: created });
     const once = <V>(stored: V, isKnown: boolean): V => {
@@ -131,8 +138,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
     const rows = lists.map((one) => one.forget(id));
-    const links = namedIn.map((key): Step => [key, (text) => withoutLinks(text, id)]);
-    await ifRoom(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
+    const links = namedIn.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
+    await tryStore(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
 
   /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */
@@ -143,7 +150,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   /** The same for a record that was asked for by itself: its rows follow. Nothing when it is stored already. */
   async function renew(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
     const { serviceRequestId: id, fcode } = fresh;
-    const [code] = await getCodes([kind.key(id)]);
+    const [code] = await getChangeCodes([kind.key(id)]);
     if (code && code === fcode) return [];
     const rows = (await foundWith(id)).map((one): Group => {
       const steps = [one.follow(() => ({ before: undefined, after: fresh }))];
@@ -165,8 +172,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       if (isNews) change = { before: decode(stored), after };
       return kept;
     };
-    const steps: Steps = [
-      ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as Step] : []),
+    const steps: StoreOps = [
+      ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as StoreOp] : []),
       [kind.key(id), take, code],
       [documentsKey(kind.key(id)), () => encodeDocuments(fresh)],
       ...lists.map((one) => one.follow(() => change, !isAlone)),
@@ -200,7 +207,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const ids = rows.map(({ serviceRequestId }) => serviceRequestId);
     const keep: Group = (isNewer) => {
       const changes = new Map<string, Change<T>>();
-      const look = (id: string): Step => [
+      const look = (id: string): StoreOp => [
         kind.key(id),
         (reply) => {
           const after = decode(reply);
@@ -233,7 +240,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   }
 
   /** From now on the record created here is found under the server's id. */
-  function arrived(placeholder: string, id: string): Steps {
+  function arrived(placeholder: string, id: string): StoreOps {
     return [
       changedLocalIds.step((ids) => ({ ...ids, [placeholder]: id })),
       ...remove(keysOf(placeholder)),

@@ -3,7 +3,7 @@
  * of each section of an inspection, which may have a hundred. A part goes from the device with its record.
  */
 import type { Fields } from '../../core/text/decode.ts';
-import { getKV, type Steps } from '../../core/store/store.ts';
+import { getKV, type StoreOps } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { documentsKey } from './record-files.ts';
 
@@ -30,7 +30,7 @@ export function recordParts<P extends object>({ key, decode, documentsOf }: Kind
       return fromText(await getKV(keyOf(id, part)));
     },
     /** The steps that change a part, as it is stored at that moment; one that has left the device stays away. */
-    change(id: string, part: string, change: (stored: P) => P): Steps {
+    change(id: string, part: string, change: (stored: P) => P): StoreOps {
       let changed: P | undefined;
       return [
         [
@@ -45,7 +45,7 @@ export function recordParts<P extends object>({ key, decode, documentsOf }: Kind
       ];
     },
     /** Keeps what a load has read, unless the user has changed it since. */
-    keep(id: string, part: string, reply: string, code: string): Steps {
+    keep(id: string, part: string, reply: string, code: string): StoreOps {
       return [
         [keyOf(id, part), reply, code],
         [documentsKey(keyOf(id, part)), () => files(fromText(reply))],

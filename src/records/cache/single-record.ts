@@ -8,9 +8,15 @@ import { stay } from '../../core/session/stay.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
-import { comesAlone } from '../../sync/engine/lists.ts';
+import { delayListsFor } from '../../sync/engine/lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
-import { goesBy, isPlaceholder, refer, serviceRequest, type Identified } from '../reference.ts';
+import {
+  hasId,
+  isPlaceholder,
+  referenceParameters,
+  serviceRequest,
+  type Identified,
+} from '../reference.ts';
 import type { Editable } from '../save.ts';
 import type { RecordCache } from './record-cache.ts';
 
@@ -32,13 +38,13 @@ export async function readRecord<T extends Identified>(
   id: string,
   { parameters, decode, isWhole = () => true, subject, timeout = CONST.HALF_MINUTE }: Request<T>,
 ): Promise<readonly [record: T | undefined, reply: string]> {
-  const request = getReadReq({ ...parameters, ...refer(serviceRequest(id)) });
+  const request = getReadReq({ ...parameters, ...referenceParameters(serviceRequest(id)) });
   const name = isPlaceholder(id) ? subject : `${subject} ${id}`;
   const { value, text } = await run.read({ ...request, timeout }, `${name}.`, ({ data }) =>
     Array.isArray(data) && list(data, record).every(isWhole) ? list(data, decode) : undefined,
   );
   // Only what was asked for is kept under its name.
-  return [value.find((one) => goesBy(one, id)), text];
+  return [value.find((one) => hasId(one, id)), text];
 }
 
 /** Undefined when the server has none; else the record, with the reply where that is kept as it came. */
@@ -129,7 +135,7 @@ export function singleRecords<T extends Editable, R extends Identified>(
     for (const id of made) {
       const reading = readNumber(id);
       numbered.set(id, reading);
-      void quietly(comesAlone(reading).finally(() => numbered.delete(id)));
+      void quietly(delayListsFor(reading).finally(() => numbered.delete(id)));
     }
     made = [];
   });

@@ -3,8 +3,8 @@
  * it: rows that are put in, replaced or taken out, so that a tap doesn't write thousands of them. The
  * next list from the server takes their place.
  */
-import { getCodes } from '../../core/store/codes.ts';
-import { getKV, type Step, type Steps } from '../../core/store/store.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
+import { getKV, type StoreOp, type StoreOps } from '../../core/store/store.ts';
 import { readTogether, Stored } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import { isPlaceholder, lastingId, type Identified } from '../reference.ts';
@@ -123,7 +123,7 @@ export function storedList<T extends Identified, R extends Identified>({
     },
     /** The change code of the server's list; none once a record has changed here. */
     async code(): Promise<string | undefined> {
-      const [changed, [code]] = await Promise.all([since.read(), getCodes([sent.key])]);
+      const [changed, [code]] = await Promise.all([since.read(), getChangeCodes([sent.key])]);
       return Object.keys(changed).length === 0 ? code : undefined;
     },
 
@@ -131,7 +131,7 @@ export function storedList<T extends Identified, R extends Identified>({
      * The step that follows a changed record: its row is put in or taken out when that is what has
      * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
      */
-    follow(change: () => Change<T> | undefined, onlyMoves = false): Step {
+    follow(change: () => Change<T> | undefined, onlyMoves = false): StoreOp {
       return since.step((kept) => {
         const now = change();
         if (!now) return kept;
@@ -154,14 +154,14 @@ export function storedList<T extends Identified, R extends Identified>({
     },
 
     /** The step that takes a record off that was made here and has come to nothing. */
-    forget: (id: string): Step =>
+    forget: (id: string): StoreOp =>
       since.step((kept) => {
         const { [id]: gone, ...others } = kept;
         return gone ? others : kept;
       }),
 
     /** The steps that store the server's next list; what is newer than that stays beside it. */
-    keep(reply: string, code: string, isNewer: (id: string) => boolean): Steps {
+    keep(reply: string, code: string, isNewer: (id: string) => boolean): StoreOps {
       return [
         [sent.key, reply, code],
         since.step((kept) => {

@@ -5,7 +5,7 @@ import type { Parameters } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { isBilled, type ChosenCharge } from './charge.ts';
 
@@ -102,7 +102,7 @@ export async function takeBilling(
   // One that can't be billed any more isn't shown either.
   const payer = payers.find(({ id }) => id === billTo) ?? payers[0];
   if (payer?.id === '0') {
-    await tell({ text: STRINGS.SELECT_BILL_TO, field });
+    await showFault({ text: STRINGS.SELECT_BILL_TO, field });
     return undefined;
   }
   return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };

@@ -1,7 +1,7 @@
 /** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choice } from '../../kit/controls/choice.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';
@@ -114,7 +114,7 @@ export async function takeComment(
   const typed = { quickReply: quickReplies.includes(quickReply) ? quickReply : '', text };
   const fault = faultIn(typed, isRequired);
   if (fault) {
-    await tell({ text: fault, field });
+    await showFault({ text: fault, field });
     return undefined;
   }
   return {

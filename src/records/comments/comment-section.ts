@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
 import {
   commentFields,
@@ -18,7 +18,7 @@ interface Commented<T extends Editable, K> {
   /** Ends the ids of its fields. */
   readonly suffix: string;
   /** Undefined where no comment is offered. */
-  readonly rulesFor: (scene: Scene<T, K>) => CommentRules | undefined;
+  readonly rulesFor: (scene: SectionProps<T, K>) => CommentRules | undefined;
   readonly write: (comment: Comment, record: T) => Write<T>;
 }
 
@@ -48,7 +48,7 @@ export function commentSection<T extends Editable, K>({
       await saveTyped(section, typed, take, 'Comment saved');
     }
 
-    return (scene: Scene<T, K>) => {
+    return (scene: SectionProps<T, K>) => {
       const rules = rulesFor(scene);
       if (!rules) return nothing;
       return html`<details id=${section} ?open=${startsOpen}>

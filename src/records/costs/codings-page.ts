@@ -1,7 +1,7 @@
 /** Where one coding is entered for a record whose job is booked. */
 import { html, render } from 'lit-html';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { draft } from '../../kit/drafts.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
@@ -61,7 +61,7 @@ export async function pageCodingsShown({
   bindEvent(action, 'click', async () => {
     const coding = codingShown(typed.value, lists);
     const fault = faultInCoding(IDS, coding);
-    if (fault) return tell(fault);
+    if (fault) return showFault(fault);
     await answer(coding);
   });
 }

@@ -3,7 +3,7 @@
  * A coding that was added here has an id of its own until the server has given it one.
  */
 import type { Building } from '../../buildings/building.ts';
-import type { InWords } from '../../core/queue/write.ts';
+import type { FormValues } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
@@ -80,7 +80,7 @@ export const CODING_PARTS = [
   ['costCode', STRINGS.COST_CODE],
 ] as const;
 
-export const sayCoding = (coding: Omit<Coding, 'id'>): InWords => [
+export const sayCoding = (coding: Omit<Coding, 'id'>): FormValues => [
   [STRINGS.AMOUNT, `$${coding.amount}`],
   ...CODING_PARTS.map(([part, label]) => [label, coding[part]] as const),
 ];

@@ -56,7 +56,7 @@ export interface RecordScreen<T extends Editable, Known> {
   /** From top to bottom: the work. */
   readonly sections: readonly MakeSection<T, Known>[];
   /** What else there is to know or to add: below the work, and beside it where there is room. */
-  readonly beside: readonly MakeSection<T, Known>[];
+  readonly sideSections: readonly MakeSection<T, Known>[];
   /** Reads the records of the kind anew when the device lacks one. */
   readonly reload: Reload;
 }
@@ -68,7 +68,7 @@ export async function editRecord<T extends Editable, Known>(
   id: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const { name, noun, kind, beside } = screen;
+  const { name, noun, kind, sideSections: beside } = screen;
   checkScreen(name);
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;

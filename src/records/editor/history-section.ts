@@ -8,7 +8,7 @@ import { sayWhat } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { pendingEntry, type HistoryEntry } from '../history.ts';
 import { showChange } from '../refused.ts';
-import type { Scene } from './section.ts';
+import type { SectionProps } from './section.ts';
 import './history-section.css';
 
 interface Ids {
@@ -22,7 +22,7 @@ interface Line extends HistoryEntry {
 }
 
 type Shown = Pick<
-  Scene<{ readonly history: readonly Line[] }, unknown>,
+  SectionProps<{ readonly history: readonly Line[] }, unknown>,
   'record' | 'isUnsent' | 'refused'
 >;
 

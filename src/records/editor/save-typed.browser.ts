@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { commit, getKV, type Steps } from '../../core/store/store.ts';
+import { commit, getKV, type StoreOps } from '../../core/store/store.ts';
 import { draft } from '../../kit/drafts.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -8,7 +8,7 @@ import { savingTyped } from './save-typed.ts';
 
 const write = (text: string): Write<Editable> => aChange({ text });
 
-async function open(save: (steps: Steps) => Promise<void> = commit) {
+async function open(save: (steps: StoreOps) => Promise<void> = commit) {
   const { said } = await startClient();
   const typed = await draft('wo_17_comment', { text: '' }, new AbortController().signal);
   const saved: unknown[] = [];

@@ -1,7 +1,7 @@
 /** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
-import { tell, type Fault } from '../../kit/controls/fault.ts';
+import { showFault, type Fault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { Awaitable } from '../new-entry.ts';
@@ -12,7 +12,7 @@ type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
 /** Writes, and what is to be kept with them. */
 export interface Kept<T extends Editable> {
   readonly writes: Writes<T>;
-  readonly alongside: Steps;
+  readonly alongside: StoreOps;
 }
 
 /**
@@ -28,7 +28,7 @@ export type SaveTyped<T extends Editable> = <D extends object>(
 ) => Promise<boolean>;
 
 export function savingTyped<T extends Editable>(
-  save: (writes: Writes<T>, alongside: Steps) => Promise<void>,
+  save: (writes: Writes<T>, alongside: StoreOps) => Promise<void>,
   redraw: () => void,
 ): SaveTyped<T> {
   return async (form, typed, take, done) => {
@@ -37,7 +37,7 @@ export function savingTyped<T extends Editable>(
     const made = await take(taken);
     if (!made) return false;
     if ('text' in made) {
-      await tell(made);
+      await showFault(made);
       return false;
     }
     const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };

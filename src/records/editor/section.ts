@@ -5,12 +5,12 @@
  */
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import type { Session } from '../../core/session/session.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
 import type { SaveTyped } from './save-typed.ts';
 
 /** The record, what else its sections need to know, and the moment. */
-export type Scene<T, Known> = Known & {
+export type SectionProps<T, Known> = Known & {
   readonly record: T;
   readonly session: Session;
   /** In milliseconds since 1970. */
@@ -24,7 +24,7 @@ export type Scene<T, Known> = Known & {
 };
 
 /** What it shows of the scene, or nothing. */
-type Draw<T, Known> = (scene: Scene<T, Known>) => unknown;
+type Draw<T, Known> = (scene: SectionProps<T, Known>) => unknown;
 
 /** What a section shows, by where on the screen. */
 export interface SectionParts<T, Known> {
@@ -46,7 +46,7 @@ export interface Editor<T extends Editable> {
   /** Names what the user has typed for this record. */
   readonly draftKey: string;
   /** Saves a change of the record on screen; fails when the device can't keep it. */
-  readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: Steps) => Promise<void>;
+  readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: StoreOps) => Promise<void>;
   /** Saves what was typed: `saveTyped('liComment', typed, ({ text }) => addComment(text), 'Comment saved')`. */
   readonly saveTyped: SaveTyped<T>;
   /** For a section whose own state has changed. */

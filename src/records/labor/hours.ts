@@ -1,10 +1,10 @@
 /** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
 import { html } from 'lit-html';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
@@ -20,7 +20,7 @@ interface Ids {
 export function addHours(hours: string, status: string) {
   return {
     parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus: status },
-    tells: another('labor'),
+    tells: addition('labor'),
     entered: [[STRINGS.HOURS, hours]] as const,
   };
 }
@@ -38,7 +38,7 @@ export async function hoursField<T extends Editable & { readonly status: string 
   async function take(): Promise<string | undefined> {
     const { hours } = typed.value;
     if (validateHours(hours)) return hours;
-    await tell({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
+    await showFault({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
     return undefined;
   }
 

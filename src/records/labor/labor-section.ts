@@ -4,7 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import {
   asBuildingBills,
@@ -32,7 +32,7 @@ const NO_LABOR = { ...AS_PROPOSED, ...NO_BILLING, hours: undefined as string | u
 /** It begins with one hour, or with what the work clock has committed where `committedOf` says that. */
 export function laborSection<T extends Editable, K extends Billed>(
   ids: Ids,
-  isOffered: (scene: Scene<T, K>) => boolean,
+  isOffered: (scene: SectionProps<T, K>) => boolean,
   committedOf: (record: T) => string = () => '',
 ) {
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
@@ -47,7 +47,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       return committed === known ? '1' : committed;
     }
 
-    async function add(scene: Scene<T, K>): Promise<void> {
+    async function add(scene: SectionProps<T, K>): Promise<void> {
       const isSaved = await saveTyped(
         ids.section,
         typed,
@@ -59,7 +59,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       redraw();
     }
 
-    async function take(taken: typeof NO_LABOR, scene: Scene<T, K>) {
+    async function take(taken: typeof NO_LABOR, scene: SectionProps<T, K>) {
       const { hours = propose(scene.record) } = taken;
       if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
@@ -71,7 +71,7 @@ export function laborSection<T extends Editable, K extends Billed>(
       return ids.isBillable ? write : asBuildingBills(write, scene.building);
     }
 
-    return (scene: Scene<T, K>) => {
+    return (scene: SectionProps<T, K>) => {
       const proposed = propose(scene.record);
       if (!isOffered(scene)) return nothing;
       const { hours = proposed } = typed.value;

@@ -1,6 +1,6 @@
 /** Hours of work on a record, as the server is told and as the history says until it has answered. */
 import type { Building } from '../../buildings/building.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
@@ -30,7 +30,7 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
   const rate = charge.rate ? ` (${charge.rate.name})` : '';
   return {
     parameters,
-    tells: another('labor'),
+    tells: addition('labor'),
     pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}`,
   };
 }
@@ -62,7 +62,7 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
       lhrs: billable,
       timeTrackingOrigHrs: recorded,
     },
-    tells: another('labor'),
+    tells: addition('labor'),
     entered: [[STRINGS.HOURS, String(billable)]],
     change: (record) => ({
       ...record,

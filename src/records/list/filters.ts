@@ -131,7 +131,9 @@ export async function filtered<Name extends string, Row>(
     needsNetwork: () => source.needsNetwork ?? false,
     hint: (_: number, redraw: () => void, renew: () => Promise<void>) =>
       isNarrowed(offer)
-        ? unfiltered(hidden, async () => ((await turnTo(widest(offer))) ? renew() : redraw()))
+        ? removeFiltersHint(hidden, async () =>
+            (await turnTo(widest(offer))) ? renew() : redraw(),
+          )
         : {},
     /** With what `controls` of a list are given. */
     fields: (redraw: () => void, renew: () => Promise<void>) =>
@@ -152,7 +154,7 @@ export async function filtered<Name extends string, Row>(
 }
 
 /** For a list that filters leave empty: so many rows there are without them, and the way there. */
-export function unfiltered(count: number | undefined, run: () => unknown): Hint {
+export function removeFiltersHint(count: number | undefined, run: () => unknown): Hint {
   if (count === 0) return {};
   const text = count ? `${count} without these filters` : 'There may be some with other filters';
   return { text, action: { label: 'Remove Filters', run } };

@@ -17,7 +17,7 @@ import { watching, type Watched } from '../watch.ts';
 import { Fetching, type Fetched } from './fetching.ts';
 import './list.css';
 
-export interface RowScene {
+export interface RowProps {
   /** In milliseconds since 1970. */
   readonly now: number;
   /** Says of the record with this key what the server doesn't have: changes that wait, or were refused. */
@@ -47,7 +47,7 @@ interface RecordList<Row> extends Fetched {
   /** `hidden` are those that `arrange` leaves out; the rest is as for `controls`. */
   readonly hint?: (hidden: number, redraw: () => void, renew: () => Promise<void>) => Hint;
   readonly idOf: (row: Row) => string;
-  readonly row: (row: Row, index: number, scene: RowScene) => TemplateResult;
+  readonly row: (row: Row, index: number, scene: RowProps) => TemplateResult;
 }
 
 const STEP = 50;

@@ -34,7 +34,7 @@ export function lookUp<T extends Identified, R extends Identified, Sent extends 
   const rows = found.for(lookup);
   async function read(run: Run): Promise<void> {
     const fresh = await readList(run, { ...source, rows: NONE });
-    if (fresh.isMeant && latest.get(found.key) === lookup) await store(run, fresh);
+    if (fresh.shouldStore && latest.get(found.key) === lookup) await store(run, fresh);
   }
   return {
     rows,

@@ -1,4 +1,4 @@
-import { stepTo, type Stop } from '../../kit/pages.ts';
+import { pushPage, type Stop } from '../../kit/pages.ts';
 import { checkForServerUpdates } from '../../sync/on-demand/check.ts';
 import type { ModuleName } from '../../sync/modules.ts';
 
@@ -6,5 +6,5 @@ import type { ModuleName } from '../../sync/modules.ts';
 export async function openRow(module: ModuleName, page: Stop, signal: AbortSignal): Promise<void> {
   await checkForServerUpdates(module);
   // That may take a while, and they may have gone elsewhere.
-  if (!signal.aborted) await stepTo(page);
+  if (!signal.aborted) await pushPage(page);
 }

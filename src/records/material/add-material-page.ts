@@ -7,7 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { say } from '../../kit/news.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
@@ -112,7 +112,7 @@ export async function pageAddMaterialShown({
   bindEvent(save, 'click', async () => {
     const taken = typed.value;
     const fault = faultIn(IDS, taken);
-    if (fault) return tell(fault);
+    if (fault) return showFault(fault);
     const created = await createMaterial(taken, args);
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);

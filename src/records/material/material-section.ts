@@ -16,7 +16,7 @@ import {
   type BillingIds,
 } from '../charges/billing-fields.ts';
 import { findCharge, isBilled, markupWith } from '../charges/charge.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import type { CreatesMaterial } from './create-material.ts';
 import { addMaterial, categoriesOf, CREATE_NEW, isQuantity, materialsOf } from './material.ts';
@@ -35,14 +35,14 @@ const NO_MATERIAL = { ...NOTHING_CHOSEN, ...NO_BILLING, quantity: '1' };
 
 export function materialSection<T extends Editable, K extends Billed>(
   ids: Ids,
-  isOffered: (scene: Scene<T, K>) => boolean,
+  isOffered: (scene: SectionProps<T, K>) => boolean,
   createdBy: CreatesMaterial,
 ) {
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_material`, NO_MATERIAL, signal);
     const startsOpen = typed.isUnsaved;
 
-    function shown({ building }: Scene<T, K>) {
+    function shown({ building }: SectionProps<T, K>) {
       const { category, material, markup } = typed.value;
       const categories = categoriesOf(building);
       // A category that is gone hides nothing.
@@ -65,7 +65,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       redraw();
     }
 
-    async function choose(chosen: Material, { building }: Scene<T, K>): Promise<void> {
+    async function choose(chosen: Material, { building }: SectionProps<T, K>): Promise<void> {
       if (chosen !== CREATE_NEW) return use(chosen);
       typed.change(NOTHING_CHOSEN);
       redraw();
@@ -74,10 +74,10 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (created) use(created);
     }
 
-    const add = (scene: Scene<T, K>) =>
+    const add = (scene: SectionProps<T, K>) =>
       saveTyped(ids.section, typed, (taken) => take(taken, scene), 'Material saved');
 
-    async function take(taken: typeof NO_MATERIAL, scene: Scene<T, K>) {
+    async function take(taken: typeof NO_MATERIAL, scene: SectionProps<T, K>) {
       const { quantity } = taken;
       const { material, markup } = shown(scene);
       if (!isQuantity(quantity)) {
@@ -93,7 +93,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       return ids.isBillable ? write : asBuildingBills(write, scene.building);
     }
 
-    return (scene: Scene<T, K>) => {
+    return (scene: SectionProps<T, K>) => {
       if (!isOffered(scene)) return nothing;
       const { categories, category, materials, material, markups, markup } = shown(scene);
       return html`<details id=${ids.section} ?open=${startsOpen}>

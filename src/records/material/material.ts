@@ -1,6 +1,6 @@
 /** Material used on a record: what there is to choose from, and what the server is told of it. */
 import { material, type Building, type Markup, type Material } from '../../buildings/building.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName, sortedByName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -55,7 +55,7 @@ export function addMaterial({ material: used, quantity, markup, isBillable, note
       note,
       ...(billTo && { billing_to_org_id: billTo }),
     },
-    tells: another('material'),
+    tells: addition('material'),
     pending: `${used.name} x ${quantity}${STRINGS.PENDING}`,
   };
 }

@@ -1,13 +1,13 @@
 /** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import type { InWords } from '../../core/queue/write.ts';
+import type { FormValues } from '../../core/queue/write.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { icon } from '../../kit/views/icons.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import { canBeSent, sendMessage, type Message } from './message.ts';
 import { peoplePicker } from './people-picker.ts';
 import { addressesIn, recipientsOf, type Recipient, type WithContact } from './recipients.ts';
@@ -90,7 +90,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       await saveTyped(ids.pane, typed, () => write, 'Message saved');
     }
 
-    return ({ record, building }: Scene<T, K>) => {
+    return ({ record, building }: SectionProps<T, K>) => {
       const people = recipientsOf(building, record);
       const chosen = chosenOf(people);
       const { text, addresses, byEmail, bySMS } = typed.value;
@@ -179,7 +179,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
   };
 }
 
-function sayMessage(message: Message, people: readonly Recipient[]): InWords {
+function sayMessage(message: Message, people: readonly Recipient[]): FormValues {
   const { text, addresses, byEmail, bySMS } = message;
   const ways = [byEmail && LABELS.email, bySMS && LABELS.sms];
   return [

@@ -1,5 +1,5 @@
 /** A message about a record, as the server is told. */
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 
 export interface Message {
@@ -32,7 +32,7 @@ export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message
       misc_email: addresses.join(','),
       ...(Object.fromEntries(each) as Readonly<Record<string, string>>),
     },
-    tells: another('message'),
+    tells: addition('message'),
     pending: `Message ${comment}${STRINGS.PENDING}`,
   };
 }

@@ -6,7 +6,7 @@ import { goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { press } from '../../testing/screen.ts';
 import { agreeToPosition } from './agreement.ts';
-import { currentPosition, followLack, followPosition, lastPosition } from './position.ts';
+import { currentPosition, watchPositionError, followPosition, lastPosition } from './position.ts';
 
 const HERE = { latitude: 45.5, longitude: -122.6 };
 let asked: { tell: (now: Coordinates | undefined) => void; signal: AbortSignal }[];
@@ -66,7 +66,7 @@ test('The device is asked once for all who want to know, and only while their pa
 test('Where the device may not tell, nobody waits for it', async () => {
   await startClient({ session: { hasGeolocationAgreement: true } });
   provide({ Location: { follow: (tell) => tell(undefined) } });
-  const lacksPosition = followLack(() => {}, visit.signal);
+  const lacksPosition = watchPositionError(() => {}, visit.signal);
   expect(await currentPosition(visit.signal)).toBeUndefined();
   expect(lacksPosition()).toBe(true);
 });

@@ -43,10 +43,10 @@ export function followPosition(
 }
 
 /** So that `lastPosition` is known there: photos and codes say where they were taken. */
-export const knowPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
+export const trackPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
 
 /** Whether the device has said that it can't tell; `turned` hears when that changes, until the signal ends. */
-export function followLack(turned: () => void, signal: AbortSignal): () => boolean {
+export function watchPositionError(turned: () => void, signal: AbortSignal): () => boolean {
   let isLacking = told !== undefined && !told.position;
   followPosition((now) => {
     if (isLacking === !now) return;

@@ -8,7 +8,7 @@ import { draft } from '../../kit/drafts.ts';
 import { takeComment, textFields, type TextIds } from '../comments/comment-fields.ts';
 import { keepInternalOf } from '../comments/comment-rules.ts';
 import type { Kept } from '../editor/save-typed.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable } from '../save.ts';
 import { NOT_CHOSEN, SILENTLY, channelsTo, type Assignment, type Channels } from './assignment.ts';
 
@@ -31,9 +31,9 @@ interface Known {
 
 interface Reassigning<T extends Editable, K> {
   /** Whether it is offered; open where that is what the user has come for. */
-  readonly offer: (scene: Scene<T, K>) => 'open' | 'closed' | undefined;
+  readonly offer: (scene: SectionProps<T, K>) => 'open' | 'closed' | undefined;
   /** What the server is told, and what is kept with it. */
-  readonly changes: (assignment: Assignment, scene: Scene<T, K>) => Kept<T>;
+  readonly changes: (assignment: Assignment, scene: SectionProps<T, K>) => Kept<T>;
 }
 
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
@@ -55,7 +55,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
     }
 
     /** Users find themselves proposed. */
-    function shown({ building, session }: Scene<T, K>) {
+    function shown({ building, session }: SectionProps<T, K>) {
       const assignees = building?.assignees ?? [];
       const id = typed.value.assignee ?? session.lprty;
       const assignee = assignees.find((one) => one.id === id) ?? assignees[0];
@@ -67,7 +67,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
     }
 
     async function assign(
-      scene: Scene<T, K>,
+      scene: SectionProps<T, K>,
       assignee: Assignee,
       channels: Channels,
     ): Promise<void> {
@@ -78,7 +78,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
       if (await saveTyped(ids.section, typed, take, `Assigned to ${assignee.name}`)) await leave();
     }
 
-    function fields(scene: Scene<T, K>, title: string) {
+    function fields(scene: SectionProps<T, K>, title: string) {
       const { assignees, assignee, channels = SILENTLY } = shown(scene);
       if (!assignee) return html`<p>${scene.building ? NOBODY : NOT_HERE}</p>`;
       return html`${choice({
@@ -111,7 +111,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
         </button>`;
     }
 
-    return (scene: Scene<T, K>) => {
+    return (scene: SectionProps<T, K>) => {
       const offered = offer(scene);
       if (!offered) return nothing;
       const title = scene.record.assignedTo.trim() ? 'Reassign Task' : 'Assign Task';

@@ -5,12 +5,12 @@
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import type { InWords } from '../../core/queue/write.ts';
-import type { Step } from '../../core/store/store.ts';
+import type { FormValues } from '../../core/queue/write.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { goBackOne, type OpenPage } from '../../kit/pages.ts';
@@ -44,7 +44,7 @@ export interface WorkSummary {
   /** Hours to be booked before the record ends; '' where it needs none. */
   readonly labor: string;
   /** All of it as it stands on the page. */
-  readonly entered: InWords;
+  readonly entered: FormValues;
 }
 
 interface Known {
@@ -71,7 +71,7 @@ export interface Ending<T extends Known> {
   /** How the user can mend another fault from here. */
   readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
   /** Saves it; false when the user has changed their mind on the way. */
-  readonly end: (record: T, summary: WorkSummary, removal: Step) => Promise<boolean>;
+  readonly end: (record: T, summary: WorkSummary, removal: StoreOp) => Promise<boolean>;
 }
 
 const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
@@ -165,7 +165,7 @@ export async function summarize<T extends Known>(
     if (fault) {
       const isSummary = fault === summaryFault(record.building, taken.text);
       const field = isSummary ? ids.text : fault === labor.fault ? ids.hours : undefined;
-      return tell({ text: fault, field });
+      return showFault({ text: fault, field });
     }
     const summary = {
       text: taken.text,

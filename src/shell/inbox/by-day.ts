@@ -6,7 +6,7 @@ import {
   parseQorDateOnly,
 } from '../../core/text/dates.ts';
 import { unbroken, type Row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { moduleNamed, open } from '../../records/modules.ts';
 import { keysOf } from '../../records/reference.ts';
 import type { ModuleName } from '../../sync/modules.ts';
@@ -33,7 +33,7 @@ export function rowOf(
   id: string,
   about: string,
   { dateCreated }: Dated,
-  scene: RowScene,
+  scene: RowProps,
 ) {
   const { records, tile } = moduleNamed(module)!;
   const created = parseQorDate(dateCreated);

@@ -1,5 +1,5 @@
 /** What others have written to the user about their records and the user hasn't read yet. */
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
@@ -44,7 +44,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
           title: message.subject,
           async open() {
             // Who taps another one meanwhile hasn't read this one.
-            if ((await record.open()) !== 'not now') await ifRoom(markSeen(message));
+            if ((await record.open()) !== 'not now') await tryStore(markSeen(message));
           },
         });
       },

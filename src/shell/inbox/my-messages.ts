@@ -6,7 +6,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { flag, id, list, record, text } from '../../core/text/decode.ts';
 import { isOpenable, moduleOf } from '../../records/modules.ts';
-import { readAsSent } from '../../sync/engine/meant.ts';
+import { readRawList } from '../../sync/engine/empty-lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 type Message = ReturnType<typeof decodeMessage>;
@@ -55,7 +55,7 @@ export async function markSeen(message: Message): Promise<void> {
 export async function loadMyMessages(run: Run): Promise<void> {
   run.progress('Loading My Messages');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetFeedMessages' });
-  const sent = await readAsSent(run, { key: stored.key, request, subject: 'Messages.' });
+  const sent = await readRawList(run, { key: stored.key, request, subject: 'Messages.' });
   if (sent) await run.store([[stored.key, sent.text]]);
 }
 

@@ -1,7 +1,7 @@
 /** The work that was given to the user, of every kind. */
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { record } from '../../core/text/decode.ts';
@@ -9,7 +9,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
-import { unfiltered } from '../../records/list/filters.ts';
+import { removeFiltersHint } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { isOpenable } from '../../records/modules.ts';
 import { loadMyTasks, myTasks } from '../../records/my-tasks.ts';
@@ -66,7 +66,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
   function choose(changes: Partial<Filters>, redraw: () => void): void {
     filters = { ...filters, ...changes };
     redraw();
-    void ifRoom(kept.write(filters));
+    void tryStore(kept.write(filters));
   }
 
   await showList(
@@ -79,7 +79,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
       controls: (redraw) =>
         mayChoose ? choices(types, filters, (changes) => choose(changes, redraw)) : nothing,
-      hint: (hidden, redraw) => unfiltered(hidden, () => choose(ALL, redraw)),
+      hint: (hidden, redraw) => removeFiltersHint(hidden, () => choose(ALL, redraw)),
       arrange: (tasks) => newestFirst(tasks.filter(isWanted)),
       heading: dayOf,
       idOf: ({ serviceRequestId }) => serviceRequestId,

@@ -4,22 +4,22 @@
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
-import { keepAsking } from '../../core/keep-asking.ts';
-import { oneAtATime } from '../../core/one-at-a-time.ts';
+import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
+import { singleFlight } from '../../core/single-flight.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { stopServing } from '../../core/queue/access.ts';
-import { allowSending, letIn } from '../../core/queue/users.ts';
+import { clearQueueUser } from '../../core/queue/access.ts';
+import { allowSending, openQueue } from '../../core/queue/user-switch.ts';
 import { getLogoutReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { isOutOfOrder } from '../../core/requests/online.ts';
+import { isServerDown } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
-import { hush } from '../../kit/news.ts';
-import { allIsHere } from '../../kit/behind.ts';
+import { clearMessage } from '../../kit/news.ts';
+import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { resetTo } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
 import { countUnsent } from '../../sync/counters.ts';
@@ -39,7 +39,7 @@ import {
   type Credentials,
 } from './credentials.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
-import { homeOf, keepHome, useHome } from './servers.ts';
+import { homeOf, keepHome, switchHome } from './server-data.ts';
 import { regainServer } from './regain-server.ts';
 
 /** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
@@ -47,13 +47,13 @@ const windows = new BroadcastChannel('user');
 windows.addEventListener('message', ({ data: owner }) => {
   if (owner === ownerOf(getPMO())) return;
   // What is left goes out from the other window, or waits for its author.
-  stopServing();
+  clearQueueUser();
   if (!stay().aborted) void leave().then(() => leaveScriptsBehind());
 });
 
 /** Brings in a user whose login the server has just accepted. */
 export async function admit(credentials: Credentials): Promise<void> {
-  await useHome(getPMO().home);
+  await switchHome(getPMO().home);
   await keepHome(credentials.user, getPMO());
   await keepCredentials(credentials);
   await enter(credentials, true);
@@ -64,7 +64,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   const signal = beginStay();
   signal.addEventListener('abort', clearScreen);
   const accepted = new AbortController();
-  const logIn = oneAtATime(async () => {
+  const logIn = singleFlight(async () => {
     const isIn = await renewSession(credentials, signal);
     if (isIn) {
       accepted.abort();
@@ -77,14 +77,17 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   const [load] = await Promise.all([
     neededLoad(),
     restoreSyncMode(signal),
-    letIn({ login: credentials.user, logIn }),
+    openQueue({ login: credentials.user, logIn }),
   ]);
   if (signal.aborted) return;
   synchronize();
   // Whoever has their work on this device is at the menu before anything else begins.
   const isWaiting = isWatched(load);
   if (!isWaiting) await openMenu();
-  const [{ COMPANIONS }] = await Promise.all([import('./companions.ts'), allIsHere()]);
+  const [{ BACKGROUND_TASKS }] = await Promise.all([
+    import('./background-tasks.ts'),
+    lazyModulesLoaded(),
+  ]);
   if (signal.aborted) return;
 
   const askForAcceptance = async () => {
@@ -95,7 +98,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (isAccepted) {
     allowSending();
     void greet(signal);
-  } else keepAsking(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
+  } else pollUntilAborted(askForAcceptance, AbortSignal.any([signal, accepted.signal]));
 
   regainServer(askForAcceptance, signal);
   void keepTime(signal);
@@ -106,7 +109,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   // From now on there is something to lose.
   void exec('DataStorage', 'persist', []);
   if (signal.aborted) return;
-  for (const begin of COMPANIONS) void begin(signal, askForAcceptance);
+  for (const begin of BACKGROUND_TASKS) void begin(signal, askForAcceptance);
 }
 
 async function openMenu(): Promise<void> {
@@ -116,7 +119,7 @@ async function openMenu(): Promise<void> {
 
 /** What one user was asked or told, or has open above a page, is not for the next. */
 function clearScreen(): void {
-  hush();
+  clearMessage();
   void exec('Dialogs', 'dismiss', [true]);
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }
@@ -133,7 +136,7 @@ export async function logOut(why = ''): Promise<void> {
   await resetSwitches();
   windows.postMessage('');
   try {
-    await ifRoom(makeCall(getLogoutReq()));
+    await tryStore(makeCall(getLogoutReq()));
   } finally {
     await leave();
   }
@@ -182,7 +185,7 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     if (signal.aborted || error instanceof RequestFailure) return false;
     if (!(error instanceof LoginRefused)) throw error;
     // A server in trouble says no to anybody.
-    if ((await isOutOfOrder()) || signal.aborted) return false;
+    if ((await isServerDown()) || signal.aborted) return false;
     await logOut(error.message);
     return false;
   }

@@ -3,7 +3,7 @@
  * They are there from an accepted login to the log-out.
  */
 import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session/session.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { record, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
@@ -29,7 +29,7 @@ export async function keepCredentials({ user, password }: Credentials): Promise<
   const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
   const keeping = exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
   // Those of somebody else must not stay in their place.
-  if (!(await ifRoom(keeping))) await forgetCredentials();
+  if (!(await tryStore(keeping))) await forgetCredentials();
 }
 
 export async function forgetCredentials(): Promise<void> {

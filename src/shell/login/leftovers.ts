@@ -2,7 +2,7 @@
  * What earlier users have left unsent. It goes out under their own name, with the session that the
  * last of them had, before somebody else comes in; what can't go waits for its author.
  */
-import { flushOldUser, getOldUsers } from '../../core/queue/users.ts';
+import { flushOldUser, getOldUsers } from '../../core/queue/user-switch.ts';
 import { forgetToken, refreshPMO } from '../../core/session/session.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { openNetwork } from '../../sync/on-demand/mode.ts';

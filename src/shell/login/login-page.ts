@@ -7,7 +7,7 @@ import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { storedCredentials } from './credentials.ts';
 import { bindEndpointChange } from './endpoint-change.ts';
@@ -63,7 +63,7 @@ async function attemptLogin(): Promise<void> {
   const typed = { user: fields().user.value, password: fields().password.value };
   if (!typed.user || !typed.password) {
     const field = typed.user ? 'txtPassword' : 'txtUser';
-    return tell({ text: 'Please enter a username and password', field });
+    return showFault({ text: 'Please enter a username and password', field });
   }
   try {
     await logIn(typed, (isFlushing) => show('flushingOldUser', isFlushing));

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
-import { served } from '../../core/queue/access.ts';
+import { queueUserSignal } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
@@ -126,7 +126,7 @@ test('a server that knows no strangers lets a user in', async () => {
 
 test('another user’s login in another window ends the stay here, one’s own does not', async () => {
   await logIn(ANN, nothing);
-  const sending = served();
+  const sending = queueUserSignal();
   const otherWindow = new BroadcastChannel('user');
   otherWindow.postMessage('server.example 7');
   await aMoment();

@@ -14,7 +14,7 @@ import {
   type Credentials,
 } from './credentials.ts';
 import { sendLeftovers } from './leftovers.ts';
-import { homeOf } from './servers.ts';
+import { homeOf } from './server-data.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { admit, enter } from './coming-and-going.ts';
 

@@ -3,11 +3,11 @@
  * session, and an organization may have moved. Where the user logs in they know.
  */
 import { CONST } from '../../core/constants.ts';
-import { keepAsking } from '../../core/keep-asking.ts';
-import { oneAtATime } from '../../core/one-at-a-time.ts';
+import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
+import { singleFlight } from '../../core/single-flight.ts';
 import { isRecent } from '../../core/recent.ts';
 import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
-import { isOnline, lookAtServer, onOnline, regainBy } from '../../core/requests/online.ts';
+import { isOnline, lookAtServer, onOnline, setReconnect } from '../../core/requests/online.ts';
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
 /** Until the signal ends. `logIn` answers whether the server has let the user in. */
@@ -16,7 +16,7 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
   /** The last log-in, and why there was one. */
   let last: { readonly at: number; readonly verdict: Verdict } | undefined;
 
-  const look = oneAtATime(async () => {
+  const look = singleFlight(async () => {
     if (isOnline()) return;
     const verdict = await lookAtServer();
     if (isAnswer(verdict)) return;
@@ -32,6 +32,6 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
     lostSince = Date.now();
     void look();
   }, signal);
-  keepAsking(look, signal);
-  regainBy(look, signal);
+  pollUntilAborted(look, signal);
+  setReconnect(look, signal);
 }

@@ -4,7 +4,7 @@
  */
 import { html, nothing } from 'lit-html';
 import {
-  countLostWith,
+  countDependents,
   delTransact,
   sendAgain,
   type QueueCallInfo,
@@ -19,7 +19,7 @@ import { sayOthers } from '../refusals.ts';
 export const followersOf = <C extends QueueCallInfo>(
   calls: readonly C[],
   { reqId }: QueueCallInfo,
-) => calls.filter(({ follows }) => follows === reqId);
+) => calls.filter(({ dependsOnReqId: follows }) => follows === reqId);
 
 export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
@@ -56,7 +56,7 @@ async function askToSend({ reqId, isOutdated, isPartlyOutdated }: RefusedCallInf
 export async function askToDelete({ reqId }: QueueCallInfo): Promise<boolean> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
   // An end is shown with the last that it waits for, and lost with any.
-  const others = await countLostWith(reqId);
+  const others = await countDependents(reqId);
   const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
   const isMeant = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
   if (isMeant) await delTransact(reqId);

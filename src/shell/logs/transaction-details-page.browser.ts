@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { getCalls, getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -25,7 +25,7 @@ beforeEach(async () => {
 
 test('a change is read whole by its author; the technical part, which may be shown to others, has no secrets', async () => {
   const entered = [['NAME', 'Ann\nLee']] as const;
-  await makeCall(changeReq({ j_password: 'secret' }, { tells: another('person'), entered }));
+  await makeCall(changeReq({ j_password: 'secret' }, { tells: addition('person'), entered }));
   const [call] = await getCalls();
   await transition('pageTransactionDetails', { call: call! });
   await expect.poll(body).toMatch(/Waiting to be sent\s+NAME\s+Ann\nLee/);

@@ -89,7 +89,7 @@ export async function pageTransactionDetailsShown({
     call = now ?? call;
     const others = now ? followersOf([...refused, ...waiting], now) : [];
     // By itself it can't be sent.
-    const leader = refused.find(({ reqId }) => reqId === no?.follows);
+    const leader = refused.find(({ reqId }) => reqId === no?.dependsOnReqId);
     const done = (isDeleted: boolean) => (isDeleted ? leave() : draw());
     render(
       html`<section class="card">

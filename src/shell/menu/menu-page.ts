@@ -6,7 +6,7 @@ import { VERSION } from '../../core/constants.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { allIsHere } from '../../kit/behind.ts';
+import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
@@ -50,7 +50,7 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
   getDOM('loggedUserName').textContent = getPMO().username;
   draw();
   await painted();
-  await allIsHere();
+  await lazyModulesLoaded();
   if (signal.aborted) return;
 
   refreshIndicator('refreshIndicatorMenu', 'all', signal);
@@ -109,7 +109,7 @@ function draw(): void {
 function tileFor(tile: Tile, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
   const { name, id, label, icon: sign, badge } = tile;
   const openFresh = async () => {
-    await allIsHere();
+    await lazyModulesLoaded();
     await checkForServerUpdates(name);
     await moduleNamed(name)!.open();
   };

@@ -1,7 +1,7 @@
 /** What becomes of a notification: a question when it comes in front of the user, and the way to its record. */
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { commit } from '../../core/store/store.ts';
 import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -67,7 +67,7 @@ async function tellNoAccess(name: ModuleName): Promise<void> {
 async function markChanged(name: ModuleName): Promise<void> {
   const module = moduleNamed(name)!;
   if (waiting(await refreshCounters(), module).downloads === 0) {
-    await ifRoom(commit([countDownloads(getPMO().id, { [name]: 1 })]));
+    await tryStore(commit([countDownloads(getPMO().id, { [name]: 1 })]));
   }
   const [page] = module.records!.below;
   const isThere = [page].flat()[0] === currentPage();

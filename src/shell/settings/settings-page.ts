@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import { buildDate, CONST, VERSION } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { onQueue, waitsInVain } from '../../core/queue/queue.ts';
+import { onQueue, hasStuckCalls } from '../../core/queue/queue.ts';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -107,5 +107,5 @@ function findQueue(button: HTMLElement, isFound: boolean): Promise<void> {
 
 /** Others see the way to it while anything of theirs waits in vain. */
 async function offerQueue(button: HTMLElement): Promise<void> {
-  show(button, modes.chkDebugging || developed === stay() || (await waitsInVain()));
+  show(button, modes.chkDebugging || developed === stay() || (await hasStuckCalls()));
 }

@@ -7,12 +7,12 @@ import { StorageFailure } from '../../device/services.ts';
 import { tellFailure } from '../../kit/failures.ts';
 
 /** Whether a run was ended from outside: its user has left, or had enough of it. */
-export function wasEnded(error: unknown): boolean {
+export function isAbortError(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
 }
 
 /** Whether the device has no room for it. */
-export function isFull(error: unknown): boolean {
+export function isStorageFull(error: unknown): boolean {
   return error instanceof StorageFailure && error.reason === 'full';
 }
 
@@ -23,7 +23,7 @@ export async function tellLoadFailure(
 ): Promise<void> {
   // One request may fail while others are answered.
   const isOffline = error instanceof RequestFailure && error.reason === 'offline' && !isOnline();
-  if (isFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
+  if (isStorageFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
   else if (isOffline) await nalert(offline);
   else await tellFailure(error);
 }
@@ -33,6 +33,7 @@ export async function quietly(reading: Promise<unknown>): Promise<void> {
   try {
     await reading;
   } catch (error) {
-    if (!(error instanceof RequestFailure) && !wasEnded(error) && !isFull(error)) throw error;
+    if (!(error instanceof RequestFailure) && !isAbortError(error) && !isStorageFull(error))
+      throw error;
   }
 }

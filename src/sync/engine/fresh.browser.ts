@@ -6,8 +6,8 @@ import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { delKV, setKV } from '../../core/store/store.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { keepFresh, renewList, renewRecord, type When } from './fresh.ts';
-import { unlessEnded } from './pause.ts';
+import { keepFresh, renewList, renewRecord, type RenewOptions } from './fresh.ts';
+import { raceAbort } from './pause.ts';
 import type { Run } from './run.ts';
 
 let online: boolean;
@@ -31,7 +31,7 @@ beforeEach(async () => {
 });
 
 const read = (run: Run) => run.read(getMyWorkOrders(true), 'Work Orders.', ({ data }) => data);
-const open = (when?: When) => renewList(list, read, when);
+const open = (when?: RenewOptions) => renewList(list, read, when);
 const change = () => makeCall(changeReq());
 const keepBack = async () => {
   takesWrites = false;
@@ -85,7 +85,7 @@ test.each<[string, () => unknown, number]>([
   expect(reads).toBe(times);
 });
 
-test.each<[string, When, readonly [recent: number, waiting: number, onDemand: number]]>([
+test.each<[string, RenewOptions, readonly [recent: number, waiting: number, onDemand: number]]>([
   ['the device lacks', { isStored: false }, [1, 1, 1]],
   ['hardly ever changes here', { always: true }, [0, 1, 1]],
   ['the user has asked for', { isAskedFor: true }, [1, 0, 1]],
@@ -180,7 +180,7 @@ test('What was being read when the phone fell asleep keeps nobody from a new lis
   const asleep = Promise.withResolvers<void>();
   void renewList(list, async (run) => {
     asleep.resolve();
-    await unlessEnded(new Promise(() => {}), run.signal);
+    await raceAbort(new Promise(() => {}), run.signal);
   });
   await asleep.promise;
   isLater(3 * 24 * 60);

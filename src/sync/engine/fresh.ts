@@ -5,7 +5,7 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
-import { hasCalls, isHeldUp, isReadTooEarly, onQueue } from '../../core/queue/queue.ts';
+import { hasCalls, isServerDeclining, isReadTooEarly, onQueue } from '../../core/queue/queue.ts';
 import { isRecent } from '../../core/recent.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
@@ -13,7 +13,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
 import { painted } from '../../kit/painted.ts';
 import { onReturn } from '../../kit/return.ts';
-import { isFull, wasEnded } from './failure.ts';
+import { isStorageFull, isAbortError } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
 /** Lists that are being read, and when each was last read. */
@@ -35,7 +35,7 @@ onQueue(({ type }) => {
 });
 
 /** The server has just been told what changes these lists: they are due, however recent they are. */
-export function outdate(...keys: readonly string[]): void {
+export function invalidateLists(...keys: readonly string[]): void {
   for (const key of keys) {
     lastRead.delete(key);
     const running = reading.get(key);
@@ -48,13 +48,16 @@ export function outdate(...keys: readonly string[]): void {
  * Others may have changed a record that the server was told something of, and only its list brings it: that
  * is due then. Records are known by the beginning of their key.
  */
-export function followSent(recordKey: (id: string) => string, listKey: () => string): void {
+export function invalidateAfterSend(
+  recordKey: (id: string) => string,
+  listKey: () => string,
+): void {
   onQueue((news) => {
-    if (news.type === 'sent' && news.about?.startsWith(recordKey(''))) outdate(listKey());
+    if (news.type === 'sent' && news.about?.startsWith(recordKey(''))) invalidateLists(listKey());
   });
 }
 
-export interface When {
+export interface RenewOptions {
   /**
    * In ON-DEMAND mode too, and while changes wait: for what users look up and hardly ever change.
    * What their unsent changes have made of it stays.
@@ -76,7 +79,7 @@ export interface When {
 export async function renewList(
   key: string,
   read: (run: Run) => Promise<unknown>,
-  when: When = {},
+  when: RenewOptions = {},
 ): Promise<void> {
   if (!(await isDue(key, when))) return;
   const running = reading.get(key);
@@ -89,13 +92,16 @@ export async function renewList(
   return done;
 }
 
-async function isDue(key: string, { always, isAskedFor, isStored }: When): Promise<boolean> {
+async function isDue(
+  key: string,
+  { always, isAskedFor, isStored }: RenewOptions,
+): Promise<boolean> {
   if (!(isStored ?? (await hasKV(key)))) return true;
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
   const wasRead = isRecent(lastRead.get(key) ?? 0, interval);
   if (!isAskedFor && (wasRead || (isClosed() && !always))) return false;
   // The queue gets its chance first.
-  if (always || isHeldUp() || !(await hasCalls())) return true;
+  if (always || isServerDeclining() || !(await hasCalls())) return true;
   if (isAskedFor) throw new RequestFailure('pending');
   return false;
 }
@@ -108,7 +114,7 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   // The time that an answer has stands still while the phone sleeps, and none comes after that.
   onReturn(() => {
     if (isRecent(started, CONST.FIVE_MINUTES)) return;
-    outdate(key);
+    invalidateLists(key);
     over.abort();
   }, over.signal);
   try {
@@ -118,7 +124,7 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
     if (isSure && isCurrent) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
-    if (!isOffline && !wasEnded(error)) throw error;
+    if (!isOffline && !isAbortError(error)) throw error;
   } finally {
     over.abort();
   }
@@ -168,7 +174,8 @@ export async function keepFresh(
       await renew();
     } catch (error) {
       isDue = true;
-      const isExpected = error instanceof RequestFailure || isFull(error) || wasEnded(error);
+      const isExpected =
+        error instanceof RequestFailure || isStorageFull(error) || isAbortError(error);
       if (!isExpected && !signal.aborted) throw error;
     }
   }

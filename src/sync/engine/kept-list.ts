@@ -2,7 +2,7 @@
  * A list that is kept as the server sends it, with its change code. What it no longer names goes from
  * the device in the transaction that stores it.
  */
-import { getCodes } from '../../core/store/codes.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { eachUnlessWritten } from '../../core/reads/reads.ts';
 import { getKV, remove } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
@@ -30,7 +30,7 @@ export function keptList<R extends Row>(
     rows: { ids: async () => (await read()).map(({ id }) => id) },
     decodeRow,
     async code() {
-      const [code] = await getCodes([key()]);
+      const [code] = await getChangeCodes([key()]);
       return code;
     },
     async keep({ rows, reply, code }) {

@@ -7,10 +7,10 @@
 import { LoadFailure } from '../../core/reads/failure.ts';
 import type { Group } from '../../core/reads/reads.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
-import { getCodes } from '../../core/store/codes.ts';
-import type { Steps } from '../../core/store/store.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
-import { isMeant, rowsIn } from './meant.ts';
+import { shouldStoreList, rowsIn } from './empty-lists.ts';
 import type { Run } from './run.ts';
 import { writeTogether } from './write-together.ts';
 
@@ -31,7 +31,7 @@ export interface Fresh<R extends Row> {
   readonly extras: Fields;
   readonly reply: string;
   /** False where the server says nothing of the list: it stays as it is. */
-  readonly isMeant: boolean;
+  readonly shouldStore: boolean;
 }
 
 export interface RecordSource<R extends Row> {
@@ -69,7 +69,7 @@ export interface ListSource<R extends Row> extends RowSource<R>, RecordSource<R>
   /** What is stored of a changed list. */
   readonly keep: (fresh: Fresh<R>) => readonly Group[] | Promise<readonly Group[]>;
   /** What is noted of the moment, and of how many records could not be had. */
-  readonly seen?: (fresh: Fresh<R>, missing: number) => Steps;
+  readonly seen?: (fresh: Fresh<R>, missing: number) => StoreOps;
 }
 
 export type Outcome = 'stored' | 'unchanged';
@@ -98,14 +98,14 @@ export async function readList<R extends Row>(run: Run, source: RowSource<R>): P
   };
   const sent = { rows: value.rows, sign: fresh.code || fresh.timestamp };
   const hasRows = async () => ((await source.rows?.ids()) ?? []).length > 0;
-  return { ...fresh, isMeant: await isMeant(run, sent, { hasRows }) };
+  return { ...fresh, shouldStore: await shouldStoreList(run, sent, { hasRows }) };
 }
 
 /** New records that are being read by themselves. */
 const alone = new Set<Promise<unknown>>();
 
 /** A list that names the record, too, waits for it, so that it isn't read twice. */
-export async function comesAlone(reading: Promise<unknown>): Promise<void> {
+export async function delayListsFor(reading: Promise<unknown>): Promise<void> {
   alone.add(reading);
   try {
     await reading;
@@ -120,7 +120,7 @@ export async function loadChanged<R extends Row>(
   fresh: Fresh<R>,
   source: ListSource<R>,
 ): Promise<Outcome> {
-  if (!fresh.isMeant) return 'unchanged';
+  if (!fresh.shouldStore) return 'unchanged';
   const { code } = fresh;
   if (!run.anew && code !== '' && code === (await source.code())) {
     // Who has asked for it wants to see nothing waiting.
@@ -147,7 +147,7 @@ export async function loadRecords<R extends Row>(
   { recordKey, load, doing, partsOf = () => [] }: RecordSource<R>,
 ): Promise<number> {
   const notStored = async <One extends Row>(some: readonly One[]) => {
-    const codes = await getCodes(some.map(({ id }) => recordKey(id)));
+    const codes = await getChangeCodes(some.map(({ id }) => recordKey(id)));
     return some.filter(({ code }, index) => code === '' || code !== codes[index]);
   };
   const dueAmong = async <One extends Row>(some: readonly One[]) =>

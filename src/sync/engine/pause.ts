@@ -2,7 +2,7 @@
 import { onReturn } from '../../kit/return.ts';
 
 /** The answer of work that can't be broken off: it may go on, but nobody waits for it any more. */
-export function unlessEnded<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal.reason as Error);
     if (signal.aborted) stop();
@@ -19,5 +19,5 @@ export async function pause(milliseconds: number, signal: AbortSignal): Promise<
     setTimeout(resolve, milliseconds);
     onReturn(() => Date.now() >= end && resolve(), over.signal);
   });
-  await unlessEnded(passing, signal).finally(() => over.abort());
+  await raceAbort(passing, signal).finally(() => over.abort());
 }

@@ -6,7 +6,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { getKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { allIsHere } from '../../kit/behind.ts';
+import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { transition } from '../../kit/pages.ts';
 import { idsOf } from '../modules.ts';
 import { openNetwork } from '../on-demand/mode.ts';
@@ -52,7 +52,7 @@ export async function neededLoad(): Promise<WatchedKind | SilentKind> {
   const version = await getKV(versionKey(getPMO().id));
   // A new version comes by itself, perhaps before a day in a basement: it keeps nobody out.
   if (version) return version === VERSION ? 'background' : 'upgrade';
-  await allIsHere();
+  await lazyModulesLoaded();
   // Their names come last of all that a first load brings.
   return (await idsOf('buildings')).length > 0 ? 'resync' : 'first';
 }

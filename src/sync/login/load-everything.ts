@@ -9,12 +9,12 @@ import { logError } from '../../core/errors.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
-import type { Step } from '../../core/store/store.ts';
+import type { StoreOp } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
-import { quietly, tellLoadFailure, wasEnded } from '../engine/failure.ts';
+import { quietly, tellLoadFailure, isAbortError } from '../engine/failure.ts';
 import { neededBy, type LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';
@@ -95,7 +95,7 @@ export async function loadEverything(
       { signal, watcher },
     );
   } catch (error) {
-    if (wasEnded(error)) return false;
+    if (isAbortError(error)) return false;
     // A full disk has no room for it either, and the user hears of that all the same.
     await recordFailure(error).catch(logError);
     await tellLoadFailure(error);
@@ -137,7 +137,7 @@ async function loadEach(
   run: Run,
   loaders: readonly (readonly [name: LoaderName, load: Loader])[],
   onStep?: (step: string) => void,
-): Promise<Step> {
+): Promise<StoreOp> {
   const done: LoaderName[] = [];
   const steps = new Map<LoaderName, Promise<unknown>>();
   const tell = onStep && inOrder(run, loaders.length, onStep);

@@ -1,7 +1,7 @@
 /** The photo of the user who is logged in: a plain file, read again only when its address changes. */
 import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { getCodes } from '../../core/store/codes.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { getKV } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import type { Run } from '../engine/run.ts';
@@ -17,7 +17,7 @@ const photoKey = (user: string) => `logged_user_${user}`;
 export async function loadUserPhoto(run: Run): Promise<void> {
   const { id, photoUrl, protocol, endpoint } = run.session;
   const key = photoKey(id);
-  const [kept, [keptFrom = '']] = await Promise.all([getKV(key), getCodes([key])]);
+  const [kept, [keptFrom = '']] = await Promise.all([getKV(key), getChangeCodes([key])]);
   if (keptFrom === photoUrl) return;
 
   let address = '';

@@ -1,7 +1,7 @@
 /** Covers the page while the user decides on a refresh, and while it runs. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { fragment } from '../../kit/markup.ts';
-import { unlessEnded } from '../engine/pause.ts';
+import { raceAbort } from '../engine/pause.ts';
 import './banner.css';
 import markup from './banner.html?raw';
 
@@ -10,7 +10,7 @@ let dialog: HTMLDialogElement | undefined;
 /** Whether the user wants the newer data now. The question ends with the signal. */
 export async function askToRefresh(signal: AbortSignal): Promise<boolean> {
   try {
-    return (await unlessEnded(open('alertBox1'), signal)) === 'refresh';
+    return (await raceAbort(open('alertBox1'), signal)) === 'refresh';
   } finally {
     dialog!.close();
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
-import { getRefusedCalls, hasCalls, makeCall, uploads } from '../../core/queue/queue.ts';
+import { getRefusedCalls, hasCalls, makeCall, countUnsentCalls } from '../../core/queue/queue.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
@@ -121,13 +121,13 @@ test('who opens what has changed is asked first, and nothing is sent before they
   await press('btnPendingTransactionCancel');
   expect(await declined).toBe('declined');
   expect(loaded).toEqual([]);
-  expect(await uploads()).toMatchObject({ workorders: 1 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
 
   const agreed = checkForServerUpdates('workorders');
   await press('btnPendingTransactionRefresh');
   expect(await agreed).toBe('refreshed');
   expect(loaded).toEqual(['work orders']);
-  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
   expect(modes.stopSync).toBe(true);
 });
 
@@ -149,12 +149,12 @@ test('a photo goes out by itself, and holds no refresh up when it can’t', asyn
   const photo = changeReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
-  expect(await uploads()).toMatchObject({ workorders: 0 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
 
   answer = ({ utoken }) => (utoken ? 500 : {});
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
-  expect(await uploads()).toMatchObject({ workorders: 1 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
 });
 
 test('a photo that takes long keeps nobody from their data, and goes on behind the screen', async () => {
@@ -168,7 +168,7 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   }
   expect(loaded).toEqual(['work orders', 'work orders']);
   arrived.resolve({});
-  await vi.waitFor(async () => expect(await uploads()).toMatchObject({ workorders: 0 }));
+  await vi.waitFor(async () => expect(await countUnsentCalls()).toMatchObject({ workorders: 0 }));
   await vi.waitFor(() => expect(modes.sendsOn).toBe(false));
 });
 
@@ -198,7 +198,7 @@ test('what waits behind a change that the server refuses is sent before the list
   await changeHere();
   await makeCall(changeReq({ comment: 'good' }));
   let whenLoaded: unknown;
-  load = async () => void (whenLoaded = await uploads());
+  load = async () => void (whenLoaded = await countUnsentCalls());
   const no = { success: false, message: ['It is locked.'] };
   answer = ({ utoken, comment }) => (utoken && !comment ? no : {});
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
@@ -215,7 +215,7 @@ test('who refreshes while the server takes no changes hears of it', async () => 
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
   expect(loaded).toEqual(['work orders']);
   expect(said).toEqual([expect.stringContaining('has not taken all of your changes')]);
-  expect(await uploads()).toMatchObject({ workorders: 1 });
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
 });
 
 test('the network stays open until the last of those who need it is done, or the user has left', async () => {

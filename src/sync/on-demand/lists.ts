@@ -23,5 +23,5 @@ export const IDS = {
   impairments: 'impair_ids',
 } as const satisfies Partial<Record<ListName, string>>;
 
-export type ToldList = keyof typeof IDS;
-export const TOLD_LISTS = Object.keys(IDS) as ToldList[];
+export type ListWithIds = keyof typeof IDS;
+export const LISTS_WITH_IDS = Object.keys(IDS) as ListWithIds[];

@@ -3,7 +3,7 @@
  * ON-DEMAND mode the network stays closed to both until the user asks for a refresh; meanwhile the
  * server is asked how much has changed.
  */
-import { keepAsking } from '../../core/keep-asking.ts';
+import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
@@ -38,7 +38,7 @@ export function synchronize(): void {
   });
   follow();
   // Whoever wants to know when the network comes back listens to it; somebody has to look.
-  keepAsking(async () => (isOnline() && navigator.onLine) || getIsOnline(true), here);
+  pollUntilAborted(async () => (isOnline() && navigator.onLine) || getIsOnline(true), here);
 }
 
 /** All that needs the network open at the moment. */
@@ -60,7 +60,7 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
 let sending: Promise<unknown> | undefined;
 
 /** Has the queue go on with what takes long. The network is closed to all else meanwhile. */
-export function sendOn(): void {
+export function keepSending(): void {
   setMode('sendsOn', true);
   sending ??= hasCalls(true).finally(() => {
     sending = undefined;

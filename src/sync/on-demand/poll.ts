@@ -13,7 +13,7 @@ import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun } from '../engine/run.ts';
 import { idsOf } from '../modules.ts';
-import { IDS, LISTS, TOLD_LISTS, type ListName } from './lists.ts';
+import { IDS, LISTS, LISTS_WITH_IDS, type ListName } from './lists.ts';
 import { stamps } from './stamps.ts';
 
 const NAMES = Object.keys(LISTS) as ListName[];
@@ -24,7 +24,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   const siteIds = await idsOf('buildings');
   const times = NAMES.map((name) => [LISTS[name].stamp, asked[name] ?? 0] as const);
   const ids = await Promise.all(
-    TOLD_LISTS.map(async (name) => [IDS[name], await idsOf(name)] as const),
+    LISTS_WITH_IDS.map(async (name) => [IDS[name], await idsOf(name)] as const),
   );
   const { url } = getReadReq({
     qorBT: 'OB',

@@ -6,7 +6,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import {
   getCalls,
   hasCallsInstant,
-  isHeldUp,
+  isServerDeclining,
   onQueue,
   sendQuickly,
 } from '../../core/queue/queue.ts';
@@ -17,11 +17,11 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
 import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
-import { tellLoadFailure, wasEnded } from '../engine/failure.ts';
-import { pause, unlessEnded } from '../engine/pause.ts';
+import { tellLoadFailure, isAbortError } from '../engine/failure.ts';
+import { pause, raceAbort } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { sayProgress, showRefreshing } from './banner.ts';
-import { openNetwork, sendOn } from './mode.ts';
+import { openNetwork, keepSending } from './mode.ts';
 
 export type Refreshed = 'refreshed' | 'cancelled' | 'failed';
 
@@ -52,7 +52,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
       for (const [, loader] of wanted) await loader(run);
     }
     // Photos that take long go on behind the screen.
-    if (await hasCallsInstant(true)) sendOn();
+    if (await hasCallsInstant(true)) keepSending();
     return isSent;
   };
   try {
@@ -63,7 +63,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     if (missed) await tellLoadFailure(missed);
     return 'refreshed';
   } catch (error) {
-    if (wasEnded(error)) return 'cancelled';
+    if (isAbortError(error)) return 'cancelled';
     await tellLoadFailure(error);
     return 'failed';
   }
@@ -99,9 +99,9 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
     await tell();
     for (;;) {
       // The queue tries a refused call again by itself.
-      if (trouble !== 'refused') await unlessEnded(sendQuickly(), signal);
+      if (trouble !== 'refused') await raceAbort(sendQuickly(), signal);
       if (!(await hasCallsInstant())) return true;
-      const mayGoOn = trouble === 'refused' && !isHeldUp();
+      const mayGoOn = trouble === 'refused' && !isServerDeclining();
       const isLost = trouble === 'offline' || trouble === 'timeout';
       if (trouble && !mayGoOn && !isLost) return false;
       if (!(await getIsOnline())) throw new RequestFailure('offline');

@@ -1,7 +1,7 @@
 /** When the server answered each list that is stored, in its own time; it is told so when it counts what has changed since. */
 import { record, text } from '../../core/text/decode.ts';
 import { getPMO } from '../../core/session/session.ts';
-import type { Steps } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { countDownloads } from '../counters.ts';
 import type { ListName } from './lists.ts';
@@ -15,7 +15,7 @@ export const stamps = new Stored<Stamps>(
 );
 
 /** Steps for the transaction that stores a list: it is the server's of that time, and only so many records wait there. */
-export function upToDate(list: ListName, timestamp: string, missing = 0): Steps {
+export function upToDate(list: ListName, timestamp: string, missing = 0): StoreOps {
   return [
     stamps.step((kept) => ({ ...kept, [list]: timestamp })),
     countDownloads(getPMO().id, { [list]: missing }),

@@ -9,7 +9,7 @@ import { empty } from '../../kit/views/states.ts';
 import { portrait } from '../../photos/gallery/portrait.ts';
 import type { Contact, Tenant } from '../tenant.ts';
 import { callLink } from './call-link.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 import { shortList } from './short-list.ts';
 
 export function contacts(scene: Scene): TemplateResult {

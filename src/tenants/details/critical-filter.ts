@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
-import type { Scene, View } from './scene.ts';
+import type { Scene, View } from './props.ts';
 
 type Filter = 'showAllWO' | 'showAllCOI' | 'showAllLeases';
 

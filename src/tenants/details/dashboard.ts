@@ -10,7 +10,7 @@ import { mood, sayMood } from '../mood.ts';
 import { certificateBadge, leaseBadge } from '../papers/badges.ts';
 import { CERTIFICATE, LEASE, sayStatus } from '../papers/status.ts';
 import { callLink } from './call-link.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 
 export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult {
   const { tenant, addPhoto } = scene;

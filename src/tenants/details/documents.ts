@@ -14,7 +14,7 @@ import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 import { fullList, shortList } from './short-list.ts';
 
 export function documents(scene: Scene): TemplateResult {

@@ -8,7 +8,7 @@ import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
 import type { noteEditor } from './note-editor.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 import { shortList } from './short-list.ts';
 
 export function notes(scene: Scene, editor: ReturnType<typeof noteEditor>): TemplateResult {

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { seeMore } from '../../kit/views/rows.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 
 const ROWS = 10;
 

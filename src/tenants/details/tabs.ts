@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { hint } from '../guide.ts';
-import type { Scene, Tab } from './scene.ts';
+import type { Scene, Tab } from './props.ts';
 
 interface Counted {
   readonly label: string;

@@ -9,7 +9,7 @@ import { say, sayAloud } from '../../kit/news.ts';
 import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '../../kit/pages.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
-import { knowPosition } from '../../records/position/position.ts';
+import { trackPosition } from '../../records/position/position.ts';
 import { withRefusedLinks } from '../../records/refused.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
@@ -26,7 +26,7 @@ import { dashboard } from './dashboard.ts';
 import { documents } from './documents.ts';
 import { noteEditor } from './note-editor.ts';
 import { notes } from './notes.ts';
-import { AT_FIRST, type Scene, type Tab, type View } from './scene.ts';
+import { AT_FIRST, type Scene, type Tab, type View } from './props.ts';
 import { labelOf, tabs } from './tabs.ts';
 import markup from './tenant-details-page.html?raw';
 import { workOrders } from './work-orders.ts';
@@ -135,5 +135,5 @@ export async function pageTenantDetailsLoaded({
 }
 
 export function pageTenantDetailsShown({ signal }: Visit<'pageTenantDetails'>): void {
-  knowPosition(signal);
+  trackPosition(signal);
 }

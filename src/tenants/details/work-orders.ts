@@ -9,7 +9,7 @@ import { addOrder } from '../repository.ts';
 import { decodeOrder, type TenantOrder } from '../tenant.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './scene.ts';
+import type { Scene } from './props.ts';
 import { shortList } from './short-list.ts';
 
 export function workOrders(scene: Scene): TemplateResult {

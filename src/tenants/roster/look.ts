@@ -1,7 +1,7 @@
 /** Which tenants the user looks at, for as long as they stay; the building is kept on the device, too. */
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { ifRoom } from '../../core/store/room.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import type { Look } from './arrange.ts';
 
@@ -25,7 +25,7 @@ export async function rosterBuilding(): Promise<string> {
 
 export async function chooseBuilding(buildingId: string): Promise<void> {
   lookAt({ buildingId });
-  await ifRoom(setKV(key(), buildingId));
+  await tryStore(setKV(key(), buildingId));
 }
 
 export function lookAt(changes: Partial<At>): void {

@@ -4,7 +4,7 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { turnTo, type OpenPage } from '../../kit/pages.ts';
+import { replacePage, type OpenPage } from '../../kit/pages.ts';
 import { chooseBuilding } from './look.ts';
 import markup from './tenant-roster-building-select-page.html?raw';
 
@@ -27,7 +27,7 @@ export async function pageTenantRosterBuildingSelectLoaded({
   async function choose(building: typeof none): Promise<void> {
     if (building === none) return;
     await chooseBuilding(building.buildingId);
-    if (!signal.aborted) await turnTo('pageTenantRoster');
+    if (!signal.aborted) await replacePage('pageTenantRoster');
   }
 
   render(

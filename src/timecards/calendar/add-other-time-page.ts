@@ -4,7 +4,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { TimeType } from '../../core/session/session-decode.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { tell } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { duration, faultInDuration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
@@ -87,9 +87,9 @@ export async function pageAddOtherTimeShown({
   bindEvent(add, 'click', async () => {
     const { minutes, note } = typed.value;
     const fault = faultInDuration('txtOtherTimeVal', minutes);
-    if (fault) return tell(fault);
+    if (fault) return showFault(fault);
     if (reported + minutes > A_DAY) {
-      return tell({ text: STRINGS.CANT_REPORT_MORE_24, field: 'txtOtherTimeVal' });
+      return showFault({ text: STRINGS.CANT_REPORT_MORE_24, field: 'txtOtherTimeVal' });
     }
     const { id, requireComment } = chosen();
     await answer({ id, minutes, note: requireComment ? note : '' });

@@ -10,7 +10,7 @@ import { fromFloatHours } from '../../core/text/hours.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
-import { mayGoWithout } from '../../records/summary/missed.ts';
+import { confirmCallsWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import {
   addable,
   faultIn,
@@ -167,7 +167,8 @@ export class Calendar {
     const { week } = this;
     const isSubmitted = await this.#save(
       (day, before, alongside) => submitWeek(day, before, week, alongside),
-      async (day, before) => mayGoWithout((await submissionOf(day, before, week)).calls),
+      async (day, before) =>
+        confirmCallsWithoutRefused((await submissionOf(day, before, week)).calls),
     );
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
   }

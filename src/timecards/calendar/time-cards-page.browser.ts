@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
-import { registerRest } from '../../core/queue/sending/rest.ts';
+import { registerRebaser } from '../../core/queue/sending/rebase.ts';
 import { commit } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
@@ -8,7 +8,7 @@ import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { enter, find, shows, type } from '../../testing/screen.ts';
 import { synchronize } from '../../sync/on-demand/mode.ts';
-import { followGivenUp, rest } from '../loaders.ts';
+import { followGivenUp, rebaser } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
 
@@ -18,7 +18,7 @@ registerPages({
   pageTimeCards: () => import('./time-cards-page.ts'),
   pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
-registerRest('timeCardsList', async () => rest);
+registerRebaser('timeCardsList', async () => rebaser);
 followGivenUp();
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 

@@ -1,6 +1,6 @@
 /** The weeks to choose from; of the one on screen the approver's word, and its days with their hours. */
 import { html, nothing, type TemplateResult } from 'lit-html';
-import { tellsOf } from '../../core/queue/told.ts';
+import { touchesKind } from '../../core/queue/touched-parts.ts';
 import { toHHMM } from '../../core/text/hours.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -23,7 +23,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   /** Hours that the server has refused stand in the place of none, until others are entered. */
   function refusedOn(day: Date): number | undefined {
     if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
-    const last = unsent.refusedOf([keyOf(day)]).findLast(({ call }) => tellsOf('hours', call));
+    const last = unsent.refusedOf([keyOf(day)]).findLast(({ call }) => touchesKind('hours', call));
     return last && minutesIn(last.call);
   }
 

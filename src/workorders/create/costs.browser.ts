@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { decodeSession } from '../../core/session/session-decode.ts';
 import { enter } from '../../testing/screen.ts';
 import { costsSection } from './costs-section.ts';
-import { taken } from './costs.ts';
+import { parsedCosts } from './costs.ts';
 import type { Entered } from './entered.ts';
 
 const SESSION = decodeSession({}, { protocol: 'https', endpoint: 'example.com' }, '');
@@ -22,7 +22,7 @@ test.each([
   ['1,200', 'NaN'],
   ['', 'NaN'],
 ])('A cost of %s is taken for %s', (cost, number) => {
-  expect(taken({ ...SHOWN, cost }).cost).toBe(number);
+  expect(parsedCosts({ ...SHOWN, cost }).cost).toBe(number);
 });
 
 test('Who enters a cost fixes neither the day nor the states that are proposed beside it', () => {

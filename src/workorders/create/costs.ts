@@ -32,7 +32,7 @@ export function jobCostOf(
 }
 
 /** 42 for 42 dollars; what begins with no number is none, and neither is 1,200: it isn't 1. */
-export function taken(costs: JobCost): JobCost {
+export function parsedCosts(costs: JobCost): JobCost {
   const isOne = !/\d[^\d.]+\d/.test(costs.cost);
   return { ...costs, cost: String(isOne ? Number.parseFloat(costs.cost) : NaN) };
 }
@@ -58,7 +58,7 @@ export function faultInJobCost(costs: JobCost): Fault | undefined {
   const faults = costs.codings.map((coding, index) =>
     faultInCoding(codingIds(index), coding, index + 1),
   );
-  return faultInCosts(COST_IDS, taken(costs)) ?? faults.find(Boolean);
+  return faultInCosts(COST_IDS, parsedCosts(costs)) ?? faults.find(Boolean);
 }
 
 export function costParameters(costs: JobCost) {
@@ -70,7 +70,7 @@ export function costParameters(costs: JobCost) {
     [`jobcostCoding_costcode_${index}`]: coding.costCode,
   }));
   return {
-    jc_cost: taken(costs).cost,
+    jc_cost: parsedCosts(costs).cost,
     jc_cost_type: costs.costType,
     jc_target_completion: costs.targetCompletion,
     jc_job_status: costs.jobStatus,

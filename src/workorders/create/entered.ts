@@ -55,7 +55,7 @@ export const UNTOUCHED: Entered = {
 const NO_TYPE = { issueType: null, answers: {}, formAnswers: {} };
 
 /** Whether a choice takes along what the user has entered about the one before. */
-export function takesAlong(choice: Partial<Entered>, entered: Entered): boolean {
+export function clearsEntered(choice: Partial<Entered>, entered: Entered): boolean {
   const { answers, formAnswers, costs, codings } = entered;
   const hasCosts = costs !== null || codings.length > 0;
   if ('building' in choice && hasCosts) return true;

@@ -1,5 +1,5 @@
 /** What a new work order is made of: the record, what the server is told, and what others keep of it. */
-import { another } from '../../core/queue/told.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { attach } from '../../forms/templates.ts';
 import type { Answers } from '../../forms/question.ts';
 import { dateToQor } from '../../core/text/dates.ts';
@@ -12,7 +12,7 @@ import type { Reference } from '../../records/reference.ts';
 import type { Alongside, Write } from '../../records/save.ts';
 import { acknowledge, answerForm } from '../editor/changes.ts';
 import { decodeWorkOrder, toTask, type WorkOrder } from '../work-order.ts';
-import { costParameters, taken } from './costs.ts';
+import { costParameters, parsedCosts } from './costs.ts';
 import type { Entered } from './entered.ts';
 import type { Form } from './form.ts';
 import { floorAndSuite } from './places.ts';
@@ -57,7 +57,7 @@ export async function newOrderOf(
   ];
   const creation = {
     parameters: { ...parametersOf(filled, session), ...positionsOf(record), ...asked?.parameters },
-    tells: another('record'),
+    tells: addition('record'),
     references: answered ? [answered] : [],
   };
   return {
@@ -154,7 +154,7 @@ function provisional(
     implLatitude: located?.latitude,
     implLongetude: located?.longitude,
     formData: form.formContent,
-    ...(form.jobCost && { jobCostData: taken(form.jobCost) }),
+    ...(form.jobCost && { jobCostData: parsedCosts(form.jobCost) }),
     questions,
   });
 }

@@ -19,7 +19,7 @@ import { newRecord } from '../../records/new-record.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
-import { takesAlong, UNTOUCHED, type Entered } from './entered.ts';
+import { clearsEntered, UNTOUCHED, type Entered } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { positionSection } from './position-section.ts';
@@ -103,7 +103,7 @@ export async function newWorkOrderForm(
   }
 
   async function enter(fields: Partial<Entered>): Promise<void> {
-    const isAsked = takesAlong(fields, typed.value);
+    const isAsked = clearsEntered(fields, typed.value);
     if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     typed.change(fields);
     if ('building' in fields || 'issueType' in fields) await learn();

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
-import { commit, getKV, type Steps } from '../../core/store/store.ts';
+import { commit, getKV, type StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
@@ -50,7 +50,7 @@ const SEED: WorkOrderSeed = {
 
 registerWorkOrders();
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
-const link = vi.fn(async (order: CreatedWorkOrder): Promise<Steps> => [
+const link = vi.fn(async (order: CreatedWorkOrder): Promise<StoreOps> => [
   ['link', order.serviceRequestId],
 ]);
 

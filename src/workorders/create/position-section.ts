@@ -2,7 +2,7 @@
 import { html } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { followLack } from '../../records/position/position.ts';
+import { watchPositionError } from '../../records/position/position.ts';
 import { takePosition } from '../../records/position/stamp.ts';
 import type { Entered } from './entered.ts';
 
@@ -12,7 +12,7 @@ export function positionSection(
   redraw: () => void,
   signal: AbortSignal,
 ) {
-  const lacksPosition = followLack(redraw, signal);
+  const lacksPosition = watchPositionError(redraw, signal);
 
   async function stamp(): Promise<void> {
     const position = await takePosition(signal);

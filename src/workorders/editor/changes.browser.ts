@@ -20,9 +20,9 @@ import {
   setFlag,
   takePosition,
 } from './changes.ts';
-import { registerRest } from '../../core/queue/sending/rest.ts';
-import { rest } from '../loaders.ts';
-registerRest('wo', async () => rest);
+import { registerRebaser } from '../../core/queue/sending/rebase.ts';
+import { rebaser } from '../loaders.ts';
+registerRebaser('wo', async () => rebaser);
 
 const order = decodeWorkOrder({ serviceRequestId: 17, buildingId: 40, status: 'Open' });
 const internal = { comment: 'Valve shut', isInternal: true };

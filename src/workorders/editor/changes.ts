@@ -2,7 +2,7 @@
  * All that can be done with a work order here: what the server is told, how the record changes with
  * it, and what the history says until the server has answered.
  */
-import { ASSIGNMENT, another, END } from '../../core/queue/told.ts';
+import { ASSIGNMENT, addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
@@ -74,7 +74,7 @@ export const arrive = (): Write => ({
 
 export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
-  tells: another('comment'),
+  tells: addition('comment'),
   pending: `Comment "${comment.trim()}" pending`,
 });
 
@@ -167,7 +167,7 @@ export const addSignature = (
       signatureNameFirst: firstName,
       signatureNameLast: lastName,
     },
-    tells: another('signature'),
+    tells: addition('signature'),
     entered,
     enclosed: { signature: png },
     change: (order, at) => ({
@@ -298,7 +298,7 @@ export const addCoding = (coding: Coding): Write => ({
     jobcostCoding_jobnum_0: coding.jobNumber,
     jobcostCoding_costcode_0: coding.costCode,
   },
-  tells: another('coding'),
+  tells: addition('coding'),
   entered: sayCoding(coding),
   change: changeCosts((booked) => ({ ...booked, codings: [...booked.codings, coding] })),
   pending: STRINGS.ADDED_CODINGS_PENDING,
@@ -332,7 +332,7 @@ export const endWork = (closing: Closing, { text, isBillable, entered }: WorkSum
       is_billable_note: isBillable ? 1 : 0,
       workSummary,
     },
-    tells: END,
+    tells: CLOSE,
     entered,
     // Its type says which of them it needs.
     countsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],

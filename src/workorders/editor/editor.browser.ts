@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls, hasCalls } from '../../core/queue/queue.ts';
-import { allowSending } from '../../core/queue/users.ts';
+import { allowSending } from '../../core/queue/user-switch.ts';
 import { setMode } from '../../core/modes.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';

@@ -66,7 +66,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     formData,
     customQuestions,
   ],
-  beside: [
+  sideSections: [
     detailsSection,
     message,
     statusSection,

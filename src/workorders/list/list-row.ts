@@ -3,7 +3,7 @@ import { sayPlace } from '../../buildings/place.ts';
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { row } from '../../kit/views/rows.ts';
-import type { RowScene } from '../../records/list/list.ts';
+import type { RowProps } from '../../records/list/list.ts';
 import { keysOf } from '../../records/reference.ts';
 import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
@@ -14,7 +14,7 @@ import type { WorkOrderRow } from '../work-order.ts';
 export function listRow(
   order: WorkOrderRow & { readonly clock?: Status },
   index: number,
-  { now, unsentBadges }: RowScene,
+  { now, unsentBadges }: RowProps,
   open: () => unknown,
 ) {
   const { mustAcknowledge } = getPMO();

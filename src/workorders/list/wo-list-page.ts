@@ -5,7 +5,7 @@ import { getDOM, show } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { type OpenPage, type Visit } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { choicesFor, choose } from '../../records/list/choices.ts';
+import { viewSettingsFor, saveViewSettings } from '../../records/list/view-settings.ts';
 import { filtered, type Ids } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { openRow } from '../../records/list/open-row.ts';
@@ -36,7 +36,7 @@ export function pageWOListLoaded({ args: { list, chosen } }: OpenPage<'pageWOLis
   getDOM('WOListTitle').textContent = LISTS[list].title(getPMO());
   bindCreateButton('btnNewWO2');
   render(icon('add', 'New Work Order'), getDOM('btnNewWO2'));
-  if (chosen) choose(`workorders ${list}`, chosen);
+  if (chosen) saveViewSettings(`workorders ${list}`, chosen);
 }
 
 export async function pageWOListShown({
@@ -47,7 +47,7 @@ export async function pageWOListShown({
   const session = getPMO();
   const { mustAcknowledge } = session;
   const { filters, source } = LISTS[list];
-  const view = choicesFor<Ids<FilterName> & { sort: Sort }>(`workorders ${list}`, {
+  const view = viewSettingsFor<Ids<FilterName> & { sort: Sort }>(`workorders ${list}`, {
     sort: SORTS[0],
   });
   let { sort } = view;
@@ -55,7 +55,7 @@ export async function pageWOListShown({
     {
       filters: filters(session),
       ids: view,
-      keep: (changes) => choose(`workorders ${list}`, changes),
+      keep: (changes) => saveViewSettings(`workorders ${list}`, changes),
       source,
     },
     signal,
@@ -88,7 +88,7 @@ export async function pageWOListShown({
             textOf: (one) => one,
             choose(one) {
               sort = one;
-              choose(`workorders ${list}`, { sort });
+              saveViewSettings(`workorders ${list}`, { sort });
               redraw();
             },
           })}

@@ -4,20 +4,20 @@ import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
-import { holds, sessionLives } from '../access.ts';
-import { onTopOfRefused } from '../refused.ts';
-import type { Kept, Line } from '../table.ts';
-import { questionOf } from './rest.ts';
-import { remember } from './taken.ts';
-import { checkGate, untilInVain } from './gate.ts';
+import { isCurrentSession, sessionLives } from '../access.ts';
+import { withRefusedBase } from '../refused.ts';
+import type { QueuedCall, QueueView } from '../table.ts';
+import { prepareRebase } from './rebase.ts';
+import { rememberAccepted } from './accepted-changes.ts';
+import { checkGate, abortWhenHopeless } from './gate.ts';
 import { watchPhoto } from './photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 /** For whom it is sent, and until when. */
-export interface Turn extends Line {
+export interface SendContext extends QueueView {
   readonly signal: AbortSignal;
   /** With the reasons. */
-  readonly past: Map<number, RequestFailure>;
+  readonly skipped: Map<number, RequestFailure>;
 }
 
 export interface Answer {
@@ -27,55 +27,59 @@ export interface Answer {
   /** Why it has to wait, if it has to. */
   readonly failure: RequestFailure;
   /** Nothing was sent: the server has not said what it has of the record. */
-  readonly isUnread?: true;
+  readonly isNotSent?: true;
 }
 
 /** Whole seconds spent sending since the queue was last found empty; the server is told. */
 let queueTime = 0;
 
-export function foundEmpty(): void {
+export function resetQueueTime(): void {
   queueTime = 0;
 }
 
 /** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
-export async function attempt(turn: Turn, call: Kept, isAsKnown = false): Promise<Answer> {
+export async function attempt(
+  turn: SendContext,
+  call: QueuedCall,
+  isAsKnown = false,
+): Promise<Answer> {
   const { number } = call;
-  const write = await onTopOfRefused(turn.owner, call);
+  const write = await withRefusedBase(turn.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
   }
   checkGate();
   const started = Date.now();
-  const wait = untilInVain(turn.signal);
+  const wait = abortWhenHopeless(turn.signal);
   const photo = photoOf(write) ? watchPhoto(turn, call) : undefined;
   try {
-    const question = isAsKnown ? undefined : await questionOf(write);
+    const question = isAsKnown ? undefined : await prepareRebase(write);
     const found = question && (question.known ?? (await ask(question.request, wait.signal)));
-    if (found && found.verdict !== 'taken') return { ...found, isUnread: true };
+    if (found && found.verdict !== 'accepted') return { ...found, isNotSent: true };
     // What follows from it is nobody else's.
-    if (!holds(turn)) throw new RequestFailure('login');
+    if (!isCurrentSession(turn)) throw new RequestFailure('login');
     const told = question && found ? await question.complete(found.reply) : write;
     if (!told || (told.again && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
-    if (!holds(turn)) throw new RequestFailure('login');
+    if (!isCurrentSession(turn)) throw new RequestFailure('login');
     const request = { ...toRequest(told, stampsOf(number, write), content), ...photo?.props };
     const answer = meant(write, await ask(request, wait.signal, Infinity, photo?.signal));
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
-    const isTaken = answer.verdict === 'taken' || (isEmpty && (await sessionLives()));
+    const isTaken = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
     // Whoever may have come in meanwhile hasn't told it.
-    if (holds(turn)) await remember(told, write);
+    if (isCurrentSession(turn)) await rememberAccepted(told, write);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
-    return { ...answer, verdict: 'taken' };
+    return { ...answer, verdict: 'accepted' };
   } finally {
     wait.end();
     photo?.end();
   }
 }
 
-const answered = (reply: string, verdict: Verdict = 'taken'): Answer => ({
+const answered = (reply: string, verdict: Verdict = 'accepted'): Answer => ({
   verdict,
   reply,
   failure: new RequestFailure('refused', CONST.STATUS_OK),
@@ -100,7 +104,7 @@ async function ask(
 /** After a log-out there is nobody left to ask again: any answer will do. */
 function meant({ module_name }: QueuedWrite, answer: Answer): Answer {
   const isOver = module_name === 'logout' && answer.verdict !== 'no network';
-  return isOver ? { ...answer, verdict: 'taken' } : answer;
+  return isOver ? { ...answer, verdict: 'accepted' } : answer;
 }
 
 /** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */

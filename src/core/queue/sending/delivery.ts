@@ -21,17 +21,24 @@
  */
 import { RequestFailure } from '../../requests/failure.ts';
 import { isAnswer } from '../../requests/verdict.ts';
-import { isInOrder } from '../access.ts';
-import { attempt, type Answer, type Turn } from './attempt.ts';
-import { nextBeside } from './beside.ts';
-import { withFollowers } from '../followers.ts';
-import { tellQueue, tellWrite } from '../news.ts';
-import { countTry, isEnough } from './patience.ts';
-import { beginBreak, endBreak } from './breaks.ts';
-import { allRefused, outdate, setAside, type End } from '../refused.ts';
-import { all, first, isWaiting, putLast, remove, type Kept } from '../table.ts';
-import { isEnd } from '../told.ts';
-import { madeBy, needsOf, photoOf } from '../write.ts';
+import { isServerWorking } from '../access.ts';
+import { attempt, type Answer, type SendContext } from './attempt.ts';
+import { pickProbeCall } from './probe-call.ts';
+import { withDependents } from '../dependents.ts';
+import { emitQueueEvent, emitWriteEvent } from '../events.ts';
+import { countTry, isRetryLimitReached } from './patience.ts';
+import { startBackoff, clearBackoff } from './photo-backoff.ts';
+import { allRefused, markSuperseded, moveToRefused, type Refusal } from '../refused.ts';
+import {
+  queuedCalls,
+  nextCall,
+  hasWaitingCalls,
+  putLast,
+  dequeue,
+  type QueuedCall,
+} from '../table.ts';
+import { closesRecord } from '../touched-parts.ts';
+import { createdPlaceholder, neededPlaceholders, photoOf } from '../write.ts';
 
 let last = { number: 0, reply: '' };
 
@@ -41,54 +48,57 @@ export function getLastReply(number: number): string {
 }
 
 /** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
-export async function deliver(turn: Turn, call: Kept): Promise<Kept | undefined> {
+export async function deliver(
+  turn: SendContext,
+  call: QueuedCall,
+): Promise<QueuedCall | undefined> {
   const refused = await refusedBefore(turn, call);
   if (refused) {
     const { reply = '', status } = refused;
     // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
-    const isTold = !isEnd(call.write);
+    const isTold = !closesRecord(call.write);
     return giveUp(turn, call, { reply, ...(status !== undefined && { status }), isTold });
   }
   return settle(turn, call, await attempt(turn, call));
 }
 
-function settle(turn: Turn, call: Kept, answer: Answer, isOnlyOne = false) {
-  return answer.verdict === 'taken' ? takeOff(turn, call) : weigh(turn, call, answer, isOnlyOne);
+function settle(turn: SendContext, call: QueuedCall, answer: Answer, isOnlyOne = false) {
+  return answer.verdict === 'accepted' ? takeOff(turn, call) : weigh(turn, call, answer, isOnlyOne);
 }
 
-async function takeOff(turn: Turn, call: Kept): Promise<Kept | undefined> {
+async function takeOff(turn: SendContext, call: QueuedCall): Promise<QueuedCall | undefined> {
   const { owner } = turn;
-  const { removed, next, isOwing, hasRefused } = await remove(turn, call.number);
+  const { removed, next, isOwing, hasRefused } = await dequeue(turn, call.number);
   taken += 1;
-  if (hasRefused) await outdate(owner, call);
-  if (removed) tellWrite('sent', call.write);
-  if (removed && !isOwing) tellQueue({ type: 'drained' });
+  if (hasRefused) await markSuperseded(owner, call);
+  if (removed) emitWriteEvent('sent', call.write);
+  if (removed && !isOwing) emitQueueEvent({ type: 'drained' });
   return next;
 }
 
 async function weigh(
-  turn: Turn,
-  call: Kept,
-  { verdict, reply, failure, isUnread }: Answer,
+  turn: SendContext,
+  call: QueuedCall,
+  { verdict, reply, failure, isNotSent: isUnread }: Answer,
   isOnlyOne: boolean,
-): Promise<Kept | undefined> {
+): Promise<QueuedCall | undefined> {
   if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
   if (!isUnread) last = { number: call.number, reply };
   const isPhoto = photoOf(call.write) !== undefined;
   if (isPhoto && failure.reason === 'timeout') return goPast(turn, call, failure);
-  const isMeant = await isInOrder();
+  const isMeant = await isServerWorking();
   turn.signal.throwIfAborted();
   if (!isMeant) throw failure;
   // It may only be too much for a weak network.
   if (isPhoto && verdict === 'no network') return goPast(turn, call, failure);
 
-  const isNo = verdict === 'no';
+  const isNo = verdict === 'rejected';
   const tries = await countTry(call.number, isUnread ? 'reads' : isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
-  if (!tries) return first(turn);
+  if (!tries) return nextCall(turn);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
-  if (!isEnough(tries)) {
+  if (!isRetryLimitReached(tries)) {
     if (isPhoto) return goPast(turn, call, failure);
     throw failure;
   }
@@ -101,8 +111,8 @@ async function weigh(
   }
   if (!(await isOtherAnswered(turn, call))) {
     // The network may have gone meanwhile.
-    if (await isInOrder()) tellQueue({ type: 'declined' });
-    if (isPhoto) beginBreak(call.number, failure);
+    if (await isServerWorking()) emitQueueEvent({ type: 'declined' });
+    if (isPhoto) startBackoff(call.number, failure);
     throw new RequestFailure('refused', status);
   }
   return settle(turn, call, await attempt(turn, call), true);
@@ -114,51 +124,58 @@ const takenBefore = new Map<number, number>();
 
 /** Has a photo go last, and not again in this round. Answers the one that is first then. */
 async function goPast(
-  turn: Turn,
-  { number }: Kept,
+  turn: SendContext,
+  { number }: QueuedCall,
   failure: RequestFailure,
-): Promise<Kept | undefined> {
+): Promise<QueuedCall | undefined> {
   if (!takenBefore.has(number)) takenBefore.set(number, taken);
-  turn.past.set(number, failure);
-  beginBreak(number, failure);
+  turn.skipped.set(number, failure);
+  startBackoff(number, failure);
   await putLast(number);
-  return first(turn);
+  return nextCall(turn);
 }
 
 /** Sends another before its turn. */
-async function isOtherAnswered(turn: Turn, call: Kept): Promise<boolean> {
-  const other = await nextBeside(turn, call);
+async function isOtherAnswered(turn: SendContext, call: QueuedCall): Promise<boolean> {
+  const other = await pickProbeCall(turn, call);
   if (!other) return false;
-  const { verdict, isUnread, failure } = await attempt(turn, other);
+  const { verdict, isNotSent: isUnread, failure } = await attempt(turn, other);
   const isTooMuch = verdict === 'no network' && photoOf(other.write) !== undefined;
   if (verdict === 'lost') await giveUp(turn, other, { isLost: true });
   if (isTooMuch) await goPast(turn, other, failure);
   if (verdict === 'lost' || isTooMuch) return isOtherAnswered(turn, call);
-  if (verdict === 'taken') await takeOff(turn, other);
+  if (verdict === 'accepted') await takeOff(turn, other);
   return isAnswer(verdict) && !isUnread;
 }
 
 /** What it hangs on, if the server has refused that. */
-async function refusedBefore({ owner }: Turn, { write, after }: Kept): Promise<End | undefined> {
-  const needed = needsOf(write);
+async function refusedBefore(
+  { owner }: SendContext,
+  { write, dependencies: after }: QueuedCall,
+): Promise<Refusal | undefined> {
+  const needed = neededPlaceholders(write);
   if (needed.length + after.length === 0) return undefined;
   const refused = await allRefused(owner);
   return refused.find(
     ({ number, isOutdated, write: one }) =>
-      (after.includes(number) && !isOutdated) || needed.includes(madeBy(one) ?? ''),
+      (after.includes(number) && !isOutdated) || needed.includes(createdPlaceholder(one) ?? ''),
   );
 }
 
 /** Sets a call aside, with all that hangs on it. */
-async function giveUp(turn: Turn, call: Kept, end: End): Promise<Kept | undefined> {
+async function giveUp(
+  turn: SendContext,
+  call: QueuedCall,
+  end: Refusal,
+): Promise<QueuedCall | undefined> {
   const { owner } = turn;
-  const calls = withFollowers(await all(owner), call);
-  await setAside(calls, end);
+  const calls = withDependents(await queuedCalls(owner), call);
+  await moveToRefused(calls, end);
   for (const { number } of calls) {
     takenBefore.delete(number);
-    endBreak(number);
+    clearBackoff(number);
   }
-  for (const { write } of calls) tellWrite('refused', write);
-  if (!(await isWaiting(owner, false))) tellQueue({ type: 'drained' });
-  return first(turn);
+  for (const { write } of calls) emitWriteEvent('refused', write);
+  if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
+  return nextCall(turn);
 }

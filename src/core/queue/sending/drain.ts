@@ -6,14 +6,14 @@ import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { stay } from '../../session/stay.ts';
-import { authorize, served } from '../access.ts';
-import { foundEmpty } from './attempt.ts';
+import { authorize, queueUserSignal } from '../access.ts';
+import { resetQueueTime } from './attempt.ts';
 import { deliver } from './delivery.ts';
 import { exclusively } from './lock.ts';
-import { tellQueue } from '../news.ts';
-import { whenDue } from './patience.ts';
-import { onBreak } from './breaks.ts';
-import { first, isWaiting } from '../table.ts';
+import { emitQueueEvent } from '../events.ts';
+import { nextRetryAt } from './patience.ts';
+import { photosInBackoff } from './photo-backoff.ts';
+import { nextCall, hasWaitingCalls } from '../table.ts';
 import { checkGate } from './gate.ts';
 
 const TURN = 2 * CONST.SECOND;
@@ -32,7 +32,7 @@ export function getLastTrouble(): string {
 /** Sends until nothing waits, or something stands in the way, or the user has left; done then. */
 export function drain(): Promise<void> {
   asked = true;
-  const over = served();
+  const over = queueUserSignal();
   if (!running || running.over.aborted) {
     running = { over, done: Promise.race([run(over), ended(over)]) };
   }
@@ -43,7 +43,7 @@ async function run(over: AbortSignal): Promise<void> {
   // Whoever asks for a refresh, or has logged out, wants all of their photos tried.
   const hasBreaks = getPMO().syncMode === 'AUTO' && !stay().aborted;
   // A photo has one chance in a run, however much comes meanwhile.
-  const past = hasBreaks ? onBreak() : new Map<number, RequestFailure>();
+  const past = hasBreaks ? photosInBackoff() : new Map<number, RequestFailure>();
   try {
     while (asked && !over.aborted) {
       asked = false;
@@ -63,21 +63,21 @@ async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
   clearTimeout(nextTry);
   try {
     // Asked first, so that an empty queue waits for no login and no other window.
-    if (await isWaiting(ownerOf(getPMO()), true)) {
+    if (await hasWaitingCalls(ownerOf(getPMO()), true)) {
       while (await sendSome(past));
       const failure = [...past.values()].at(-1);
-      if (failure && (await isWaiting(ownerOf(getPMO()), true))) throw failure;
+      if (failure && (await hasWaitingCalls(ownerOf(getPMO()), true))) throw failure;
     }
-    foundEmpty();
+    resetQueueTime();
     lastTrouble = '';
   } catch (error) {
     if (!(error instanceof RequestFailure)) throw error;
     const { reason, status, message } = error;
     lastTrouble = reason === 'refused' ? message : '';
-    tellQueue({ type: 'stopped', reason, status });
+    emitQueueEvent({ type: 'stopped', reason, status });
     // Others needn't wait any longer than it takes to know whether the server means it, however far the
     // phone's time was set back since.
-    const wait = Math.min(whenDue() - Date.now(), CONST.HALF_MINUTE);
+    const wait = Math.min(nextRetryAt() - Date.now(), CONST.HALF_MINUTE);
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
 }
@@ -87,9 +87,9 @@ async function sendSome(past: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
   const { owner, isHasty, signal: over } = await authorize();
   return exclusively(async (signal) => {
-    const turn = { owner, isHasty, signal, past };
+    const turn = { owner, photosLast: isHasty, signal, skipped: past };
     const end = Date.now() + TURN;
-    let next = await first(turn);
+    let next = await nextCall(turn);
     while (next && Date.now() < end) next = await deliver(turn, next);
     return next !== undefined;
   }, over);

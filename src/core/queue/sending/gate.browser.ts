@@ -3,14 +3,14 @@ import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { setMode } from '../../modes.ts';
 import { clearPMO, setPMO } from '../../session/session.ts';
-import { stopServing } from '../access.ts';
-import { getCalls, hasCalls, makeCall, onQueue, type QueueNews } from '../queue.ts';
-import { flushOldUser, getOldUsers, letIn } from '../users.ts';
+import { clearQueueUser } from '../access.ts';
+import { getCalls, hasCalls, makeCall, onQueue, type QueueEvent } from '../queue.ts';
+import { flushOldUser, getOldUsers, openQueue } from '../user-switch.ts';
 
 /** What the server has been asked, and whether it ever answers a write. */
 let received: string[];
 let isSilent: boolean;
-let news: QueueNews[];
+let news: QueueEvent[];
 /** Done once a write is on its way. */
 let reached: Promise<void>;
 
@@ -75,7 +75,7 @@ test('the server has 85 seconds for an answer', async () => {
   await reached;
   expect(patience).toHaveBeenLastCalledWith(85_000);
   patience.mockRestore();
-  stopServing();
+  clearQueueUser();
 });
 
 test('the next user waits ten seconds at most, also for another window that sends', async () => {
@@ -102,7 +102,7 @@ test('the next user waits ten seconds at most, also for another window that send
   isSilent = false;
   clearPMO();
   await setPMO({ userId: 'bob', endpoint: 'server.example' });
-  await letIn({ login: 'bob@example.com', logIn: async () => true });
+  await openQueue({ login: 'bob@example.com', logIn: async () => true });
   await comment('by bob');
   expect(await hasCalls()).toBe(false);
   expect(received).toEqual(['by bob']);

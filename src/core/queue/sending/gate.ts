@@ -25,7 +25,7 @@ interface Wait {
  * Ends with the other signal, when the user closes the network, and when the network is back after a
  * loss: what was sent before it will hardly be answered any more.
  */
-export function untilInVain(over: AbortSignal): Wait {
+export function abortWhenHopeless(over: AbortSignal): Wait {
   const inVain = new AbortController();
   const done = new AbortController();
   const { signal } = done;

@@ -5,7 +5,7 @@
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import { transact, type Tries } from '../../store/database.ts';
-import { ifRoom } from '../../store/room.ts';
+import { tryStore } from '../../store/try-store.ts';
 
 const ENOUGH = 3;
 const AT_LEAST = CONST.HALF_MINUTE;
@@ -14,7 +14,7 @@ const AT_MOST = 60 * CONST.ONE_MINUTE;
 /** When the last call that had a try in vain is due again, so that there are enough as soon as there may be. */
 let due = 0;
 
-export function whenDue(): number {
+export function nextRetryAt(): number {
   return due;
 }
 
@@ -39,9 +39,9 @@ export async function countTry(
         : { count: 1, since: Date.now() };
     await calls.put({ ...call, [kind]: tries }, number);
   });
-  if (await ifRoom(keeping)) unkept.delete(name);
+  if (await tryStore(keeping)) unkept.delete(name);
   else if (tries) unkept.set(name, tries);
-  due = tries && !isEnough(tries) ? nextAfter(tries) : 0;
+  due = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
   return tries;
 }
 
@@ -50,6 +50,6 @@ function nextAfter({ count, since }: Tries): number {
   return Math.max(since + share * AT_LEAST, Date.now() + CONST.FIVE_SECONDS);
 }
 
-export function isEnough({ count, since }: Tries): boolean {
+export function isRetryLimitReached({ count, since }: Tries): boolean {
   return count >= ENOUGH && Date.now() - since >= AT_LEAST;
 }

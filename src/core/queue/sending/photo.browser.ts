@@ -8,8 +8,8 @@ import { setMode } from '../../modes.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { TABLES } from '../../store/database.ts';
 import { getCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
-import { first, putLast, remove, type Line } from '../table.ts';
-import { flushOldUser, letIn } from '../users.ts';
+import { nextCall, putLast, dequeue, type QueueView } from '../table.ts';
+import { flushOldUser, openQueue } from '../user-switch.ts';
 import { getLogoutReq, type QueuedWrite } from '../write.ts';
 import { watchPhoto } from './photo.ts';
 
@@ -43,7 +43,7 @@ async function keep(...comments: string[]): Promise<void> {
   setMode('emulatedOffline', false);
 }
 
-const line = (): Line => ({ owner: ownerOf(getPMO()), past: new Map(), isHasty: false });
+const line = (): QueueView => ({ owner: ownerOf(getPMO()), skipped: new Map(), photosLast: false });
 const until = (told: string[]) => vi.waitFor(() => expect(received).toEqual(told));
 
 test('a photo without an answer gives way once to all others, and from then on to each at once', async () => {
@@ -62,7 +62,7 @@ test('a photo without an answer gives way once to all others, and from then on t
 
 test('a photo that moves goes on, however long it takes', async () => {
   await keep('photo', '1');
-  const watch = watchPhoto(line(), (await first(line()))!);
+  const watch = watchPhoto(line(), (await nextCall(line()))!);
   for (let seconds = 0; seconds < 240; seconds += 15) {
     vi.advanceTimersByTime(15_000);
     watch.props.moved();
@@ -94,9 +94,9 @@ test('an end that an older version has kept goes past no photo, however hasty th
   await makeCall(end as QueuedWrite);
   setMode('emulatedOffline', false);
   const hasty = { ...line(), isHasty: true };
-  const photo = await first(hasty);
+  const photo = await nextCall(hasty);
   expect(photo).toMatchObject({ write: { parameters: { comment: 'photo' } } });
-  const { next } = await remove(hasty, photo!.number);
+  const { next } = await dequeue(hasty, photo!.number);
   expect(next).toMatchObject({ write: { parameters: { comment: 'end' } } });
 });
 
@@ -104,9 +104,9 @@ test('on a full disk a photo goes last for as long as the client runs', async ()
   vi.useRealTimers();
   await useSmallDisk(300_000);
   provide(webServices({ database: 'a photo on a full disk', tables: TABLES }));
-  await letIn({ login: 'ann@example.com', logIn: async () => true });
+  await openQueue({ login: 'ann@example.com', logIn: async () => true });
   await keep('photo', '1');
   await fillDisk();
-  await putLast((await first(line()))!.number);
-  expect(await first(line())).toMatchObject({ write: { parameters: { comment: '1' } } });
+  await putLast((await nextCall(line()))!.number);
+  expect(await nextCall(line())).toMatchObject({ write: { parameters: { comment: '1' } } });
 });

@@ -5,8 +5,8 @@
 import { CONST } from '../../constants.ts';
 import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
-import { onQueue, tellQueue } from '../news.ts';
-import { first, putLast, type Kept, type Line } from '../table.ts';
+import { onQueue, emitQueueEvent } from '../events.ts';
+import { nextCall, putLast, type QueuedCall, type QueueView } from '../table.ts';
 
 const LONG = 20 * CONST.SECOND;
 /** Browsers call sent what still waits in the phone: on a weak network nothing seems to move for minutes. */
@@ -20,12 +20,12 @@ interface PhotoWatch {
   end(): void;
 }
 
-export function watchPhoto(line: Line, { number, isLate }: Kept): PhotoWatch {
+export function watchPhoto(line: QueueView, { number, isLate }: QueuedCall): PhotoWatch {
   const inVain = new AbortController();
   const done = new AbortController();
   // It had its chance: whoever comes now need not wait as long.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
-  const others: Line = { ...line, past: new Map([...line.past, [number, undefined]]) };
+  const others: QueueView = { ...line, skipped: new Map([...line.skipped, [number, undefined]]) };
   let isStill = false;
   let timer: ReturnType<typeof setTimeout>;
   const moved = () => {
@@ -37,12 +37,12 @@ export function watchPhoto(line: Line, { number, isLate }: Kept): PhotoWatch {
     }, patience);
   };
   const giveWay = async () => {
-    const next = await first(others);
+    const next = await nextCall(others);
     if (isStill && next && !next.isLate) inVain.abort(new RequestFailure('timeout'));
   };
   const takesLong = async () => {
     if (!isLate) await putLast(number);
-    tellQueue({ type: 'slow' });
+    emitQueueEvent({ type: 'slow' });
   };
   const late = setTimeout(() => void takesLong(), isLate ? 0 : LONG);
   onQueue(({ type }) => {

@@ -1,6 +1,6 @@
 /** What people have said about the impairment, and where the user does. */
 import { html } from 'lit-html';
-import { tellsOf } from '../../../core/queue/told.ts';
+import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
@@ -38,7 +38,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
       </div>
       ${historyLines('commentsListOnImpEditPage', scene.record.comments, {
         isUnsent: scene.isUnsent,
-        refused: scene.refused.filter(({ call }) => tellsOf('comment', call)),
+        refused: scene.refused.filter(({ call }) => touchesKind('comment', call)),
       })}
     </details>`;
 }

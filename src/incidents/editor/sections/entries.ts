@@ -1,7 +1,7 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { tellsOf } from '../../../core/queue/told.ts';
+import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -37,7 +37,7 @@ export const entriesSection = (kind: EntryKind) => {
     return ({ record: incident, refused }: Scene) => {
       entries = incident[list];
       if (!entries) return nothing;
-      const noes = refused.filter(({ call }) => tellsOf(name.toLowerCase(), call));
+      const noes = refused.filter(({ call }) => touchesKind(name.toLowerCase(), call));
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 

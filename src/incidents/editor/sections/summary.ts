@@ -5,7 +5,7 @@ import { fact } from '../../../kit/views/facts.ts';
 import { longText } from '../../../kit/views/long-text.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { photoButton } from '../../../photos/files-section.ts';
-import { knowPosition } from '../../../records/position/position.ts';
+import { trackPosition } from '../../../records/position/position.ts';
 import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { sayPlace } from '../../../buildings/place.ts';
@@ -17,7 +17,7 @@ const OCCURRED = 'Date ocurred';
 
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
-  knowPosition(editor.signal);
+  trackPosition(editor.signal);
   return (scene: Scene) => {
     const { record: incident } = scene;
     return html`<section class="record-top" id="incTop">

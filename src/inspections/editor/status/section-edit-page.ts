@@ -2,7 +2,7 @@
 import { getDOM } from '../../../kit/controls/binding.ts';
 import type { OpenPage, Visit } from '../../../kit/pages.ts';
 import { editRecord } from '../../../records/editor/editor.ts';
-import { knowPosition } from '../../../records/position/position.ts';
+import { trackPosition } from '../../../records/position/position.ts';
 import { sectionScreen } from './section-screen.ts';
 import markup from './section-edit-page.html?raw';
 
@@ -49,5 +49,5 @@ export function pageSectionEditLoaded({
 }
 
 export function pageSectionEditShown({ signal }: Visit<'pageSectionEdit'>): void {
-  knowPosition(signal);
+  trackPosition(signal);
 }

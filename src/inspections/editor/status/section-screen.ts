@@ -69,7 +69,7 @@ export function sectionScreen(
         >`;
     },
     sections: [(editor) => questionsOf(sectionId, leading, editor)],
-    beside: [],
+    sideSections: [],
   };
 }
 

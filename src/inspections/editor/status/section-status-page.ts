@@ -10,7 +10,7 @@ import { progress } from '../../../kit/views/states.ts';
 import { watch } from '../../../records/watch.ts';
 import type { Inspection, Section } from '../../inspection.ts';
 import { inspections } from '../../repository.ts';
-import { groupsOf, type Group } from './groups.ts';
+import { groupsOf, type Group } from './section-groups.ts';
 import markup from './section-status-page.html?raw';
 
 export { markup };

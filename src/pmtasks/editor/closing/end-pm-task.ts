@@ -14,7 +14,7 @@ import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
-import { mayMiss } from '../../../records/summary/missed.ts';
+import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { isOpen, type PMTask } from '../../pm-task.ts';
@@ -87,7 +87,7 @@ export function endingOf({
         ...(hours && !labor ? [addHours(hours, now.status)] : []),
         endWork(building, summary),
       ];
-      if (!(await mayMiss(pmTasks, now, writes))) return false;
+      if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all(Object.values(others).map(discardDraft));
       say(`PM task ${endOf(building).status.toLowerCase()}`);

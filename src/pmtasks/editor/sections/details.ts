@@ -6,14 +6,14 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
-import { wayTo } from '../../../records/ways.ts';
+import { moduleLink } from '../../../records/module-links.ts';
 import type { PMTask } from '../../pm-task.ts';
 import { summaryOf } from '../../repository.ts';
 import type { Scene } from '../section.ts';
 
 /** Plain words where no module shows equipment. */
 function equipmentLink(task: PMTask) {
-  const open = wayTo('equipment');
+  const open = moduleLink('equipment');
   if (!open || !task.details) return task.details;
   const { equipmentId: id, buildingId } = task;
   const openIt = async () => open({ id, buildingId }, await summaryOf(id));

@@ -4,7 +4,7 @@
  */
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
-import { END } from '../../../core/queue/told.ts';
+import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -14,7 +14,7 @@ import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
-import { mayMiss } from '../../../records/summary/missed.ts';
+import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
@@ -24,7 +24,7 @@ import type { WorkOrder } from '../../work-order.ts';
 import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
-import { askDue } from './due.ts';
+import { askRequiredAnswers } from './required-answers.ts';
 import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Closing } from './rules.ts';
 
 export interface ToEnd {
@@ -75,7 +75,7 @@ export function endingOf(
       // Some may end it before they have committed the time of their clock.
       const lost = await loseTime((await readTimer(now)).clock);
       if (!lost) return false;
-      const due = await askDue(now, closing, drafts);
+      const due = await askRequiredAnswers(now, closing, drafts);
       if (!due) return false;
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
@@ -84,9 +84,9 @@ export function endingOf(
         // Those that were booked aren't added once more. They say that it has ended, and follow only that.
         ...(hours === undefined
           ? []
-          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), countsOn: [END] }]),
+          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), countsOn: [CLOSE] }]),
       ];
-      if (!(await mayMiss(workOrders, now, writes))) return false;
+      if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (takesHours) await discardDraft(drafts.hours);

@@ -1,6 +1,6 @@
 /** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
 import { render } from 'lit-html';
-import type { InWords } from '../../../core/queue/write.ts';
+import type { FormValues } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { formInWords } from '../../../kit/controls/in-words.ts';
 import { draft } from '../../../kit/drafts.ts';
@@ -27,7 +27,7 @@ declare module '../../../kit/pages.ts' {
     };
   }
   interface Answers {
-    pageAddCommentHold: Comment & { readonly entered: InWords };
+    pageAddCommentHold: Comment & { readonly entered: FormValues };
   }
 }
 

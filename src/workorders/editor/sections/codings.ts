@@ -1,7 +1,7 @@
 /** What a work order costs the organization's own books, where its building books its jobs. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { tellsOf } from '../../../core/queue/told.ts';
+import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft, draft } from '../../../kit/drafts.ts';
@@ -119,7 +119,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
                 </ul>`
             : nothing
         }
-        ${refusedRows(scene.refused.filter(({ call }) => tellsOf('coding', call)))}
+        ${refusedRows(scene.refused.filter(({ call }) => touchesKind('coding', call)))}
         <button id="btnAddCodingWoEdit" @click=${tap(() => add(scene))}>Add Coding</button>
       </div>
     </details>`;

@@ -9,14 +9,14 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { agreeToPosition } from '../../../records/position/agreement.ts';
-import { followLack } from '../../../records/position/position.ts';
+import { watchPositionError } from '../../../records/position/position.ts';
 import { takePosition } from '../../../records/position/stamp.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
 export function geolocation({ save, signal, redraw }: Editor) {
-  const lacksPosition = followLack(redraw, signal);
+  const lacksPosition = watchPositionError(redraw, signal);
 
   async function stamp(): Promise<void> {
     const now = await takePosition(signal);

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { tell } from '../../../kit/controls/fault.ts';
+import { showFault } from '../../../kit/controls/fault.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
@@ -71,7 +71,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     if (issueType === null) return [saveDetails(details)];
     const type = typesOf(order, building).find(({ id }) => id === issueType);
     if (!type) {
-      await tell({ text: STRINGS.SELECT_ISSUE_TYPE, field: 'ddWOIssueType' });
+      await showFault({ text: STRINGS.SELECT_ISSUE_TYPE, field: 'ddWOIssueType' });
       return undefined;
     }
     await findTemplate();

@@ -1,11 +1,11 @@
 /** Where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
-import type { InWords } from '../../../core/queue/write.ts';
+import type { FormValues } from '../../../core/queue/write.ts';
 import { agrees, agreesToLose, nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { formInWords } from '../../../kit/controls/in-words.ts';
-import { tell } from '../../../kit/controls/fault.ts';
+import { showFault } from '../../../kit/controls/fault.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
 import { currentPage, type OpenPage } from '../../../kit/pages.ts';
 import markup from './add-signature-page.html?raw';
@@ -20,7 +20,7 @@ export interface Signature {
   readonly firstName: string;
   readonly lastName: string;
   /** The names under those of their fields. */
-  readonly entered: InWords;
+  readonly entered: FormValues;
 }
 
 declare module '../../../kit/pages.ts' {
@@ -74,8 +74,9 @@ export function pageAddSignatureLoaded({
       if (!(await agrees(question, STRINGS.CANCEL_WRITE_BUTTONS))) return undefined;
       pad.write(name);
     }
-    if (!firstName.trim()) return tell({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
-    if (!lastName.trim()) return tell({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
+    if (!firstName.trim())
+      return showFault({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
+    if (!lastName.trim()) return showFault({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;
     const entered = formInWords(page);
     await keep({ png: pad.png(), firstName, lastName, entered }).finally(() => (isSaving = false));

@@ -1,0 +1,51 @@
+/**
+ * Finds a call that may go out before its turn, to learn whether the server takes any change at all. It
+ * must do without those that wait before it: it is the first about its record, or only adds to it.
+ */
+import { withDependents } from '../dependents.ts';
+import { refusedPlaceholders } from '../refused.ts';
+import { queuedCalls, inSendOrder, type QueuedCall } from '../table.ts';
+import { onlyAdds } from '../touched-parts.ts';
+import { neededPlaceholders } from '../write.ts';
+import type { SendContext } from './attempt.ts';
+
+/** Those that have been tried so. Another time it is another's turn: more than one may always fail. */
+const tried = new Set<number>();
+
+/** One about another record, if there is any. */
+export async function pickProbeCall(
+  { owner, skipped: past }: SendContext,
+  call: QueuedCall,
+): Promise<QueuedCall | undefined> {
+  const calls = await queuedCalls(owner);
+  const hanging = new Set(withDependents(calls, call));
+  const refused = await refusedPlaceholders(owner);
+  const waiting = new Set(calls.map(({ number }) => number));
+  const begun = new Set<string>();
+  const free = inSendOrder(calls).filter((one) => {
+    // The log-out is the last of all.
+    if (past.has(one.number) || one.write?.module_name === 'logout') return false;
+    const isFirst = !begun.has(matterOf(one));
+    begun.add(matterOf(one));
+    const isFree =
+      (isFirst || onlyAdds(one.write)) && !one.dependencies.some((it) => waiting.has(it));
+    return (
+      isFree &&
+      !hanging.has(one) &&
+      !neededPlaceholders(one.write).some((made) => refused.has(made))
+    );
+  });
+  const isElsewhere = (one: QueuedCall) => matterOf(one) !== matterOf(call);
+  const others = [...free.filter(isElsewhere), ...free.filter((one) => !isElsewhere(one))];
+  let next = others.find(({ number }) => !tried.has(number));
+  if (!next) {
+    tried.clear();
+    [next] = others;
+  }
+  if (next) tried.add(next.number);
+  return next;
+}
+
+/** Its record; without one, all that the module sends may hang together. */
+const matterOf = ({ number, write }: QueuedCall) =>
+  write?.about ?? write?.module_name ?? String(number);

@@ -1,0 +1,132 @@
+/**
+ * Some calls tell the server all of something, although the user has changed only some of it. While such
+ * a call waits in a basement, colleagues may change the rest: that is told as the server has it by then.
+ */
+import { CONST } from '../../constants.ts';
+import { isRecent } from '../../recent.ts';
+import type { Parameters, RequestProps } from '../../requests/builders.ts';
+import { parse } from '../../requests/verdict.ts';
+import { record, type Fields } from '../../text/decode.ts';
+import { timeOf, type QueuedWrite } from '../write.ts';
+
+export interface Rebaser {
+  /** Asks for the record with this id; `before` as the call has it. */
+  readonly request: (id: string, before: Parameters) => RequestProps;
+  /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
+  readonly parametersFrom: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
+  /**
+   * For values that can't be compared one by one, such as those that the server knows by their place:
+   * `mergeChanges`. Undefined when nothing is left to tell.
+   */
+  readonly merge?: (
+    now: Parameters,
+    before: Parameters,
+    told: Parameters,
+  ) => Parameters | undefined;
+  /** Names of what only helps to compare values: the server isn't told. */
+  readonly compareOnly?: readonly string[];
+  /** Whether the record is over: nothing is told of it again. */
+  readonly isClosed?: (reply: Fields, id: string) => boolean;
+  /** What follows from an answer for other records, before anything is told. */
+  readonly onServerRecord?: (reply: Fields, before: Parameters, told: Parameters) => Promise<void>;
+}
+
+const kinds = new Map<string, () => Promise<Rebaser>>();
+
+/** For the records that are kept under such a key as `equipment_501_71`, by its first word. */
+export function registerRebaser(kind: string, load: () => Promise<Rebaser>): void {
+  kinds.set(kind, load);
+}
+
+/** Fails for a kind that can't be asked for the rest: its changes would take back what colleagues enter. */
+export function requireRebaser(about: string): void {
+  const [kind = ''] = about.split('_');
+  if (!kinds.has(kind)) throw new Error(`Nobody has called registerRest('${kind}', …).`);
+}
+
+/** What the server is asked before the call goes out, and what the call tells then. */
+interface Question {
+  readonly request: RequestProps;
+  /** It has been answered just now. */
+  readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
+  /** The call as it is where the server has no such record; undefined when others have told all of it. */
+  readonly complete: (reply: string) => Promise<QueuedWrite | undefined>;
+}
+
+/** The last answer holds for all records that one tap asks the same about, such as the days of a week. */
+let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
+
+/** Undefined for a call that tells nothing but what the user has changed. */
+export async function prepareRebase(write: QueuedWrite): Promise<Question | undefined> {
+  const { before, after, about = '', parameters } = write;
+  const [kind = '', user = '', id = ''] = about.split('_');
+  const load = before && kinds.get(kind);
+  if (!load) return undefined;
+  const rest = await load();
+  const {
+    request: toRequest,
+    parametersFrom: tell,
+    merge = mergeChanges,
+    onServerRecord: also,
+  } = rest;
+  const request = toRequest(id, before);
+  const isKnown =
+    last.tap === timeOf(write) &&
+    last.address === request.url &&
+    last.about.startsWith(`${kind}_${user}_`) &&
+    // Of that one something has been told since.
+    last.about !== about &&
+    isRecent(last.at, CONST.HALF_MINUTE);
+  return {
+    request,
+    ...(isKnown && { known: { verdict: 'accepted', reply: last.reply } }),
+    async complete(reply) {
+      const sent = record(parse(reply));
+      if (!isKnown) {
+        last = { tap: timeOf(write), address: request.url, about, at: Date.now(), reply };
+        await also?.(sent, before, parameters);
+      }
+      const now = tell(sent, id, parameters);
+      if (write.again)
+        return now && !rest.isClosed?.(sent, id) ? putRight(write, rest, now) : undefined;
+      if (!now) return write;
+      const left = merge(now, before, parameters);
+      const then = after && merge(now, before, after);
+      return (
+        left && {
+          ...write,
+          parameters: withoutHints(left, rest),
+          before: now,
+          ...(then && { after: then }),
+        }
+      );
+    },
+  };
+}
+
+const withoutHints = (told: Parameters, { compareOnly: hints = [] }: Rebaser): Parameters =>
+  Object.fromEntries(Object.entries(told).filter(([name]) => !hints.includes(name)));
+
+/** Tells a call again where the record is `now` as it was before that; any other value stays. Undefined if there is none. */
+function putRight(
+  { before = {}, again = {}, ...write }: QueuedWrite,
+  rest: Rebaser,
+  now: Parameters,
+): QueuedWrite | undefined {
+  const { merge = mergeChanges, compareOnly: hints = [] } = rest;
+  const differs = (one: Parameters) => (name: string) => String(one[name]) !== String(now[name]);
+  if (hints.some(differs(before))) return undefined;
+  const left = merge(again, before, now) ?? now;
+  if (!Object.keys({ ...left, ...now }).some(differs(left))) return undefined;
+  return { ...write, parameters: { ...write.parameters, ...withoutHints(left, rest) } };
+}
+
+/** What is told of a record as it is `now`: what differs from `before` is the user's, also where they have taken it away. */
+export function mergeChanges(now: Parameters, before: Parameters, told: Parameters): Parameters {
+  const names = [...new Set([...Object.keys(told), ...Object.keys(now)])];
+  const all = names.map((name) => {
+    const isTheirs = String(told[name]) !== String(before[name]);
+    return [name, (isTheirs ? told : now)[name]] as const;
+  });
+  return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
+}

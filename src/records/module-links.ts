@@ -1,0 +1,58 @@
+/**
+ * Ways from one module into another. The module that has what lies there offers the way; whoever leads
+ * there shows it only where it is offered.
+ */
+import type { Location } from '../buildings/locations/locations.ts';
+import type { ModuleName } from '../sync/modules.ts';
+import { isOpenable } from './modules.ts';
+import type { Alongside, Editable } from './save.ts';
+
+interface Ways {
+  /** To the open PM tasks of a machine. */
+  readonly tasksOfEquipment: (equipment: MachineOfBuilding) => Promise<unknown>;
+  /** To the work orders of a floor, a suite or a place within it. */
+  readonly workOrdersOf: (place: Location & { readonly buildingId: string }) => Promise<unknown>;
+  /** To the record of a machine; `summary` is what is known of it, should the device not have it. */
+  readonly equipment: (equipment: MachineOfBuilding, summary?: unknown) => Promise<unknown>;
+  readonly equipmentSearch: () => Promise<unknown>;
+  /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
+  readonly pickTask: (buildingId: string) => Promise<PickedTask | undefined>;
+  /** To a new PM task besides the planned ones; undefined when the user creates none. */
+  readonly newTask: (seed: TaskSeed, alongside: Alongside) => Promise<Editable | undefined>;
+}
+
+/** What a new PM task comes of: an answer about a machine. */
+export interface TaskSeed {
+  /** The record with the answer; the task is for its building. */
+  readonly opener: Editable & { readonly buildingName: string };
+  readonly answerId: string;
+  /** The planned task of the machine, '' for none. */
+  readonly scheduledIssueId: string;
+  readonly name: string;
+  readonly notes: string;
+}
+
+export interface PickedTask {
+  readonly id: string;
+  readonly name: string;
+}
+
+export interface MachineOfBuilding {
+  readonly id: string;
+  readonly buildingId: string;
+}
+
+const offered: Partial<Ways> = {};
+const needed = new Map<string, ModuleName>();
+
+/** `to` is the module whose records lie there: the ways are for those who may see it. */
+export function offerModuleLinks(ways: Partial<Ways>, to?: ModuleName): void {
+  Object.assign(offered, ways);
+  if (to) for (const name of Object.keys(ways)) needed.set(name, to);
+}
+
+/** Undefined where no module offers it to this user. */
+export function moduleLink<Name extends keyof Ways>(name: Name): Ways[Name] | undefined {
+  const module = needed.get(name);
+  return !module || isOpenable(module) ? offered[name] : undefined;
+}

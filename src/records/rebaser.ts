@@ -1,0 +1,41 @@
+/** How the queue finds out what a record has become, for a kind whose changes may tell all of it. */
+import { CONST } from '../core/constants.ts';
+import type { Rebaser } from '../core/queue/sending/rebase.ts';
+import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
+import { list, type Fields } from '../core/text/decode.ts';
+import { hasId, referenceParameters, serviceRequest } from './reference.ts';
+import type { Carried, Editable } from './save.ts';
+
+interface Asked<T extends Editable> extends Pick<Carried<T>, 'fullParameters'> {
+  readonly isOpen?: (record: T) => boolean;
+}
+
+/** For a kind whose records are service requests; `parameters` are all but the record's name. */
+export const serviceRequestRebaser = <T extends Editable>(
+  kind: Asked<T> & { readonly decode: (value: unknown) => T },
+  parameters: Parameters,
+): Rebaser =>
+  rebaserOf(
+    kind,
+    (id) => getReadReq({ ...parameters, ...referenceParameters(serviceRequest(id)) }),
+    ({ data }) => list(data, kind.decode),
+  );
+
+export function rebaserOf<T extends Editable>(
+  { fullParameters: whole = {}, isOpen = () => true }: Asked<T>,
+  request: (id: string) => RequestProps,
+  recordsIn: (reply: Fields) => readonly T[],
+): Rebaser {
+  const find = (reply: Fields, id: string) => recordsIn(reply).find((one) => hasId(one, id));
+  return {
+    request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
+    parametersFrom(reply, id, told) {
+      const found = find(reply, id);
+      return found && whole[told['fsbmt'] as keyof typeof whole]?.(found, told);
+    },
+    isClosed(reply, id) {
+      const found = find(reply, id);
+      return found !== undefined && !isOpen(found);
+    },
+  };
+}

@@ -1,0 +1,35 @@
+import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
+import { showUnsent } from '../unsent.ts';
+import { showCounts } from '../inbox/counts.ts';
+import { tellRefusals } from '../refusals.ts';
+import { rollBackMoves } from '../../records/roll-back-moves.ts';
+import { repairLostUpdates } from '../../records/repair-lost-updates.ts';
+import { keepOwnLists } from '../../sync/login/own-lists.ts';
+import { refreshDaily } from '../../sync/login/daily-refresh.ts';
+import { keepSubscribed } from '../notifications/subscription.ts';
+import { keepFilesAtHand } from '../../photos/register.ts';
+import { bringBuildings } from '../../buildings/missing.ts';
+import { identifyUser } from '../analytics.ts';
+
+/**
+ * What accompanies a user from the main menu on. Each ends with the signal, and leaves nothing of
+ * theirs behind; `logIn` answers whether the server has let them in once more.
+ */
+export const BACKGROUND_TASKS: readonly ((
+  signal: AbortSignal,
+  logIn: () => Promise<boolean>,
+) => unknown)[] = [
+  (signal) => pollUntilAborted(() => hasCalls(true), signal),
+  showUnsent,
+  showCounts,
+  tellRefusals,
+  rollBackMoves,
+  repairLostUpdates,
+  keepOwnLists,
+  refreshDaily,
+  keepSubscribed,
+  keepFilesAtHand,
+  bringBuildings,
+  identifyUser,
+];

@@ -1,0 +1,48 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getReadReq } from '../../core/requests/builders.ts';
+import { startClient } from '../../testing/client.ts';
+import { setKV } from '../../core/store/store.ts';
+import { readRawList } from './empty-lists.ts';
+import { startRun } from './run.ts';
+
+let reply: object;
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await startClient({ server: () => reply });
+  await setKV('codes', '{"qrData":[{"qrCode":"A1"}]}');
+});
+
+/** Whether the list that came is to be stored. */
+async function isTaken(sent: object, isSigned = false): Promise<boolean> {
+  reply = sent;
+  const source = { key: 'codes', request: getReadReq({}), subject: 'Codes.', rowsIn: 'qrData' };
+  const taken = await startRun('record', (run) => readRawList(run, { ...source, isSigned }));
+  return taken !== undefined;
+}
+const waitHours = (hours: number) => vi.setSystemTime(Date.now() + hours * 60 * 60 * 1000);
+
+test('where the server never signs a list, an empty one is believed once it is still empty a day later', async () => {
+  expect(await isTaken({ qrData: [] })).toBe(false);
+  waitHours(23);
+  expect(await isTaken({ qrData: [] })).toBe(false);
+  expect(await isTaken({}), 'says nothing').toBe(false);
+  waitHours(2);
+  expect(await isTaken({ qrData: [] })).toBe(true);
+
+  expect(await isTaken({ qrData: [{}] })).toBe(true);
+  expect(await isTaken({ qrData: [] }), 'from the beginning').toBe(false);
+  // The phone's time was wrong.
+  waitHours(-10_000);
+  expect(await isTaken({ qrData: [] })).toBe(false);
+  waitHours(25);
+  expect(await isTaken({ qrData: [] })).toBe(true);
+});
+
+test('where it does, an empty one needs its time stamp', async () => {
+  expect(await isTaken({ qrData: [] }, true)).toBe(false);
+  waitHours(25);
+  expect(await isTaken({ qrData: [] }, true)).toBe(false);
+  expect(await isTaken({ qrData: [], timestamp: 1700, listSize: 3 }, true)).toBe(false);
+  expect(await isTaken({ qrData: [], timestamp: 1700 }, true)).toBe(true);
+});
