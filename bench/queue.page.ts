@@ -66,7 +66,7 @@ function comments(count: number): QueuedWrite[] {
         comment: `no. ${index}`,
         tz: Date.now(),
       },
-      { module_name: 'workorders', tells: addition('comment') },
+      { module_name: 'workorders', touches: addition('comment') },
     ),
   );
 }

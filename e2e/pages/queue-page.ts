@@ -72,7 +72,7 @@ async function draw(): Promise<void> {
 async function add(comment: string): Promise<void> {
   const write = getPropsReq(
     { fsbmt: 'submitComment', comment, subTT: 'UpdateWO', sr: asked.get('order')!, tz: Date.now() },
-    { module_name: 'workorders', tells: addition('comment') },
+    { module_name: 'workorders', touches: addition('comment') },
   );
   await makeCall(write, [comments.step((kept) => [...kept, comment])]);
 }

@@ -25,7 +25,7 @@ async function open(signal = new AbortController().signal) {
       return {
         parameters: { fsbmt: 'sendBcast', bcsubj: subject } as const,
         photo,
-        called: subject,
+        displayName: subject,
       };
     });
   return { ...message, send };

@@ -47,7 +47,7 @@ interface Message {
   /** Its address on this device, '' for none. */
   readonly photo?: string;
   /** What the user calls it. */
-  readonly called: string;
+  readonly displayName: string;
 }
 
 /** In characters: servers take no longer address, and beside a photo all text stands there. */
@@ -126,16 +126,16 @@ export async function newMessage<E extends object>(
       entry.save(async () => {
         const made = await make();
         if (!made || !('parameters' in made)) return made;
-        const { parameters, photo = '', called } = made;
+        const { parameters, photo = '', displayName } = made;
         const write = getPropsReqPM(
           { subTT: 'TenantComm', ...parameters, tz: Date.now() },
           {
             module_name: 'tenantcommunication',
-            tells: addition('message'),
-            about: nameFor(kind, id),
+            touches: addition('message'),
+            recordKey: nameFor(kind, id),
             creates: id,
-            entered: formInWords(content),
-            called,
+            formValues: formInWords(content),
+            displayName,
             ...(photo && { enclosed: { photo } }),
           },
         );

@@ -23,8 +23,8 @@ function write(
   subTT: string,
   equipment: Equipment,
   parameters: ChangeParameters,
-  tells: TouchedParts,
-  entered: FormValues = [],
+  touches: TouchedParts,
+  formValues: FormValues = [],
 ): QueuedWrite {
   return getPropsReq(
     {
@@ -35,17 +35,17 @@ function write(
     },
     {
       module_name: 'pms',
-      about: equipmentKey(equipment.id),
-      tells,
-      entered,
-      called: equipment.name,
+      recordKey: equipmentKey(equipment.id),
+      touches,
+      formValues,
+      displayName: equipment.name,
     },
   );
 }
 
 const telling = (equipment: Equipment): Write<Equipment> => ({
   parameters: { fsbmt: 'submitEquip', ...toParameters(equipment) },
-  tells: 'details',
+  touches: 'details',
 });
 
 /** The new record is found under its placeholder from now on. */
@@ -58,10 +58,10 @@ export function addEquipment(id: string, entered: Equipment): New<Equipment> {
 export async function saveEquipment(
   shown: Equipment,
   change: (stored: Equipment) => Equipment,
-  entered: FormValues,
+  formValues: FormValues,
   alongside: StoreOps,
 ): Promise<void> {
-  await save(allEquipment, shown, { ...telling(change(shown)), entered, change }, alongside);
+  await save(allEquipment, shown, { ...telling(change(shown)), formValues, change }, alongside);
 }
 
 /** Its codes stand for nothing then. */

@@ -6,9 +6,9 @@ import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
-import { createRecordCache } from '../records/cache/record-cache.ts';
+import { createRecordCache, type Kind } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
-import { equipmentReference } from '../records/reference.ts';
+import { equipmentReference, type Identified } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 
@@ -23,9 +23,9 @@ const KIND = {
   bucket: () => 'pms' as const,
   placeholderAs: 'equip_id_externalKey',
   reference: ({ id }: Equipment) => equipmentReference(id),
-  called: ({ name }: Equipment) => name,
+  displayName: ({ name }: Equipment) => name,
   fullParameters: { submitEquip: toParameters },
-};
+} satisfies Omit<Kind<Equipment, Identified>, 'lists'>;
 
 type BuildingRows = ReturnType<typeof createRows>;
 type BuildingEquipment = ReturnType<typeof create>;

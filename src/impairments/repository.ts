@@ -26,7 +26,7 @@ export const impairments = createRecordCache({
   bucket: () => 'impairments',
   isSiteSentOnce: true,
   placeholderAs: 'impId_externalKey',
-  called: ({ impairedSystem }) => impairedSystem,
+  displayName: ({ impairedSystem }) => impairedSystem,
   fullParameters: FULL_PARAMETERS,
   mustNotRepeat: () => true,
   reference: (impairment: Impairment) => ({

@@ -37,10 +37,10 @@ const involved =
   };
 
 /** Its type is told by its number, and known by its name: it stays where the office has changed it. */
-export function mergeDetails(now: Parameters, before: Parameters, told: Parameters): Parameters {
-  const { id_issue: number, ...others } = told;
-  const isSame = number !== undefined && now['type'] === before['type'];
-  return { ...mergeChanges(now, before, others), ...(isSame && { id_issue: number }) };
+export function mergeDetails(server: Parameters, base: Parameters, own: Parameters): Parameters {
+  const { id_issue: number, ...others } = own;
+  const isSame = number !== undefined && server['type'] === base['type'];
+  return { ...mergeChanges(server, base, others), ...(isSame && { id_issue: number }) };
 }
 
 export const FULL_PARAMETERS: FullParameters<Incident> = {

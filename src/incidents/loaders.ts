@@ -1,5 +1,6 @@
 /** Brings incidents to the device, for the loads and for the screens alike: all of them, or one by itself. */
 import { buildingIds } from '../buildings/loaders.ts';
+import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
@@ -34,7 +35,7 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
   await startRun('reload', loadIncidents, { signal, watcher });
 }
 
-export const rebaser = {
+export const rebaser: Rebaser = {
   ...serviceRequestRebaser(incidents, INCIDENTS),
   merge: mergeDetails,
   compareOnly: ['type'],

@@ -24,7 +24,7 @@ export const incidents = createRecordCache({
   lists: [allIncidents],
   subTT: 'UpdateInc',
   bucket: () => 'incidents',
-  called: (incident: Incident) => `${incident.incidentType}, ${sayPlace(incident)}`,
+  displayName: (incident: Incident) => `${incident.incidentType}, ${sayPlace(incident)}`,
   inherit: (fresh, before) => ({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),

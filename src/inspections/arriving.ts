@@ -57,11 +57,11 @@ export async function whileArriving<T>(
   work: () => Promise<T>,
 ): Promise<T> {
   const { key: listKey } = list;
-  const over = new AbortController();
+  const controller = new AbortController();
   const keys = new Set(arriving.map(({ serviceRequestId }) => inspections.key(serviceRequestId)));
   async function showOpen(): Promise<void> {
     const left = new Set(await list.left());
-    if (over.signal.aborted) return;
+    if (controller.signal.aborted) return;
     rows.set(
       listKey,
       arriving.filter(({ serviceRequestId }) => !left.has(serviceRequestId)),
@@ -74,14 +74,14 @@ export async function whileArriving<T>(
     await showOpen();
     tellSoon();
   }
-  onChanged((stored) => void find(stored), over.signal);
+  onChanged((stored) => void find(stored), controller.signal);
   if (keys.size > 0) await Promise.all((await keysUnder([inspections.key('')])).map(find));
   await showOpen();
   moved.tell();
   try {
     return await work();
   } finally {
-    over.abort();
+    controller.abort();
     rows.delete(listKey);
     if (rows.size === 0) {
       arrived.clear();

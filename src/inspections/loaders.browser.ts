@@ -292,7 +292,7 @@ test('of all inspections, each can be opened as soon as it is here with its sect
   // Who ends one doesn't meet it again.
   await save(inspections, (await inspections.read('4'))!, {
     parameters: { fsbmt: 'submitAnswersComplete' },
-    tells: 'end',
+    touches: 'end',
     change: (inspection) => ({ ...inspection, status: 'Pending Completion' }),
   });
   await vi.waitFor(() => expect(withArriving([], allInspections.keys)).toHaveLength(4));

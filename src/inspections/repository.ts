@@ -63,7 +63,7 @@ export const inspections = createRecordCache({
   useDoubleNames: true,
   bucket: () => 'inspections',
   creationReq: getPropsReqPM,
-  called: ({ inspectionTitle }) => inspectionTitle,
+  displayName: ({ inspectionTitle }) => inspectionTitle,
   inherit: withClientKeys,
 });
 

@@ -338,11 +338,11 @@ function build(stop: OnTrail, module: AnyModule): Built {
   for (const button of page.querySelectorAll<HTMLElement>('.back')) {
     bindEvent(button, 'click', goBackOne);
   }
-  const over = new AbortController();
+  const controller = new AbortController();
   const opened: OpenPage = {
     page,
     args: args as Pages[PageId],
-    signal: over.signal,
+    signal: controller.signal,
     leave: (how) => leave(stop, how),
     async answer(answer: unknown) {
       stop.answer = answer;
@@ -359,7 +359,7 @@ function build(stop: OnTrail, module: AnyModule): Built {
   return {
     opened,
     shown: hook(module, `${id}Shown`),
-    drop: () => over.abort(),
+    drop: () => controller.abort(),
     scrolled: 0,
     leftBy: null,
   };

@@ -19,7 +19,7 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   ['TenantCenter', 'doAddTenantNote', { histnote: 'Call' }, 'Note about a tenant “Call”'],
   ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
 ])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {
-  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', tells: [], parameters };
+  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', touches: [], parameters };
   const full = { ...call, parameters: { ...parameters, subTT, fsbmt } };
   const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
   expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);
@@ -34,10 +34,10 @@ test('a person goes by their name, and a record whose number is shown nowhere by
   const call: QueuedWrite = {
     servlet: 'OBMB',
     module_name: 'incidents',
-    tells: 'person 3',
+    touches: 'person 3',
     parameters: { subTT: 'UpdateInc', fsbmt: 'updatePersons', sr: 48465 },
-    called: 'Theft, Floor 2',
-    entered: [['NAME', 'Ann Hale']],
+    displayName: 'Theft, Floor 2',
+    formValues: [['NAME', 'Ann Hale']],
   };
   const info = { subTT: 'UpdateInc', fsbmt: 'updatePersons', call, subject: subjectOf(call) };
   expect(sayChange(info)).toBe('Person “Ann Hale” for incident “Theft, Floor 2”');

@@ -9,14 +9,16 @@ import { NAMED, nameOfChange, WITHOUT_USER_TEXT } from '../core/strings/changes.
 import { STRINGS } from '../core/strings/strings.ts';
 
 interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
-  readonly call: Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed' | 'entered'> | undefined;
+  readonly call:
+    | Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed' | 'formValues'>
+    | undefined;
 }
 
 /** Comment “Valve shut”. What has no words of its own goes by the server's names. */
 export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
   if (!call) return 'A change';
   const { comment, histnote, submitted } = call.parameters;
-  const [[, name] = []] = (NAMED.includes(fsbmt) && call.entered) || [];
+  const [[, name] = []] = (NAMED.includes(fsbmt) && call.formValues) || [];
   const words = name ?? (WITHOUT_USER_TEXT.includes(fsbmt) ? '' : comment || histnote);
   const isSignature = call.enclosed && 'signature' in call.enclosed;
   const called = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));

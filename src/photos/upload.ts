@@ -110,8 +110,8 @@ function writeOf<T extends Editable>(
       ...where,
       uniqueDocumentId: id,
     },
-    tells: addition('photo'),
-    entered: [
+    touches: addition('photo'),
+    formValues: [
       [STRINGS.PHOTO_COMMENT, comment],
       [STRINGS.PHOTO_FOR_TENANT, isPublic ? 'Yes' : ''],
     ],

@@ -25,14 +25,14 @@ export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings
 }
 
 /** The office may put in steps and take some out, while we know them by their text. */
-export function mergeSteps(now: Parameters, before: Parameters, told: Parameters): Parameters {
-  const placed = (one: Parameters) => followSteps(one, before, now);
-  return mergeChanges(now, placed(before), placed(told));
+export function mergeSteps(server: Parameters, base: Parameters, own: Parameters): Parameters {
+  const placed = (one: Parameters) => followSteps(one, base, server);
+  return mergeChanges(server, placed(base), placed(own));
 }
 
-function followSteps(told: Parameters, before: Parameters, now: Parameters): Parameters {
-  const [then, today] = [before, now].map(({ texts }) => [texts ?? []].flat());
-  const all = Object.entries(told).flatMap(([name, value]) => {
+function followSteps(own: Parameters, base: Parameters, server: Parameters): Parameters {
+  const [then, today] = [base, server].map(({ texts }) => [texts ?? []].flat());
+  const all = Object.entries(own).flatMap(([name, value]) => {
     const [, number] = /^steps_(\d+)$/.exec(name) ?? [];
     if (!number) return [[name, value] as const];
     const indexNow = today!.indexOf(then![Number(number) - 1]!);

@@ -144,7 +144,7 @@ test('a task that has ended here is not found again while the server doesn’t k
   await load();
   await criticalIn(40).renew();
   const task = (await pmTasks.read('1'))!;
-  await save(pmTasks, task, endWork(undefined, { text: 'Done', entered: [] }));
+  await save(pmTasks, task, endWork(undefined, { text: 'Done', formValues: [] }));
   expect(await foundIn(40)).toEqual(['2']);
   // What the phone lacks is read whatever waits.
   await criticalIn(41).renew();

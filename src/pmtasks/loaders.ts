@@ -1,4 +1,5 @@
 /** Brings PM tasks to the device, for the loads and for the screens alike: lists, and one by itself. */
+import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { StoreOps } from '../core/store/store.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
@@ -78,7 +79,7 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
-export const rebaser = {
+export const rebaser: Rebaser = {
   ...serviceRequestRebaser(pmTasks, TASK_LIST),
   merge: mergeSteps,
   compareOnly: ['texts'],

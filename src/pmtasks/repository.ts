@@ -56,7 +56,8 @@ export const pmTasks = createRecordCache({
   found: Object.values(foundPMTasks),
   subTT: 'UpdatePM',
   bucket: () => 'pms',
-  called: ({ serviceRequestId, taskName }) => (isPlaceholder(serviceRequestId) ? taskName : ''),
+  displayName: ({ serviceRequestId, taskName }) =>
+    isPlaceholder(serviceRequestId) ? taskName : '',
   fullParameters: FULL_PARAMETERS,
 });
 

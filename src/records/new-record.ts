@@ -68,13 +68,13 @@ export async function newRecord<T extends Editable, E extends object>(
 
   async function store({ record, writes, alongside }: New<T>, done: string): Promise<void> {
     const [creation, ...others] = [writes].flat() as readonly Write<T>[];
-    const entered = formInWords(entering.content);
+    const formValues = formInWords(entering.content);
     let stored: T;
     try {
       stored = await create(
         kind,
         record,
-        [{ entered, ...creation! }, ...others],
+        [{ formValues, ...creation! }, ...others],
         async (one, at) => [typed.removal, ...((await alongside?.(one, at)) ?? [])],
       );
     } catch (error) {

@@ -22,7 +22,7 @@ export const serviceRequestRebaser = <T extends Editable>(
   );
 
 export function rebaserOf<T extends Editable>(
-  { fullParameters: whole = {}, isOpen = () => true }: Asked<T>,
+  { fullParameters = {}, isOpen = () => true }: Asked<T>,
   request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rebaser {
@@ -31,7 +31,7 @@ export function rebaserOf<T extends Editable>(
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     parametersFrom(reply, id, told) {
       const found = find(reply, id);
-      return found && whole[told['fsbmt'] as keyof typeof whole]?.(found, told);
+      return found && fullParameters[told['fsbmt'] as keyof typeof fullParameters]?.(found, told);
     },
     isClosed(reply, id) {
       const found = find(reply, id);

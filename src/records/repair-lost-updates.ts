@@ -54,26 +54,26 @@ export function repairLostUpdates(signal: AbortSignal): void {
 }
 
 async function lookAgain(signal: AbortSignal): Promise<void> {
-  for (const taken of await acceptedChanges()) await quietly(look(taken, signal));
+  for (const change of await acceptedChanges()) await quietly(look(change, signal));
 }
 
-async function look(taken: AcceptedChange, signal: AbortSignal): Promise<void> {
-  const { write, at } = taken;
+async function look(change: AcceptedChange, signal: AbortSignal): Promise<void> {
+  const { write, at } = change;
   // What the user has changed since goes out first, and is looked at then.
-  const isWaiting = async () => (await unsentRecords()).has(write.about!);
+  const isWaiting = async () => (await unsentRecords()).has(write.recordKey!);
   if (await isWaiting()) return;
-  const isLost = isRecent(at, LATE) && (await isTakenBack(write, signal));
+  const isLost = isRecent(at, LATE) && (await isUpdateLost(write, signal));
   const isAlone = !(await hasCallsInstant(true));
   if ((await isWaiting()) || signal.aborted) return;
   // Another window may do the same: the second one to go out finds nothing to tell.
-  await (isLost ? makeCall(write, [forgetAccepted(taken)]) : commit([forgetAccepted(taken)]));
+  await (isLost ? makeCall(write, [forgetAccepted(change)]) : commit([forgetAccepted(change)]));
   // The user has had it sent. What they keep back doesn't go along.
   if (isLost && isAlone) await openNetwork(hasCalls);
 }
 
-async function isTakenBack(write: QueuedWrite, signal: AbortSignal): Promise<boolean> {
-  const question = await prepareRebase(write);
-  if (!question) return false;
-  const reply = await makeUpdateRequest(question.request, signal);
-  return judge(reply) === 'accepted' && (await question.complete(reply)) !== undefined;
+async function isUpdateLost(write: QueuedWrite, signal: AbortSignal): Promise<boolean> {
+  const rebase = await prepareRebase(write);
+  if (!rebase) return false;
+  const reply = await makeUpdateRequest(rebase.request, signal);
+  return judge(reply) === 'accepted' && (await rebase.complete(reply)) !== undefined;
 }

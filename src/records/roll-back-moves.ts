@@ -45,9 +45,9 @@ export async function rollBackMoves(signal: AbortSignal): Promise<void> {
 
   // The client may have ended before it could ask.
   for (const { call, isOutdated } of await getRefusedCalls()) {
-    if (!movesRecord(call) || isOutdated || !call?.about) continue;
-    unmoved.add(call.about);
-    due.add(call.about);
+    if (!movesRecord(call) || isOutdated || !call?.recordKey) continue;
+    unmoved.add(call.recordKey);
+    due.add(call.recordKey);
   }
   await readDue();
 }

@@ -5,7 +5,7 @@
  *
  *     const arrive: Write<WorkOrder> = {
  *       parameters: { fsbmt: 'submitArrival' },
- *       tells: 'arrival',
+ *       touches: 'arrival',
  *       change: (order, at) => ({ ...order, arrived: dateToQor(at) }),
  *       pending: 'Arrival Pending',
  *     };
@@ -60,7 +60,7 @@ export interface Carried<T extends Editable> {
   /** How a record is named: as a service request where nothing is said. */
   reference?(record: T): Reference;
   /** What people call it; '' once it has a number that they know it by. */
-  called?(record: T): string;
+  displayName?(record: T): string;
   /** Its loaders say how the server is asked for it. */
   readonly fullParameters?: FullParameters<T>;
   /** Of these changes: whether one does something besides that must not happen twice. */
@@ -92,11 +92,11 @@ export interface Write<T extends Editable> {
   /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
   readonly parameters: ChangeParameters;
   /** Which parts of the record: `hold`, or `another('comment')` where it only adds. */
-  readonly tells: TouchedParts;
+  readonly touches: TouchedParts;
   /** Of an end: what it was checked for, such as `answer` and `photo`. Of what follows an end: that. */
-  readonly countsOn?: readonly string[];
+  readonly dependsOn?: readonly string[];
   /** What the user has typed or chosen, under the names that the form has. */
-  readonly entered?: FormValues;
+  readonly formValues?: FormValues;
   /** Other records that it is about. */
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */
@@ -157,7 +157,7 @@ export async function create<T extends Editable>(
   const all = [writes].flat() as readonly Write<T>[];
   const created = changed(record, all, at);
   const others = await alongside(created, at);
-  const creates = { creates: record.serviceRequestId, namedIn: others.map(([key]) => key) };
+  const creates = { creates: record.serviceRequestId, referencedBy: others.map(([key]) => key) };
   await makeCall(
     all.map((write, index) => callOf(kind, record, write, at, index === 0 ? creates : undefined)),
     [...kind.add(created), ...others],
@@ -173,24 +173,24 @@ function callOf<T extends Editable>(
   record: T,
   write: Write<T>,
   at: Date,
-  creation?: Pick<QueuedWrite, 'creates' | 'namedIn'>,
+  creation?: Pick<QueuedWrite, 'creates' | 'referencedBy'>,
 ): QueuedWrite {
   const {
     parameters,
     references = [],
-    tells,
-    countsOn,
-    entered,
+    touches,
+    dependsOn,
+    formValues,
     adds,
     enclosed,
-    serverWins: yielding,
+    serverWins,
   } = write;
   const isNew = creation !== undefined;
   const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
   const { serviceRequestId: id, buildingId } = record;
   const itself = kind.reference?.(record) ?? serviceRequest(id);
   const toReq = (isNew && kind.creationReq) || getPropsReq;
-  const told = {
+  const sent = {
     ...parameters,
     subTT: parameters['subTT'] ?? kind.subTT,
     ...(isNew
@@ -199,26 +199,26 @@ function callOf<T extends Editable>(
     ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
     tz: at.getTime(),
   };
-  const whole = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
-  const before = yielding ?? whole?.(record, told);
-  if (before) requireRebaser(kind.key(id));
-  const mayRepeat = before && write.change && !yielding && !kind.mustNotRepeat?.(told);
-  const after = mayRepeat && whole?.(write.change(record, at), told);
+  const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
+  const base = serverWins ?? fullParameters?.(record, sent);
+  if (base) requireRebaser(kind.key(id));
+  const mayRepeat = base && write.change && !serverWins && !kind.mustNotRepeat?.(sent);
+  const target = mayRepeat && fullParameters?.(write.change(record, at), sent);
   return toReq(
-    told,
+    sent,
     {
       module_name: kind.bucket(record),
-      about: kind.key(id),
-      ...(record.externalMapping && { wasAbout: kind.key(record.externalMapping) }),
-      tells,
-      ...(countsOn && { countsOn }),
-      ...(entered && { entered }),
+      recordKey: kind.key(id),
+      ...(record.externalMapping && { previousRecordKey: kind.key(record.externalMapping) }),
+      touches,
+      ...(dependsOn && { dependsOn }),
+      ...(formValues && { formValues }),
       ...creation,
       ...(adds && { adds }),
       ...(enclosed && { enclosed }),
-      ...(before && { before }),
-      ...(after && { after }),
-      ...(kind.called && { called: kind.called(record).slice(0, LONGEST_NAME) }),
+      ...(base && { base }),
+      ...(target && { target }),
+      ...(kind.displayName && { displayName: kind.displayName(record).slice(0, LONGEST_NAME) }),
     },
     kind.useDoubleNames,
   );

@@ -12,16 +12,16 @@ import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Tells where the records are stored whose changes wait. */
-const onUnsent = tells(unsentRecords, (keys) => [...keys].join(' '));
+const onUnsent = notifier(unsentRecords, (keys) => [...keys].join(' '));
 
 /** Tells whether any change waits. */
-export const onWaiting = tells(
+export const onWaiting = notifier(
   () => hasCallsInstant(),
   (isWaiting) => (isWaiting ? 'yes' : ''),
 );
 
 /** Tells which changes the server has refused for good. Those that were entered anew since, and taken, are over. */
-const onRefused = tells(
+const onRefused = notifier(
   async () => {
     const calls = await getRefusedCalls();
     return calls.filter((one): one is RefusedChange => !!one.call && !one.isOutdated);
@@ -34,7 +34,7 @@ const onRefused = tells(
  * that comes back would show for a moment that all is sent. Whoever listens begins with none, which
  * `inText` is ''.
  */
-function tells<T>(read: () => Promise<T>, inText: (now: T) => string) {
+function notifier<T>(read: () => Promise<T>, inText: (now: T) => string) {
   let known: { readonly owner: string; readonly now: T } | undefined;
   return (listener: (now: T) => void, signal: AbortSignal): Promise<void> => {
     let latest = 0;

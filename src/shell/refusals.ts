@@ -59,10 +59,12 @@ export function tellRefusals(signal: AbortSignal): void {
 
   /** Whoever takes a record or a week for over hears in any case that it isn't. */
   function isKnown(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
-    const { dependsOnReqId: follows = call.reqId } = call;
-    const group = calls.filter((one) => one.reqId === follows || one.dependsOnReqId === follows);
+    const { dependsOnReqId = call.reqId } = call;
+    const group = calls.filter(
+      (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
+    );
     const isOver = (one: RefusedCallInfo) =>
-      closesRecord(one.call) || (one.dependsOnReqId && one.call?.countsOn);
+      closesRecord(one.call) || (one.dependsOnReqId && one.call?.dependsOn);
     if (call.isLost || group.some(isOver)) return false;
     return isRecent(heard.get(sayReason(call)) ?? 0, SOON);
   }
@@ -92,7 +94,7 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
   const lines = calls.flatMap((call) => {
     if (call.dependsOnReqId) return [];
-    const all = calls.filter(({ dependsOnReqId: follows }) => follows === call.reqId);
+    const all = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
     // Of a record that the server doesn't have there is nothing to go on with.
     const ends = call.call?.creates ? [] : all.filter((one) => closesRecord(one.call));
     const others = all.length - ends.length;

@@ -25,7 +25,7 @@ export async function saveNote(
   { id, partyId }: Tenant,
   buildingId: string,
   { text, isMeeting }: TypedNote,
-  entered: FormValues,
+  formValues: FormValues,
   alongside: StoreOps,
 ): Promise<void> {
   const write = getPropsReqPM(
@@ -39,9 +39,9 @@ export async function saveNote(
     },
     {
       module_name: 'tenantcenter',
-      about: tenantKey('tenantNotes', id, buildingId),
-      tells: addition('note'),
-      entered,
+      recordKey: tenantKey('tenantNotes', id, buildingId),
+      touches: addition('note'),
+      formValues,
     },
   );
   await makeCall(write, [addNote(noteIn(write), id, buildingId), ...alongside]);

@@ -60,8 +60,8 @@ export async function savePhoto(
     },
     {
       module_name: 'tenantcenter',
-      tells: addition('photo'),
-      entered: [[STRINGS.PHOTO_COMMENT, comment]],
+      touches: addition('photo'),
+      formValues: [[STRINGS.PHOTO_COMMENT, comment]],
       enclosed: { photo: address },
     },
   );

@@ -6,7 +6,7 @@ import { getPropsReq, type ChangeParameters, type QueuedWrite } from '../core/qu
 /** As an editor makes it. */
 export const aChange = (parameters: Partial<ChangeParameters> = {}) => ({
   parameters: { fsbmt: 'submitComment' as const, ...parameters },
-  tells: addition('comment'),
+  touches: addition('comment'),
 });
 
 /** As the queue keeps it. */
@@ -14,8 +14,8 @@ export const changeReq = (
   parameters: Partial<ChangeParameters> = {},
   options: Partial<QueuedWrite> = {},
 ): QueuedWrite => {
-  const { tells, ...change } = aChange(parameters);
-  return { ...getPropsReq(change.parameters, { module_name: 'workorders', tells }), ...options };
+  const { touches, ...change } = aChange(parameters);
+  return { ...getPropsReq(change.parameters, { module_name: 'workorders', touches }), ...options };
 };
 
 /** What the server will be told by all that waits. */

@@ -43,14 +43,14 @@ function entriesIn(parameters: Parameters): ByType {
 }
 
 /** The day as the server has it `now`, with what the user has changed. */
-export function mergeDay(now: Parameters, before: Parameters, told: Parameters): Parameters {
-  const [there, known, mine] = [now, before, told].map(entriesIn) as [ByType, ByType, ByType];
+export function mergeDay(server: Parameters, base: Parameters, own: Parameters): Parameters {
+  const [there, known, mine] = [server, base, own].map(entriesIn) as [ByType, ByType, ByType];
   const ids = [...new Set([...mine.keys(), ...there.keys()])];
   const merged = ids.map((id) => {
     const [one, other, third] = [there, known, mine].map((byType) => byType.get(id) ?? []);
     return [id, mergeEntries(one!, other!, third!)] as const;
   });
-  const others = Object.entries(told).filter(([name]) => !NAME.test(name));
+  const others = Object.entries(own).filter(([name]) => !NAME.test(name));
   return {
     ...(Object.fromEntries(others) as Parameters),
     ...toParameters(new Map(merged.filter(([, entries]) => entries.length > 0))),

@@ -102,7 +102,9 @@ export async function submitOtherPhonesDays(
   // Somebody else may have come in.
   if (timeCard.key !== key) return;
   // Else a server that takes none would be told of them for ever.
-  const refusedNow = refused.flatMap(({ call }) => (call && timeOf(call) === at ? call.about : []));
+  const refusedNow = refused.flatMap(({ call }) =>
+    call && timeOf(call) === at ? call.recordKey : [],
+  );
   const others = card.filter(
     ({ date, list }) =>
       !waiting.has(keyOf(date)) &&
@@ -120,7 +122,7 @@ function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date
     calls: reported.map((day) => ({
       ...report(day, { ...entriesOf(day), week }, 1, at),
       // The server takes no more hours for any day of the week then.
-      countsOn: ['hours', ...days.map(({ date }) => keyOf(date))],
+      dependsOn: ['hours', ...days.map(({ date }) => keyOf(date))],
     })),
     steps: [change(reported)],
   };
@@ -135,7 +137,7 @@ const entriesOf = (day: TimeCardDay | undefined) => entryParameters(day?.list ??
 
 function report(
   { date, list }: TimeCardDay,
-  before: Parameters,
+  base: Parameters,
   isSubmitted: 0 | 1 = 0,
   at = Date.now(),
 ): QueuedWrite {
@@ -154,14 +156,14 @@ function report(
     },
     {
       module_name: 'timecards',
-      about: keyOf(date),
-      tells: isSubmitted ? 'submission' : 'hours',
-      entered: sayHours(list),
-      before,
+      recordKey: keyOf(date),
+      touches: isSubmitted ? 'submission' : 'hours',
+      formValues: sayHours(list),
+      base,
       // What is submitted can't be told again, and a line that nobody has filled in needn't be.
       ...(!isSubmitted && {
-        after: entryParameters(
-          list.filter(({ id, hours, note }) => hours || note || `hours_${id}` in before),
+        target: entryParameters(
+          list.filter(({ id, hours, note }) => hours || note || `hours_${id}` in base),
         ),
       }),
     },

@@ -74,7 +74,7 @@ export const workOrders = createRecordCache({
   subTT: 'UpdateWO',
   bucket: ({ assignToSelected }) =>
     assignToSelected === '0' ? 'workorders_unassigned' : 'workorders',
-  called: ({ serviceRequestId, details }) => (isPlaceholder(serviceRequestId) ? details : ''),
+  displayName: ({ serviceRequestId, details }) => (isPlaceholder(serviceRequestId) ? details : ''),
   inherit: (fresh, before) => ({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),

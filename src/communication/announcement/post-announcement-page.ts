@@ -93,7 +93,7 @@ export async function pagePostAnnouncementLoaded({
   bindEvent(post, 'click', () =>
     announcement.send(() => {
       const now = entered();
-      return faultIn(now) ?? { parameters: parametersOf(now), called: now.subject };
+      return faultIn(now) ?? { parameters: parametersOf(now), displayName: now.subject };
     }),
   );
   draw();

@@ -101,7 +101,7 @@ export async function pageSendBroadcastMesLoaded({
     if (now.isGroupGone) type({ group: '' });
     if (fault) return fault;
     if (!(await settle())) return undefined;
-    return { parameters: parametersOf(now), photo: now.photo, called: now.subject };
+    return { parameters: parametersOf(now), photo: now.photo, displayName: now.subject };
   }
 
   bindEvent(send, 'click', () => broadcast.send(make));

@@ -108,7 +108,7 @@ export async function pagePostPhotoToGalleryLoaded({
       dfileupload: '',
       ...(description && { usrcmt: description }),
     };
-    return { parameters, photo: address, called: description || gallery.name };
+    return { parameters, photo: address, displayName: description || gallery.name };
   }
 
   bindEvent(upload, 'click', () => post.send(make));

@@ -2,7 +2,7 @@
 import type { QueuedCall } from './table.ts';
 import { createdPlaceholder, neededPlaceholders } from './write.ts';
 
-interface Follower extends QueuedCall {
+interface Dependent extends QueuedCall {
   /** The server has been told all of it anew: no end misses it, and an end of which that is so misses nothing. */
   readonly isOutdated?: boolean;
 }
@@ -11,19 +11,19 @@ interface Follower extends QueuedCall {
  * Of these, in the order of their numbers, the call itself and those that can't go without it: they
  * name what it makes, or what hangs on that, or are an end that was checked for it.
  */
-export function withDependents<C extends Follower>(
+export function withDependents<C extends Dependent>(
   calls: readonly C[],
   { number, write }: QueuedCall,
 ): C[] {
-  const made = new Set([createdPlaceholder(write)]);
-  const awaited = new Set<number>();
+  const placeholders = new Set([createdPlaceholder(write)]);
+  const numbers = new Set<number>();
   return calls.filter((call) => {
     const needs =
-      neededPlaceholders(call.write).some((one) => made.has(one)) ||
-      (!call.isOutdated && call.dependencies.some((one) => awaited.has(one)));
+      neededPlaceholders(call.write).some((one) => placeholders.has(one)) ||
+      (!call.isOutdated && call.dependencies.some((one) => numbers.has(one)));
     if (!needs && call.number !== number) return false;
-    made.add(createdPlaceholder(call.write));
-    if (!call.isOutdated) awaited.add(call.number);
+    placeholders.add(createdPlaceholder(call.write));
+    if (!call.isOutdated) numbers.add(call.number);
     return true;
   });
 }

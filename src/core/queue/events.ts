@@ -39,9 +39,9 @@ const listeners = new Listeners<QueueEvent>();
 const windows = new BroadcastChannel('queue');
 windows.addEventListener('message', ({ data }: MessageEvent<QueueEvent>) => listeners.tell(data));
 
-export function emitQueueEvent(news: QueueEvent): void {
-  listeners.tell(news);
-  windows.postMessage(news);
+export function emitQueueEvent(event: QueueEvent): void {
+  listeners.tell(event);
+  windows.postMessage(event);
 }
 
 /** What has become of a write. */
@@ -49,14 +49,14 @@ export function emitWriteEvent(
   type: 'sent' | 'refused' | 'deleted',
   write: QueuedWrite | undefined,
 ): void {
-  const { about, creates, namedIn } = write ?? {};
+  const { recordKey, creates, referencedBy } = write ?? {};
   const photo = photoOf(write);
   emitQueueEvent({
     type,
-    about,
+    about: recordKey,
     photo,
     creates,
-    namedIn,
+    namedIn: referencedBy,
     ...(movesRecord(write) && { moves: true }),
   });
 }

@@ -51,7 +51,7 @@ export interface RefusedChange extends RefusedCallInfo {
 /** The user's waiting calls, the first to be sent first and photos that take long last, with all that they have entered: mask what leaves the phone. */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
-  const follows = followingIn(waiting);
+  const follows = dependencyIn(waiting);
   return inSendOrder(waiting).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
     ...follows(call),
@@ -81,7 +81,7 @@ export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promi
 }
 
 function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
-  const follows = followingIn(refused);
+  const follows = dependencyIn(refused);
   return refused.map((call) => ({
     ...describe(call, 'Refused', call.reply),
     ...follows(call),
@@ -93,16 +93,16 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
 }
 
 /** Says of each of these calls on which other one it hangs. */
-function followingIn(calls: readonly QueuedCall[]) {
+function dependencyIn(calls: readonly QueuedCall[]) {
   const leaders = new Map<number, number>();
-  const awaited = new Set(calls.flatMap(({ dependencies: after }) => after));
+  const awaited = new Set(calls.flatMap(({ dependencies }) => dependencies));
   for (const call of calls) {
     const mayLead = createdPlaceholder(call.write) || awaited.has(call.number);
     if (!mayLead || leaders.has(call.number)) continue;
     const [, ...followers] = withDependents(calls, call);
     for (const { number } of followers) leaders.set(number, call.number);
   }
-  return ({ number }: QueuedCall) => {
+  return ({ number }: QueuedCall): Pick<QueueCallInfo, 'dependsOnReqId'> => {
     const leader = leaders.get(number);
     return leader === undefined ? {} : { dependsOnReqId: String(leader) };
   };

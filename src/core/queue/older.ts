@@ -1,14 +1,39 @@
-/** Reads the changes that a phone has kept, those of older versions included. */
+/** How changes are stored on the phone, and how those that older versions have stored are read. */
 import type { Parameters } from '../requests/builders.ts';
-import { record, text } from '../text/decode.ts';
+import { record, text, type Fields } from '../text/decode.ts';
 import { addition, CLOSE } from './touched-parts.ts';
 import type { ChangeParameters, QueuedWrite, TouchedParts } from './write.ts';
 
-export function decodeWrite(json: string): QueuedWrite {
-  const kept = record(JSON.parse(json));
-  const url = text(kept['url']);
-  const write = (url ? fromAddress(url, kept) : kept) as unknown as QueuedWrite;
-  return write.tells ? write : { ...write, tells: toldBy(write.parameters) };
+/**
+ * Stored under the names that the first releases gave them: a phone that goes back to an older release must find
+ * there what it knows, or it takes back what colleagues have entered.
+ */
+const STORED_NAMES: Partial<Record<keyof QueuedWrite, string>> = {
+  touches: 'tells',
+  dependsOn: 'countsOn',
+  formValues: 'entered',
+  recordKey: 'about',
+  previousRecordKey: 'wasAbout',
+  referencedBy: 'namedIn',
+  displayName: 'called',
+  base: 'before',
+  target: 'after',
+  reapply: 'again',
+};
+const NAMES = Object.fromEntries(
+  Object.entries(STORED_NAMES).map(([name, stored]) => [stored, name]),
+);
+
+const renamed = (fields: object, names: Readonly<Record<string, string>>): Fields =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [names[name] ?? name, value]));
+
+export const encodeWrite = (write: QueuedWrite): Fields => renamed(write, STORED_NAMES);
+
+export function decodeWrite(json: unknown): QueuedWrite {
+  const stored = record(json);
+  const url = text(stored['url']);
+  const write = (url ? fromAddress(url, stored) : renamed(stored, NAMES)) as unknown as QueuedWrite;
+  return write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) };
 }
 
 /** They were kept as their address once, with a number that counts no more. */
@@ -20,10 +45,10 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
 }
 
 /**
- * Later they did not say yet what they tell. An end has to know it of those that it was checked for, and a
- * record's screen of those that it shows among others of their kind.
+ * Later ones didn't name the parts that they touch. A closing has to know the parts that it depends on, and a
+ * record's screen which changes to show beside others of their kind.
  */
-const TOLD: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
+const PARTS: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
   submitAnswersComplete: CLOSE,
   closeTask: CLOSE,
   submitCommentandClose: CLOSE,
@@ -39,10 +64,10 @@ const TOLD: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
   submitAddCoding: addition('coding'),
 };
 
-function toldBy(parameters: Parameters): TouchedParts {
+function partsTouchedBy(parameters: Parameters): TouchedParts {
   const { fsbmt, isSignature } = parameters;
   if (fsbmt === 'AddDocument') return addition(isSignature ? 'signature' : 'photo');
-  if (fsbmt !== 'submitAnswers') return TOLD[fsbmt as ChangeParameters['fsbmt']] ?? [];
+  if (fsbmt !== 'submitAnswers') return PARTS[fsbmt as ChangeParameters['fsbmt']] ?? [];
   const names = Object.keys(parameters).map(unescape);
   const asked = names.filter((name) => name.startsWith('q_')).map((name) => `answer ${name}`);
   // Those to questions that the server didn't know yet are all in one parameter.

@@ -236,9 +236,9 @@ test.each<[string, () => void]>([
 test('the records whose changes wait are known, and whose have arrived', async () => {
   answer = offline;
   await makeCall([
-    write({}, { about: 'wo_1' }),
-    write({}, { about: 'wo_2', enclosed: { photo: 'photo' } }),
-    write({}, { about: 'wo_1' }),
+    write({}, { recordKey: 'wo_1' }),
+    write({}, { recordKey: 'wo_2', enclosed: { photo: 'photo' } }),
+    write({}, { recordKey: 'wo_1' }),
     write({}),
   ]);
   await hasCalls();

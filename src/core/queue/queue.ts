@@ -54,10 +54,10 @@ export async function makeCall(
   const kept = previous.then(() => enqueue(user, [writes].flat(), steps));
   previous = kept.catch(() => {});
   await kept;
-  tellKept();
+  sendKept();
 }
 
-function tellKept(isAgain = false): void {
+function sendKept(isAgain = false): void {
   emitQueueEvent({ type: 'kept', isAgain });
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
@@ -65,18 +65,18 @@ function tellKept(isAgain = false): void {
 /** Lets the queue send what it holds; then whether writes of the user still wait. Who doesn't ask for photos waits for none. */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
   await retryMoveToRefused(ownerOf(getPMO()));
-  const over = new AbortController();
+  const controller = new AbortController();
   const drained = new Promise<void>((resolve) => {
     onQueue(({ type }) => {
       if (type === 'drained' && !includePhotos) resolve();
-    }, over.signal);
+    }, controller.signal);
   });
   try {
     if (!(await hasCallsInstant(includePhotos))) return false;
     await Promise.race([drain(), drained]);
     return await hasCallsInstant(includePhotos);
   } finally {
-    over.abort();
+    controller.abort();
   }
 }
 
@@ -104,10 +104,10 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
   const group = reqIds.flatMap((reqId) => groupOf(refused, reqId));
   const left = refused.filter((one) => !one.isOutdated && !group.includes(one));
   const ready = group.filter(
-    ({ dependencies: after }) => !left.some(({ number }) => after.includes(number)),
+    ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
   await requeue(ready.map(({ number }) => number));
-  tellKept(true);
+  sendKept(true);
 }
 
 /**
@@ -116,7 +116,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
  */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
-  const group = await lostWith(owner, reqId);
+  const group = await withAllDependents(owner, reqId);
   await deleteCalls(group.map(({ number }) => number));
   for (const { write } of group) {
     const photo = photoOf(write);
@@ -129,11 +129,11 @@ export async function delTransact(reqId: string): Promise<void> {
 
 /** How many others would be deleted with it. */
 export async function countDependents(reqId: string): Promise<number> {
-  const group = await lostWith(ownerOf(getPMO()), reqId);
+  const group = await withAllDependents(ownerOf(getPMO()), reqId);
   return group.filter(({ number }) => String(number) !== reqId).length;
 }
 
-async function lostWith(owner: string, reqId: string): Promise<readonly QueuedCall[]> {
+async function withAllDependents(owner: string, reqId: string): Promise<readonly QueuedCall[]> {
   const calls = (await Promise.all([queuedCalls(owner), allRefused(owner)])).flat();
   return groupOf(calls.toSorted(byNumber), reqId);
 }
@@ -141,8 +141,8 @@ async function lostWith(owner: string, reqId: string): Promise<readonly QueuedCa
 const byNumber = (one: QueuedCall, other: QueuedCall) => one.number - other.number;
 
 function groupOf<C extends QueuedCall>(calls: readonly C[], reqId: string): C[] {
-  const given = calls.find(({ number }) => String(number) === reqId);
-  return given ? withDependents(calls, given) : [];
+  const call = calls.find(({ number }) => String(number) === reqId);
+  return call ? withDependents(calls, call) : [];
 }
 
 let isDeclined = false;
@@ -156,14 +156,14 @@ onQueue(({ type }) => {
 
 /** Lets the queue send what it holds, and waits for no photo that takes long. */
 export async function sendQuickly(): Promise<void> {
-  const over = new AbortController();
+  const controller = new AbortController();
   const slow = new Promise<void>((resolve) => {
     if (isSlow) resolve();
     onQueue(({ type }) => {
       if (type === 'slow') resolve();
-    }, over.signal);
+    }, controller.signal);
   });
-  await Promise.race([hasCalls(true), slow]).finally(() => over.abort());
+  await Promise.race([hasCalls(true), slow]).finally(() => controller.abort());
 }
 
 /** Whether the server takes no changes now. */
@@ -179,7 +179,7 @@ export async function isReadTooEarly(): Promise<boolean> {
 /** Whether the record stored there was made here, and the server has refused it. */
 export async function isRefusedRecord(key: string): Promise<boolean> {
   const refused = await allRefused(ownerOf(getPMO()));
-  return refused.some(({ write }) => write?.creates !== undefined && write.about === key);
+  return refused.some(({ write }) => write?.creates !== undefined && write.recordKey === key);
 }
 
 /** Whether anything of the user's waits although the server has answered it. */

@@ -114,7 +114,7 @@ test.each<[string, unknown, boolean, unknown?]>([
 
 test('what a server in order refuses for half a minute is set aside, and the rest goes on', async () => {
   toWrite = (comment) => (comment === 'bad' ? NO : YES);
-  await makeCall([write({ comment: 'bad' }, { about: 'wo_1' }), write({ comment: 'good' })]);
+  await makeCall([write({ comment: 'bad' }, { recordKey: 'wo_1' }), write({ comment: 'good' })]);
   await tryFor(0);
   expect(new Set(received)).toEqual(new Set(['bad']));
   expect(await getCalls()).toHaveLength(2);
@@ -195,22 +195,22 @@ test.each([500, 404, 403, undefined, PAGE])(
   async (trouble) => {
     toWrite = (comment) => (comment === 'bad' ? trouble : YES);
     await makeCall([
-      write({ comment: 'bad' }, { about: 'wo_1' }),
-      write({ comment: 'same order' }, { about: 'wo_1' }),
-      write({ comment: 'other order' }, { about: 'wo_2' }),
+      write({ comment: 'bad' }, { recordKey: 'wo_1' }),
+      write({ comment: 'same order' }, { recordKey: 'wo_1' }),
+      write({ comment: 'other order' }, { recordKey: 'wo_2' }),
     ]);
     await tryFor(0);
     expect(new Set(received)).toEqual(new Set(['bad']));
 
     expect(await tryFor(30)).toBe(false);
     expect(received.slice(-4)).toEqual(['bad', 'other order', 'bad', 'same order']);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { about: 'wo_1' } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ call: { recordKey: 'wo_1' } }]);
   },
 );
 
 test('several calls that always fail don’t pass for a server that takes none', async () => {
   toWrite = (comment) => (comment === 'bad' ? 500 : YES);
-  const about = (record: string, comment: string) => write({ comment }, { about: record });
+  const about = (record: string, comment: string) => write({ comment }, { recordKey: record });
   await makeCall([
     about('wo_1', 'bad'),
     about('wo_2', 'bad'),
@@ -269,16 +269,16 @@ test.each(['before', 'after'])(
   'a photo %s a call that always fails doesn’t keep others from being taken',
   async (order) => {
     const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-    const upload = write({ comment: 'photo' }, { enclosed: { photo }, about: 'wo_2' });
+    const upload = write({ comment: 'photo' }, { enclosed: { photo }, recordKey: 'wo_2' });
     toWrite = (comment) => (comment === 'photo' ? undefined : comment === 'bad' ? 500 : YES);
-    const bad = write({ comment: 'bad' }, { about: 'wo_1' });
+    const bad = write({ comment: 'bad' }, { recordKey: 'wo_1' });
     await makeCall([
       ...(order === 'before' ? [upload, bad] : [bad, upload]),
       write({ comment: '' }),
     ]);
     await tryFor(90);
     expect(await getCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { about: 'wo_1' } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ call: { recordKey: 'wo_1' } }]);
   },
 );
 
@@ -300,12 +300,12 @@ test.each([500, 404, NO])(
 /** As a new work order is kept, and what is done with it. */
 const creation = write(
   { subTT: 'NewWO', comment: 'new order' },
-  { about: 'wo_VANTRO1', creates: 'VANTRO1', called: 'Valve leaks' },
+  { recordKey: 'wo_VANTRO1', creates: 'VANTRO1', displayName: 'Valve leaks' },
 );
 const onNewOrder = (comment: string, options: Partial<QueuedWrite> = {}) =>
   write(
     { comment, extMappingJSON: JSON.stringify([{ name: 'sr', externalMapping: 'VANTRO1' }]) },
-    { about: 'wo_VANTRO1', ...options },
+    { recordKey: 'wo_VANTRO1', ...options },
   );
 
 test('what hangs on a refused record is set aside, sent again and deleted with it', async () => {
@@ -321,19 +321,19 @@ test('what hangs on a refused record is set aside, sent again and deleted with i
   expect(new Set(received)).toEqual(new Set(['new order', 'elsewhere']));
   const [leader, ...followers] = await getUnseenRefusals();
   expect(leader).toMatchObject({ subject: 'work order “Valve leaks”' });
-  expect(followers.map(({ dependsOnReqId: follows }) => follows)).toEqual([
+  expect(followers.map(({ dependsOnReqId }) => dependsOnReqId)).toEqual([
     leader!.reqId,
     leader!.reqId,
   ]);
   await markRefusalsSeen([leader!, ...followers]);
 
   // What the user adds later joins them without a word.
-  await makeCall(onNewOrder('later', { tells: addition('labor') }));
+  await makeCall(onNewOrder('later', { touches: addition('labor') }));
   expect(await hasCalls()).toBe(false);
   expect(await getRefusedCalls()).toHaveLength(4);
   expect(await getUnseenRefusals()).toEqual([]);
   // An end joins them, too: it misses nothing, but the order isn't over.
-  const over = onNewOrder('over', { tells: CLOSE, countsOn: ['photo', 'labor'] });
+  const over = onNewOrder('over', { touches: CLOSE, dependsOn: ['photo', 'labor'] });
   expect(await getRefusedDependencies([over])).toEqual([]);
   await makeCall(over);
   expect(await hasCalls()).toBe(false);
@@ -362,7 +362,7 @@ test('a refused part of a record takes along what was done with that part, and n
   toWrite = (comment) => (comment === 'added' ? NO : YES);
   const person = { extMappingJSON: JSON.stringify([{ externalMapping: 'VANTRO2' }]) };
   const change = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
-    write({ fsbmt: 'updatePersons', ...parameters }, { about: 'inc_1', ...options });
+    write({ fsbmt: 'updatePersons', ...parameters }, { recordKey: 'inc_1', ...options });
   await makeCall([
     change({ comment: 'added', ...person }, { adds: 'VANTRO2' }),
     change({ comment: 'changed', ...person }),
@@ -391,9 +391,12 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
   async (_, old, fresh, is) => {
     toWrite = (comment) => (comment === 'old' ? NO : YES);
     await makeCall([
-      write({ comment: 'old' }, { about: 'wo_VANTRO1', tells: old }),
-      write({ comment: 'old' }, { about: 'wo_2', tells: old }),
-      write({ comment: 'new' }, { about: 'wo_1', wasAbout: 'wo_VANTRO1', tells: fresh }),
+      write({ comment: 'old' }, { recordKey: 'wo_VANTRO1', touches: old }),
+      write({ comment: 'old' }, { recordKey: 'wo_2', touches: old }),
+      write(
+        { comment: 'new' },
+        { recordKey: 'wo_1', previousRecordKey: 'wo_VANTRO1', touches: fresh },
+      ),
     ]);
     for (let each = 0; each < 2; each += 1) await tryFor(30);
     const refused = await getRefusedCalls();
@@ -405,13 +408,16 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
 );
 
 const end = (comment: string) =>
-  write({ comment }, { about: 'wo_1', tells: CLOSE, countsOn: ['answer', 'photo'] });
+  write({ comment }, { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['answer', 'photo'] });
 
 test('an end is set aside with what it was checked for, and is sent again with it', async () => {
   toWrite = (comment) => (comment === 'bad answer' ? NO : YES);
-  const answer = write({ comment: 'bad answer' }, { about: 'wo_1', tells: 'answer 1' });
-  await makeCall([answer, write({ comment: 'bad answer' }, { about: 'wo_2', tells: 'answer 1' })]);
-  await makeCall([write({ comment: 'good' }, { about: 'wo_1' }), end('end')]);
+  const answer = write({ comment: 'bad answer' }, { recordKey: 'wo_1', touches: 'answer 1' });
+  await makeCall([
+    answer,
+    write({ comment: 'bad answer' }, { recordKey: 'wo_2', touches: 'answer 1' }),
+  ]);
+  await makeCall([write({ comment: 'good' }, { recordKey: 'wo_1' }), end('end')]);
   for (let each = 0; each < 2; each += 1) await tryFor(30);
   expect(received).not.toContain('end');
   expect(received.at(-1)).toBe('good');
@@ -435,8 +441,8 @@ test('an end is set aside with what it was checked for, and is sent again with i
 
 test('an end that waits for several is sent again with the last, unless that was told anew', async () => {
   toWrite = (comment) => (comment.startsWith('bad') ? NO : YES);
-  const answer = (comment: string, tells: TouchedParts) =>
-    write({ comment }, { about: 'wo_1', tells });
+  const answer = (comment: string, touches: TouchedParts) =>
+    write({ comment }, { recordKey: 'wo_1', touches });
   await makeCall([
     answer('bad 1', 'answer 1'),
     answer('bad 2', 'answer 2'),
@@ -458,7 +464,8 @@ test('an end that waits for several is sent again with the last, unless that was
 
 test('an end waits for no save that was made anew since, should the server refuse the old one', async () => {
   toWrite = (comment) => (comment === 'wrong' ? NO : YES);
-  const answer = (comment: string) => write({ comment }, { about: 'wo_1', tells: 'answer 1' });
+  const answer = (comment: string) =>
+    write({ comment }, { recordKey: 'wo_1', touches: 'answer 1' });
   await makeCall([answer('wrong'), answer('right'), end('end')]);
   expect(await tryFor(30)).toBe(false);
   expect(received.slice(-2)).toEqual(['right', 'end']);
@@ -468,7 +475,7 @@ test('an end waits for no save that was made anew since, should the server refus
 test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));
-  const photo = write({}, { about: 'wo_1', tells: addition('photo') });
+  const photo = write({}, { recordKey: 'wo_1', touches: addition('photo') });
   await makeCall([photo, photo, end('end')]);
   const calls = await getCalls();
   expect(await Promise.all(calls.map(({ reqId }) => countDependents(reqId)))).toEqual([1, 1, 0]);
@@ -478,9 +485,9 @@ test('with any of those that an end waits for it is deleted, which the user is t
 
 test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-  const upload = { about: 'wo_1', tells: addition('photo'), enclosed: { photo } };
+  const upload = { recordKey: 'wo_1', touches: addition('photo'), enclosed: { photo } };
   toWrite = (comment) => (comment === 'photo' ? undefined : YES);
-  const hours = { about: 'wo_1', tells: addition('labor'), countsOn: [CLOSE] };
+  const hours = { recordKey: 'wo_1', touches: addition('labor'), dependsOn: [CLOSE] };
   await makeCall([write({ comment: 'photo' }, upload), end('end')]);
   await makeCall([write({ comment: 'hours' }, hours), write({ comment: 'other' })]);
   await tryFor(30);
@@ -494,10 +501,10 @@ test('an end goes past no photo that it was checked for, and holds up nothing el
 test.each([
   ['that enters with what it was checked for', 'wo_1'],
   ['of a record that got its number since', 'wo_VANTRO1'],
-])('an end %s waits for it, too', async (_, about) => {
+])('an end %s waits for it, too', async (_, recordKey) => {
   toWrite = (comment) => (comment === 'answer' ? NO : YES);
-  const numbered = { ...end('end'), wasAbout: 'wo_VANTRO1' };
-  await makeCall([write({ comment: 'answer' }, { about, tells: 'answer 1' }), numbered]);
+  const numbered = { ...end('end'), previousRecordKey: 'wo_VANTRO1' };
+  await makeCall([write({ comment: 'answer' }, { recordKey, touches: 'answer 1' }), numbered]);
   expect(await tryFor(30)).toBe(false);
   expect(new Set(received)).toEqual(new Set(['answer']));
   expect(await getRefusedCalls()).toHaveLength(2);
@@ -512,13 +519,13 @@ test.each<[string, TouchedParts, TouchedParts, boolean]>([
   ['an end that carried an answer', [CLOSE, 'answer 1'], [], false],
 ])('who ends a record misses what was refused: %s', async (_, old, fresh, isMissed) => {
   toWrite = () => NO;
-  await makeCall(write({ comment: 'old' }, { about: 'wo_1', tells: old }));
+  await makeCall(write({ comment: 'old' }, { recordKey: 'wo_1', touches: old }));
   await tryFor(30);
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));
   const missed = async (...writes: QueuedWrite[]) =>
     (await getRefusedDependencies(writes)).length > 0;
-  const now = write({}, { about: 'wo_1', tells: fresh });
+  const now = write({}, { recordKey: 'wo_1', touches: fresh });
   expect(await missed(now, end('end'))).toBe(isMissed);
   await makeCall(now);
   expect(await missed(end('end'))).toBe(isMissed);
@@ -526,7 +533,7 @@ test.each<[string, TouchedParts, TouchedParts, boolean]>([
 
 /** As the last release has kept a change, which said nothing of what it tells. */
 const older = (parameters: Parameters) => {
-  const { tells: _, ...kept } = write(parameters, { about: 'wo_1' });
+  const { touches: _, ...kept } = write(parameters, { recordKey: 'wo_1' });
   return kept as QueuedWrite;
 };
 
@@ -538,7 +545,7 @@ test.each<[string, Parameters, TouchedParts]>([
   toWrite = (comment) => (comment === 'old' ? NO : YES);
   const last = write(
     { comment: 'end' },
-    { about: 'wo_1', tells: CLOSE, countsOn: ['answer', 'steps', 'labor'] },
+    { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['answer', 'steps', 'labor'] },
   );
   setMode('emulatedOffline', true);
   await makeCall(older({ ...parameters, comment: 'old' }));
@@ -548,7 +555,7 @@ test.each<[string, Parameters, TouchedParts]>([
   expect(received).not.toContain('end');
   expect(await getRefusedDependencies([last])).toHaveLength(1);
 
-  await makeCall(write({ comment: 'new' }, { about: 'wo_1', tells: part }));
+  await makeCall(write({ comment: 'new' }, { recordKey: 'wo_1', touches: part }));
   expect(await hasCalls()).toBe(false);
   const [first] = await getRefusedCalls();
   expect(first!.isOutdated).toBe(part !== addition('labor'));

@@ -42,15 +42,15 @@ export interface Refused extends QueuedCall, Refusal {
 type Row = Tables['refused']['value'];
 
 /** Those that a full disk has no room to set aside; the queue passes them over. */
-const withoutRoom = new Map<number, Refusal>();
+const unmoved = new Map<number, Refusal>();
 /** Nor can it keep that the user has heard of others. */
-const told = new Set<number>();
+const seenInMemory = new Set<number>();
 
 /** Takes calls out of the queue and keeps them here, all together. */
-export async function moveToRefused(calls: readonly QueuedCall[], end: Refusal): Promise<void> {
-  const { reply = '', isTold = false, ...rest } = end;
+export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refusal): Promise<void> {
+  const { reply = '', isTold = false, ...rest } = refusal;
   const sealed = await exec('Vault', 'seal', [reply]);
-  const moving = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+  const moved = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const waiting = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
     for (const { number, write } of calls) {
@@ -58,7 +58,7 @@ export async function moveToRefused(calls: readonly QueuedCall[], end: Refusal):
       if (!row) continue;
       // Should it be sent once more, it gets as much patience as the first time.
       const { noes: _noes, troubles: _troubles, reads: _reads, isLate: _isLate, ...call } = row;
-      const owns = write?.creates && write.about;
+      const owns = write?.creates && write.recordKey;
       const { owner } = row;
       await refused.put(
         { ...rest, owner, call, reply: sealed, isTold, ...(owns && { owns }) },
@@ -67,26 +67,26 @@ export async function moveToRefused(calls: readonly QueuedCall[], end: Refusal):
       await waiting.delete(number);
     }
   });
-  const isMoved = await tryStore(moving);
+  const isMoved = await tryStore(moved);
   for (const { number } of calls) {
-    if (isMoved) comeBack(number);
+    if (isMoved) unskip(number);
     else {
-      withoutRoom.set(number, end);
+      unmoved.set(number, refusal);
       skipCall(number);
     }
   }
 }
 
-function comeBack(number: number): void {
-  withoutRoom.delete(number);
+function unskip(number: number): void {
+  unmoved.delete(number);
   unskipCall(number);
 }
 
 /** There may be room again. */
 export async function retryMoveToRefused(owner: string): Promise<void> {
-  if (withoutRoom.size === 0) return;
-  for (const call of await passedOver(owner)) {
-    await moveToRefused([call], withoutRoom.get(call.number)!);
+  if (unmoved.size === 0) return;
+  for (const call of await refusedInQueue(owner)) {
+    await moveToRefused([call], unmoved.get(call.number)!);
   }
 }
 
@@ -106,8 +106,8 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
     }
   });
   for (const number of numbers) {
-    comeBack(number);
-    told.delete(number);
+    unskip(number);
+    seenInMemory.delete(number);
   }
 }
 
@@ -117,7 +117,7 @@ export async function deleteCalls(numbers: readonly number[]): Promise<void> {
     const tables = [transaction.objectStore('calls'), transaction.objectStore('refused')];
     await Promise.all(numbers.flatMap((number) => tables.map((table) => table.delete(number))));
   });
-  for (const number of numbers) comeBack(number);
+  for (const number of numbers) unskip(number);
 }
 
 export async function allRefused(owner: string): Promise<Refused[]> {
@@ -126,7 +126,7 @@ export async function allRefused(owner: string): Promise<Refused[]> {
     return Promise.all([refused.getAllKeys(owner), refused.getAll(owner)]);
   });
   const kept = await Promise.all(rows.map((row, index) => unsealRefused(numbers[index]!, row)));
-  return [...kept, ...(await passedOver(owner))].toSorted((a, b) => a.number - b.number);
+  return [...kept, ...(await refusedInQueue(owner))].toSorted((a, b) => a.number - b.number);
 }
 
 /** The placeholders of the new records, and of what was added to others, that were refused. */
@@ -143,10 +143,10 @@ export async function refusedDependencies(
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
   const refused = await allRefused(owner);
-  const made = new Set(refused.flatMap(({ write }) => createdPlaceholder(write) ?? []));
+  const placeholders = new Set(refused.flatMap(({ write }) => createdPlaceholder(write) ?? []));
   if (
     refused.length === 0 ||
-    writes.some((end) => neededPlaceholders(end).some((one) => made.has(one)))
+    writes.some((closing) => neededPlaceholders(closing).some((one) => placeholders.has(one)))
   ) {
     return [];
   }
@@ -159,28 +159,30 @@ export async function refusedDependencies(
   return refused.filter(isMissed);
 }
 
-async function passedOver(owner: string): Promise<Refused[]> {
-  if (withoutRoom.size === 0) return [];
+async function refusedInQueue(owner: string): Promise<Refused[]> {
+  if (unmoved.size === 0) return [];
   const calls = await allCalls(owner);
   return calls.flatMap((call) => {
-    const end = withoutRoom.get(call.number);
+    const end = unmoved.get(call.number);
     return end ? { ...call, ...end, ...outdatedBy([], call) } : [];
   });
 }
 
 /** Those that the user has not heard of. */
 export async function unseenRefused(owner: string): Promise<Refused[]> {
-  return (await allRefused(owner)).filter(({ number, isTold }) => !isTold && !told.has(number));
+  return (await allRefused(owner)).filter(
+    ({ number, isTold }) => !isTold && !seenInMemory.has(number),
+  );
 }
 
 /** To be called once the user has heard of them: a client that ends before tells them at its next start. */
 export async function markRefusedSeen(numbers: readonly number[]): Promise<void> {
   for (const number of numbers) {
-    const end = withoutRoom.get(number);
-    if (end) withoutRoom.set(number, { ...end, isTold: true });
+    const end = unmoved.get(number);
+    if (end) unmoved.set(number, { ...end, isTold: true });
   }
   if (!(await change(numbers, () => ({ isTold: true }))))
-    for (const number of numbers) told.add(number);
+    for (const number of numbers) seenInMemory.add(number);
 }
 
 /**
@@ -191,14 +193,14 @@ export async function withRefusedBase(
   owner: string,
   { number, write }: QueuedCall,
 ): Promise<QueuedWrite | undefined> {
-  if (!write?.before || onlyAdds(write)) return write;
-  const before = (await allRefused(owner)).reduceRight((known, older) => {
-    const isBelow = older.number < number && !older.isOutdated && older.write?.before !== undefined;
+  if (!write?.base || onlyAdds(write)) return write;
+  const base = (await allRefused(owner)).reduceRight((merged, older) => {
+    const isBelow = older.number < number && !older.isOutdated && older.write?.base !== undefined;
     return isBelow && overwrittenParts(write, older.write!).length > 0
-      ? baseWithout(known, older.write!)
-      : known;
-  }, write.before);
-  return { ...write, before };
+      ? baseWithout(merged, older.write!)
+      : merged;
+  }, write.base);
+  return { ...write, base };
 }
 
 /** The server has taken this one: what it tells anew of those that were refused before would be taken back. */

@@ -14,12 +14,12 @@ export function quote(words: string): string {
 export function subjectOf({
   parameters,
   creates,
-  called,
-}: Pick<QueuedWrite, 'parameters' | 'creates' | 'called'>): string {
+  displayName,
+}: Pick<QueuedWrite, 'parameters' | 'creates' | 'displayName'>): string {
   const { fsbmt, subTT, sr, extMappingJSON } = parameters;
   const kind = nameOfRecord(fsbmt) ?? nameOfRecord(subTT);
   if (!kind) return '';
-  if (called) return `${kind} ${quote(called)}`;
+  if (displayName) return `${kind} ${quote(displayName)}`;
   // What it names besides is the record that it came of.
   if (creates) return kind;
   if (sr) return `${kind} ${String(sr)}`;

@@ -19,7 +19,7 @@ test('the support gets the queue and the errors, without passwords', async () =>
   const signed = { signature: 'a secret picture' };
   await makeCall([
     write('secret\\'),
-    changeReq({}, { enclosed: signed, entered: [['NAME', 'secret']] }),
+    changeReq({}, { enclosed: signed, formValues: [['NAME', 'secret']] }),
   ]);
   await generateErrorLogAndSendbyEmail();
 

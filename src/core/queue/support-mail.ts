@@ -36,6 +36,6 @@ async function queueLog(): Promise<string> {
 
 /** Without pictures and signatures, and without what the user has entered: the parameters tell it. */
 export function explain(call: QueuedWrite | undefined): Partial<QueuedWrite> | undefined {
-  const { enclosed: _, entered: __, ...told } = call ?? {};
+  const { enclosed: _, formValues: __, ...told } = call ?? {};
   return call && told;
 }

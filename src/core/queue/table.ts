@@ -10,7 +10,7 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
-import { decodeWrite } from './older.ts';
+import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
 import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
 import { BUCKETS, photoOf, type Bucket, type QueuedWrite } from './write.ts';
@@ -27,23 +27,23 @@ export interface QueuedCall {
   readonly isLate: boolean;
 }
 
-const passedOver = new Set<number>();
-const isInLine = (number: number) => !passedOver.has(number);
+const skippedNumbers = new Set<number>();
+const isNotSkipped = (number: number) => !skippedNumbers.has(number);
 /** Of so many calls, one at least is in line. */
-const enough = () => passedOver.size + 1;
+const enough = () => skippedNumbers.size + 1;
 
 export function skipCall(number: number): void {
-  passedOver.add(number);
+  skippedNumbers.add(number);
 }
 
 export function unskipCall(number: number): void {
-  passedOver.delete(number);
-  lateForNow.delete(number);
+  skippedNumbers.delete(number);
+  lateInMemory.delete(number);
 }
 
 /** What a full disk could not take is known to this run only. */
-const lateForNow = new Set<number>();
-const isLate = (number: number, call: Call) => call.isLate ?? lateForNow.has(number);
+const lateInMemory = new Set<number>();
+const isLate = (number: number, call: Call) => call.isLate ?? lateInMemory.has(number);
 
 /** Has a photo go last from now on, after a restart, too. */
 export async function putLast(number: number): Promise<void> {
@@ -57,7 +57,7 @@ export async function putLast(number: number): Promise<void> {
     },
     'relaxed',
   );
-  if (!(await tryStore(marking))) lateForNow.add(number);
+  if (!(await tryStore(marking))) lateInMemory.add(number);
 }
 
 /** Keeps the writes and what they change on the device together or not at all. */
@@ -66,7 +66,7 @@ export async function enqueue(
   writes: readonly QueuedWrite[],
   steps: StoreOps,
 ): Promise<void> {
-  const waiting = writes.some((write) => write.countsOn) ? await queuedCalls(user.owner) : [];
+  const waiting = writes.some((write) => write.dependsOn) ? await queuedCalls(user.owner) : [];
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       owner: user.owner,
@@ -74,9 +74,9 @@ export async function enqueue(
       bucket: write.module_name,
       photo: photoOf(write) ? 1 : 0,
       // A photo may take long: it doesn't mark its record as unsent, but itself.
-      ...(!photoOf(write) && marked(write)),
+      ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
-      call: await exec('Vault', 'seal', [JSON.stringify(write)]),
+      call: await exec('Vault', 'seal', [JSON.stringify(encodeWrite(write))]),
     })),
   );
   const changed = await transact(
@@ -88,14 +88,14 @@ export async function enqueue(
       const kept: Hanging[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
-        const others = countedOn(write, [...waiting, ...kept]);
-        const after = others.map(({ number }) => number);
+        const others = dependenciesOf(write, [...waiting, ...kept]);
+        const dependencies = others.map(({ number }) => number);
         const number = await calls.add({
           ...row,
-          ...(after.length > 0 && { after }),
+          ...(dependencies.length > 0 && { after: dependencies }),
           ...(!row.photo && others.some((one) => photoOf(one.write)) && { photo: 2 }),
         });
-        kept.push({ number, write, dependencies: after });
+        kept.push({ number, write, dependencies });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
       const keys = await applyOps(transaction, steps);
@@ -107,9 +107,9 @@ export async function enqueue(
 }
 
 /** Whatever names a new record is marked, too. */
-function marked({ about, namedIn }: QueuedWrite): Pick<Call, 'about'> {
-  if (!about) return {};
-  return { about: namedIn ? [about, ...namedIn] : about };
+function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'about'> {
+  if (!recordKey) return {};
+  return { about: referencedBy ? [recordKey, ...referencedBy] : recordKey };
 }
 
 type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies'>;
@@ -118,14 +118,14 @@ type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies'>;
  * What it has to wait for, of all that was kept before it, and what that waits for itself. What was told anew
  * since is not missed should it be refused.
  */
-function countedOn(write: QueuedWrite, before: readonly Hanging[]): readonly Hanging[] {
-  const counted = before.filter((one) => dependsOn(write, one.write));
-  const awaited = counted.filter((one, place) => {
+function dependenciesOf(write: QueuedWrite, earlier: readonly Hanging[]): readonly Hanging[] {
+  const counted = earlier.filter((one) => dependsOn(write, one.write));
+  const needed = counted.filter((one, place) => {
     const newer = counted.slice(place + 1).flatMap((later) => later.write ?? []);
     return dependsOn(write, withoutOverwritten(one.write!, newer));
   });
-  const numbers = new Set(awaited.flatMap(({ number, dependencies: after }) => [number, ...after]));
-  return before.filter(({ number }) => numbers.has(number));
+  const numbers = new Set(needed.flatMap(({ number, dependencies }) => [number, ...dependencies]));
+  return earlier.filter(({ number }) => numbers.has(number));
 }
 
 /** In calls, more than are ever made while one read lasts. */
@@ -156,10 +156,10 @@ export interface QueueView {
 }
 
 /** The one whose turn it is. */
-export async function nextCall(line: QueueView): Promise<QueuedCall | undefined> {
+export async function nextCall(view: QueueView): Promise<QueuedCall | undefined> {
   return unsealFound(
-    line,
-    await transact(['calls'], 'readonly', (transaction) => find(transaction, line)),
+    view,
+    await transact(['calls'], 'readonly', (transaction) => find(transaction, view)),
   );
 }
 
@@ -169,7 +169,7 @@ export const inSendOrder = (calls: readonly QueuedCall[]) =>
 
 export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   const calls = await allCalls(owner);
-  return calls.filter(({ number }) => isInLine(number));
+  return calls.filter(({ number }) => isNotSkipped(number));
 }
 
 /** Those that are passed over included. */
@@ -193,8 +193,8 @@ interface Removed {
 }
 
 /** Removes a call. Nothing is written, so that it works on a full disk. */
-export async function dequeue(line: QueueView, number: number): Promise<Removed> {
-  const { owner } = line;
+export async function dequeue(view: QueueView, number: number): Promise<Removed> {
+  const { owner } = view;
   unskipCall(number);
   const [removed, , next, owed, refused] = await transact(
     ['calls', 'refused'],
@@ -205,7 +205,7 @@ export async function dequeue(line: QueueView, number: number): Promise<Removed>
       return Promise.all([
         calls.getKey(number),
         calls.delete(number),
-        find(transaction, line),
+        find(transaction, view),
         calls.index('photo').getAllKeys([owner, 0], enough()),
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
@@ -215,8 +215,8 @@ export async function dequeue(line: QueueView, number: number): Promise<Removed>
   );
   return {
     removed: removed !== undefined,
-    next: await unsealFound(line, next),
-    isOwing: owed.some(isInLine),
+    next: await unsealFound(view, next),
+    isOwing: owed.some(isNotSkipped),
     hasRefused: refused !== undefined,
   };
 }
@@ -226,7 +226,7 @@ type Found = readonly [number: number, call: Call] | undefined;
 /** An end that waits for a photo, and the log-out, stay behind it; nothing else does. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  { owner, skipped: past, photosLast: isHasty }: QueueView,
+  { owner, skipped, photosLast }: QueueView,
 ): Promise<Found> {
   const ahead = new Set<number>();
   let photo: Found;
@@ -234,11 +234,11 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
   for (; cursor; cursor = await cursor.continue()) {
     const { primaryKey: number, value: call } = cursor;
-    if (!isInLine(number)) continue;
+    if (!isNotSkipped(number)) continue;
     const isLast = isLate(number, call);
-    if (past.has(number) || isLast || (isHasty && call.photo === 1)) {
+    if (skipped.has(number) || isLast || (photosLast && call.photo === 1)) {
       ahead.add(number);
-      if (past.has(number)) continue;
+      if (skipped.has(number)) continue;
       if (isLast) latePhoto ??= [number, call];
       else photo ??= [number, call];
     } else if (
@@ -253,15 +253,15 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
 async function unsealFound(line: QueueView, found: Found): Promise<QueuedCall | undefined> {
   const next = found && (await unseal(...found));
   // An older version's end doesn't say which photos it must not go past: those before it go first.
-  const isOlderEnd = closesRecord(next?.write) && !next?.write?.countsOn;
+  const isOlderEnd = closesRecord(next?.write) && !next?.write?.dependsOn;
   return isOlderEnd && line.photosLast ? nextCall({ ...line, photosLast: false }) : next;
 }
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
-  const { call, subject = '', after = [] } = row;
+  const { call, subject = '', after: dependencies = [] } = row;
   const text = await exec('Vault', 'unseal', [call]);
-  const write = text === undefined ? undefined : decodeWrite(text);
-  return { number, write, subject, dependencies: after, isLate: isLate(number, row) };
+  const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
+  return { number, write, subject, dependencies, isLate: isLate(number, row) };
 }
 
 export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<boolean> {
@@ -270,7 +270,7 @@ export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<
     const some = await (includePhotos
       ? calls.index('owner').getAllKeys(owner, enough())
       : calls.index('photo').getAllKeys([owner, 0], enough()));
-    return some.some(isInLine);
+    return some.some(isNotSkipped);
   });
 }
 

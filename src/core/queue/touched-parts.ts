@@ -5,13 +5,13 @@
 import type { Parameters } from '../requests/builders.ts';
 import type { QueuedWrite } from './write.ts';
 
-const ANOTHER = 'another ';
-export const addition = (kind: string) => ANOTHER + kind;
+const ADDITION = 'another ';
+export const addition = (kind: string) => ADDITION + kind;
 
 /** That a record is over: of all that an end tells, this counts. */
 export const CLOSE = 'end';
 
-export const touchedParts = ({ tells }: QueuedWrite): readonly string[] => [tells].flat();
+export const touchedParts = ({ touches }: QueuedWrite): readonly string[] => [touches].flat();
 
 export const closesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && touchedParts(write).includes(CLOSE);
@@ -23,10 +23,10 @@ export const ASSIGNMENT = 'assignment';
 export const movesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && (closesRecord(write) || touchedParts(write).includes(ASSIGNMENT));
 
-const isAnother = (part: string) => part.startsWith(ANOTHER);
+const isAddition = (part: string) => part.startsWith(ADDITION);
 
 /** `answer` for `answer q_12`, `comment` for another comment. */
-const kindOf = (part: string) => part.replace(ANOTHER, '').split(' ', 1)[0]!;
+const kindOf = (part: string) => part.replace(ADDITION, '').split(' ', 1)[0]!;
 
 /** Whether it tells such parts: `person`. */
 export const touchesKind = (kind: string, write: QueuedWrite) =>
@@ -35,20 +35,20 @@ export const touchesKind = (kind: string, write: QueuedWrite) =>
 /** Whether it takes nothing back, however late it arrives. */
 export function onlyAdds(write: QueuedWrite | undefined): boolean {
   const parts = write ? touchedParts(write) : [];
-  return parts.length > 0 && parts.every(isAnother);
+  return parts.length > 0 && parts.every(isAddition);
 }
 
 /** A record goes by its number once it has one; what was done with it before is about the same. */
 export function isSameRecord(one: QueuedWrite, other: QueuedWrite): boolean {
-  const names = [one.about, one.wasAbout].filter((name) => name !== undefined);
-  return names.some((name) => name === other.about || name === other.wasAbout);
+  const names = [one.recordKey, one.previousRecordKey].filter((name) => name !== undefined);
+  return names.some((name) => name === other.recordKey || name === other.previousRecordKey);
 }
 
 /** What the newer one tells anew of the older one. */
 export function overwrittenParts(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
   if (!isSameRecord(newer, older)) return [];
   const parts = new Set(touchedParts(newer));
-  return touchedParts(older).filter((part) => !isAnother(part) && parts.has(part));
+  return touchedParts(older).filter((part) => !isAddition(part) && parts.has(part));
 }
 
 /** The same change without what is `known` of it, or told anew by these newer ones. */
@@ -58,25 +58,28 @@ export function withoutOverwritten(
   known: readonly string[] = [],
 ): QueuedWrite {
   const parts = new Set([...known, ...newer.flatMap((write) => overwrittenParts(write, older))]);
-  return { ...older, tells: touchedParts(older).filter((part) => !parts.has(part)) };
+  return { ...older, touches: touchedParts(older).filter((part) => !parts.has(part)) };
 }
 
-/** What would be `known` of a record had this change never been made. */
-export function baseWithout(known: Parameters, change: QueuedWrite): Parameters {
-  const { parameters, before = {} } = change;
-  const isOfIt = (name: string) => String(known[name]) === String(parameters[name]);
-  const all = Object.keys({ ...known, ...before }).map(
-    (name) => [name, (isOfIt(name) ? before : known)[name]] as const,
+/** The `base` of a later change, had this one never been made. */
+export function baseWithout(base: Parameters, change: QueuedWrite): Parameters {
+  const { parameters, base: older = {} } = change;
+  const isFromChange = (name: string) => String(base[name]) === String(parameters[name]);
+  const all = Object.keys({ ...base, ...older }).map(
+    (name) => [name, (isFromChange(name) ? older : base)[name]] as const,
   );
   return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
 }
 
-/** Whether one must not arrive without the other: an end was checked for what that brings, or it follows an end. */
-export function dependsOn(one: QueuedWrite, other: QueuedWrite | undefined): boolean {
-  const { countsOn: counted } = one;
-  if (!counted || !other) return false;
-  if (!isSameRecord(one, other) && !counted.includes(other.about ?? '')) return false;
-  // What an end brings besides was saved before it.
+/**
+ * Whether a call must not arrive without the other one: it closes the record that the other one completes, or it
+ * follows the closing.
+ */
+export function dependsOn(call: QueuedWrite, other: QueuedWrite | undefined): boolean {
+  const { dependsOn: needed } = call;
+  if (!needed || !other) return false;
+  if (!isSameRecord(call, other) && !needed.includes(other.recordKey ?? '')) return false;
+  // What is saved along with a closing was saved before it.
   const kinds = closesRecord(other) ? [CLOSE] : touchedParts(other).map(kindOf);
-  return kinds.some((kind) => counted.includes(kind));
+  return kinds.some((kind) => needed.includes(kind));
 }

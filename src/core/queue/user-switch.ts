@@ -20,8 +20,8 @@ export async function openQueue(user: User): Promise<void> {
   await tryStore(takeOver(user.login));
   await transact(['calls'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
-    const logOuts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
-    for (const number of logOuts) await calls.delete(number);
+    const logouts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
+    for (const number of logouts) await calls.delete(number);
   });
   await forgetOldChanges();
 }

@@ -6,7 +6,7 @@ vi.mock('../session/session.ts', () => ({
 }));
 
 const BASE = 'https://server.example/zadader/servlet/';
-const OPTIONS = { module_name: 'workorders', tells: 'details' } as const;
+const OPTIONS = { module_name: 'workorders', touches: 'details' } as const;
 
 test('a write carries its parameters in their order, then what the queue says of it', () => {
   const parameters = { fsbmt: 'submitComment', comment: 'a+b', sr: 7, tz: 1000 } as const;

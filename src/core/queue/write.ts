@@ -49,34 +49,34 @@ export type FormValues = readonly (readonly [label: string, value: string])[];
 
 interface Options {
   readonly module_name: Bucket;
-  readonly tells: TouchedParts;
+  readonly touches: TouchedParts;
   /**
    * Of an end: the kinds of what it was checked for, such as `answer` or `photo`; of what follows an end, that.
    * It goes out once all that waits of them has arrived, and not without it. Where other records end with it,
    * such as the days of a week, it names where they are stored, too.
    */
-  readonly countsOn?: readonly string[];
+  readonly dependsOn?: readonly string[];
   /** So that it can be read and entered again, should the server refuse it. */
-  readonly entered?: FormValues;
+  readonly formValues?: FormValues;
   /** Where the record is stored that it changes. */
-  readonly about?: string;
+  readonly recordKey?: string;
   /** Where that was stored before the server gave it a number. */
-  readonly wasAbout?: string;
+  readonly previousRecordKey?: string;
   /** The placeholder of the record that it creates. */
   readonly creates?: string;
   /** The keys of what names that record from elsewhere, such as the inspection that it came of. */
-  readonly namedIn?: readonly string[];
+  readonly referencedBy?: readonly string[];
   /** The placeholder of what it adds to a record, such as a person. */
   readonly adds?: string;
   readonly enclosed?: Enclosure;
   /** What the user calls the record, where its number tells them nothing; '' or absent where it does. */
-  readonly called?: string;
+  readonly displayName?: string;
   /** Of a call that tells more than the user has changed: what it would have told before that. */
-  readonly before?: Parameters;
+  readonly base?: Parameters;
   /** What it would tell of the record from then on. */
-  readonly after?: Parameters;
+  readonly target?: Parameters;
   /** Of one that the server has taken: what it told then, for the case that another phone has put back what was there `before`. */
-  readonly again?: Parameters;
+  readonly reapply?: Parameters;
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name'> {
@@ -110,7 +110,7 @@ export function getLogoutReq(): QueuedWrite {
   return write(
     'OBMB',
     { logout: 'T', tz: Date.now() },
-    { module_name: 'logout', tells: [] },
+    { module_name: 'logout', touches: [] },
     false,
   );
 }
@@ -118,13 +118,13 @@ export function getLogoutReq(): QueuedWrite {
 function write(
   servlet: QueuedWrite['servlet'],
   parameters: Parameters,
-  { entered = [], ...options }: Omit<QueuedWrite, 'servlet' | 'parameters'>,
+  { formValues = [], ...options }: Omit<QueuedWrite, 'servlet' | 'parameters'>,
   useDoubleNames: boolean,
 ): QueuedWrite {
-  const filledIn = entered.filter(([, value]) => value !== '');
+  const filledIn = formValues.filter(([, value]) => value !== '');
   return {
     ...options,
-    ...(filledIn.length > 0 && { entered: filledIn }),
+    ...(filledIn.length > 0 && { formValues: filledIn }),
     servlet,
     parameters: { ...parameters, qorBT: parameters['qorBT'] || 'OB', json: 'T' },
     ...(useDoubleNames && { useDoubleNames }),
@@ -144,9 +144,9 @@ export const createdPlaceholder = (write: QueuedWrite | undefined) => write?.cre
 
 /** Whether it changes the record that is stored there, or makes another one from it. */
 export const affectsRecord = (
-  { about, namedIn = [] }: Pick<QueuedWrite, 'about' | 'namedIn'>,
+  { recordKey, referencedBy = [] }: Pick<QueuedWrite, 'recordKey' | 'referencedBy'>,
   key: string,
-): boolean => about === key || namedIn.includes(key);
+): boolean => recordKey === key || referencedBy.includes(key);
 
 /** The address of the photo that it brings along. */
 export function photoOf(write: QueuedWrite | undefined): string | undefined {

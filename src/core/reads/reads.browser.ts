@@ -33,8 +33,11 @@ async function send(): Promise<void> {
 async function endWithPhoto(): Promise<void> {
   online = false;
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-  const upload = changeReq({}, { about: 'wo', tells: addition('photo'), enclosed: { photo } });
-  const end = changeReq({}, { about: 'wo', tells: CLOSE, countsOn: ['photo'] });
+  const upload = changeReq(
+    {},
+    { recordKey: 'wo', touches: addition('photo'), enclosed: { photo } },
+  );
+  const end = changeReq({}, { recordKey: 'wo', touches: CLOSE, dependsOn: ['photo'] });
   await makeCall([upload, end], [['order', 'mine']]);
   expect(await hasCalls()).toBe(false);
 }

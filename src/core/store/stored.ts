@@ -9,15 +9,22 @@ export class Stored<T> {
   readonly #key: () => string;
   readonly #decode: (json: unknown) => T | undefined;
   readonly #empty: T;
+  readonly #encode: (value: T) => unknown;
   /** Shared by all readers until someone changes the key. */
   #reading: { key: string; value: Promise<T> } | undefined;
   /** The value last decoded or encoded: the same text isn't decoded again. */
   #known: { text: string; value: T } | undefined;
 
-  constructor(key: string | (() => string), decode: (json: unknown) => T | undefined, empty: T) {
+  constructor(
+    key: string | (() => string),
+    decode: (json: unknown) => T | undefined,
+    empty: T,
+    encode: (value: T) => unknown = (value) => value,
+  ) {
     this.#key = typeof key === 'string' ? () => key : key;
     this.#decode = decode;
     this.#empty = empty;
+    this.#encode = encode;
     onChanged((keys) => {
       if (this.#reading && keys.includes(this.#reading.key)) this.#reading = undefined;
     });
@@ -77,7 +84,7 @@ export class Stored<T> {
   }
 
   #toText(value: T): string | undefined {
-    const text = JSON.stringify(value) as string | undefined;
+    const text = JSON.stringify(this.#encode(value)) as string | undefined;
     if (text !== undefined) this.#known = { text, value };
     return text;
   }

@@ -29,7 +29,7 @@ const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
 const write = (parameters: ChangeParameters, code: string, place: FormValues = []) =>
   getPropsReq(
     { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
-    { module_name: 'pms', tells: `code ${code}`, entered: [[STRINGS.CODE, code], ...place] },
+    { module_name: 'pms', touches: `code ${code}`, formValues: [[STRINGS.CODE, code], ...place] },
   );
 
 /** The codes that a location has now, as a rule one. */
@@ -43,7 +43,7 @@ export async function tieCode(
   code: string,
   buildingId: string,
   place: Location,
-  entered: FormValues,
+  formValues: FormValues,
 ): Promise<void> {
   const { fsbmt, id } = LEVELS[levelOf(place)];
   const [fName = '', lName = ''] = getPMO().username.split(' ');
@@ -62,7 +62,7 @@ export async function tieCode(
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
   ];
-  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code, entered), steps);
+  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code, formValues), steps);
 }
 
 export async function untieCode(entry: LocationCode): Promise<void> {

@@ -19,7 +19,7 @@ import './record.css';
 const files = filesSection<Equipment, Known>({
   suffix: 'EQ',
   mayAdd: () => true,
-  toWrite({ parameters, tells, entered, enclosed }) {
+  toWrite({ parameters, touches, formValues, enclosed }) {
     // The server wants no position here.
     const known = Object.entries(parameters).filter(([name]) => !/^l(at|ong)itude$/.test(name));
     return {
@@ -29,8 +29,8 @@ const files = filesSection<Equipment, Known>({
         dotyp: 'SITE_EQUIPMENT',
         extMappings: 1,
       },
-      tells,
-      ...(entered && { entered }),
+      touches,
+      ...(formValues && { formValues }),
       ...(enclosed && { enclosed }),
     };
   },

@@ -91,9 +91,9 @@ export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Pro
   await makeCall(
     getPropsReq(parameters, {
       module_name: 'pms',
-      about: key,
-      tells: addition('task'),
-      entered: [[STRINGS.TASK_NAME, task.taskName]],
+      recordKey: key,
+      touches: addition('task'),
+      formValues: [[STRINGS.TASK_NAME, task.taskName]],
     }),
     [mark],
   );

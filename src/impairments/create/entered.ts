@@ -128,7 +128,7 @@ export function impairmentOf(
           impDesc: description,
           ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
         },
-        tells: addition('record'),
+        touches: addition('record'),
         pending: `Impairment "${type!.name}" created .`,
       },
       ...(task ? [linkTask(task)] : []),

@@ -11,7 +11,7 @@ type Write = records.Write<Impairment>;
 
 export const restore: Write = {
   parameters: { fsbmt: 'resolveImpairment', comment: '' },
-  tells: 'state',
+  touches: 'state',
   change: (impairment, at) => ({
     ...impairment,
     isRestored: true,
@@ -29,7 +29,7 @@ export const extend = (minutes: number, restored: number): Write => ({
     ...inHours(minutes, 'impDurationHours', 'impDurationMins'),
     comment: 'Impairment extended from mobile.',
   },
-  tells: 'expected end',
+  touches: 'expected end',
   change: (impairment) => ({
     ...impairment,
     status: 'Extended',
@@ -41,7 +41,7 @@ export const extend = (minutes: number, restored: number): Write => ({
 
 export const addComment = (comment: string): Write => ({
   parameters: { fsbmt: 'submitAddImpairmentComment', comment },
-  tells: addition('comment'),
+  touches: addition('comment'),
   change: (impairment, at) => ({
     ...impairment,
     comments: [pendingEntry(comment, at), ...impairment.comments],
@@ -51,15 +51,15 @@ export const addComment = (comment: string): Write => ({
 
 export const linkTask = ({ id, name }: PickedTask): Write => ({
   parameters: { fsbmt: 'saveLinkedTask', linkedTaskNum: id },
-  tells: 'task',
-  entered: [['Linked Task', `#${id} ${name}`]],
+  touches: 'task',
+  formValues: [['Linked Task', `#${id} ${name}`]],
   change: (impairment) => ({ ...impairment, linkedTaskId: id, linkedTaskName: name }),
   pending: `Added Linked Task #${id}`,
 });
 
 export const delinkTask = ({ linkedTaskId }: Impairment): Write => ({
   parameters: { fsbmt: 'removeLinkedTask' },
-  tells: 'task',
+  touches: 'task',
   change: (impairment) => ({ ...impairment, linkedTaskId: '', linkedTaskName: '' }),
   pending: `Removed Linked Task #${linkedTaskId}`,
 });

@@ -122,7 +122,7 @@ export async function newIncidentOf(
       photo_pending: entered.photos.length > 0 ? '1' : '',
       ...asked?.parameters,
     },
-    tells: addition('record'),
+    touches: addition('record'),
   };
   return { record, writes: [creation, ...photos.writes], alongside: () => photos.alongside };
 }

@@ -33,7 +33,7 @@ export function saveDetails(incident: Incident, details: Details): Write {
       ...handlingParameters(changed),
       ...answerParameters(incident.questions, answers),
     },
-    tells: ['details', ...(narrative ? [addition('narrative')] : [])],
+    touches: ['details', ...(narrative ? [addition('narrative')] : [])],
     change: (stored) => ({
       ...stored,
       ...changed,
@@ -50,7 +50,7 @@ export const saveEmergencyServices = (services: Entry): Write => ({
     history: 'true',
     ...serviceParameters(services),
   },
-  tells: 'services',
+  touches: 'services',
   change: (incident) => ({
     ...incident,
     emergencyServices: { ...incident.emergencyServices, ...services },
@@ -64,7 +64,7 @@ export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write 
   const told = entryParameters(kind, entry);
   return {
     parameters: { ...kind.save, ...told, ...(isNew && { extMappings: 1 }) },
-    tells: partOf(kind, entry),
+    touches: partOf(kind, entry),
     references: [referenceTo(kind, entry)],
     ...(isNew && { adds: entry[idName]! }),
     change: changeEntries(kind, (entries) =>
@@ -80,8 +80,8 @@ export function removeEntry(kind: EntryKind, entry: Entry): Write {
   const { fsbmt, idName: name, pending } = kind.remove;
   return {
     parameters: { fsbmt, history: true },
-    tells: partOf(kind, entry),
-    entered: [[kind.fields()[0]!.label, kind.nameOf(entry)]],
+    touches: partOf(kind, entry),
+    formValues: [[kind.fields()[0]!.label, kind.nameOf(entry)]],
     references: [{ ...referenceTo(kind, entry), name }],
     change: changeEntries(kind, (entries) => entries.filter((one) => !isSame(kind, one, entry))),
     pending,

@@ -38,11 +38,11 @@ export function saveAnswers(
   return {
     write: {
       parameters: { ...answerParameters(questions, answers), fsbmt: 'submitAnswers' },
-      tells: questions
+      touches: questions
         .map(nameOf)
         .filter((name) => answers[name])
         .map((name) => `answer ${name}`),
-      entered: answered.flatMap(({ section }) =>
+      formValues: answered.flatMap(({ section }) =>
         sayAnswers(
           section.asked.map(({ shown }) => shown),
           answers,
@@ -67,13 +67,13 @@ export function saveAnswers(
 
 /** Whatever has been answered, the inspection is over then. */
 export function complete({ write, alongside }: Saved): Saved {
-  const { parameters, tells, change } = write;
+  const { parameters, touches, change } = write;
   return {
     alongside,
     write: {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
-      tells: [CLOSE, tells].flat(),
-      countsOn: ['answer', 'photo', 'labor'],
+      touches: [CLOSE, touches].flat(),
+      dependsOn: ['answer', 'photo', 'labor'],
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,
     },

@@ -57,7 +57,7 @@ export function newInspectionOf(
         tenantId: tenant?.id ?? '',
         ids_only: 1,
       },
-      tells: addition('record'),
+      touches: addition('record'),
       enclosed: { template: JSON.stringify(copy) },
     },
     alongside: () => (isHere ? [addMyTasksItem(toTask(inspection))] : []),

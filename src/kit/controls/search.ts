@@ -91,11 +91,11 @@ export async function search<Row>({
 
   draw('');
   dialog.showModal();
-  const over = new AbortController();
+  const controller = new AbortController();
   // A notification may lead the user elsewhere.
-  onTransition(() => dialog.close(), over.signal);
+  onTransition(() => dialog.close(), controller.signal);
   await new Promise((resolve) => dialog.addEventListener('close', resolve, { once: true }));
-  over.abort();
+  controller.abort();
   dialog.remove();
   return found;
 }

@@ -70,7 +70,7 @@ export function newTaskOf(
         si_id: scheduledIssueId,
         srrobjtype: 'Q',
       },
-      tells: addition('record'),
+      touches: addition('record'),
       references: [
         serviceRequest(opener.serviceRequestId),
         { name: 'srrobjid', objectType: 'ANSWER', id: answerId },

@@ -18,7 +18,7 @@ type Write = records.Write<PMTask>;
 /** A comment on a PM task is always for everybody. */
 export const addComment = (comment: string, { status }: PMTask): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
-  tells: addition('comment'),
+  touches: addition('comment'),
   pending: `Comment "${comment}" pending`,
 });
 
@@ -26,8 +26,8 @@ export function saveSteps(shown: PMTask, ticks: Ticks): Write {
   const change = (task: PMTask) => ({ ...task, steps: ticked(task.steps, ticks) });
   return {
     parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
-    tells: 'steps',
-    entered: change(shown).steps.map(({ text, isStepDone, isStepNA }) => [
+    touches: 'steps',
+    formValues: change(shown).steps.map(({ text, isStepDone, isStepNA }) => [
       text,
       isStepDone ? 'Done' : isStepNA ? 'N/A' : '',
     ]),
@@ -43,8 +43,8 @@ export function saveReadings(shown: PMTask, entries: Entries): Write {
   });
   return {
     parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
-    tells: 'readings',
-    entered: change(shown).meterReadings.flatMap(({ text, value, units, locationValue }) => [
+    touches: 'readings',
+    formValues: change(shown).meterReadings.flatMap(({ text, value, units, locationValue }) => [
       [text, value && `${value} ${units}`.trim()],
       [`${text}, location`, locationValue],
     ]),
@@ -57,7 +57,7 @@ export const reassign = (assignment: Assignment): Write => {
   const { assignee } = assignment;
   return {
     parameters: assignmentParameters(assignment),
-    tells: ASSIGNMENT,
+    touches: ASSIGNMENT,
     change: (task) => ({ ...task, assignedToId: assignee.id, assignedTo: assignee.name }),
     pending: STRINGS.TASK_REASSIGNED + assignee.name + STRINGS.PENDING,
   };
@@ -72,14 +72,14 @@ export function endOf(building: Building | undefined) {
 
 export function endWork(
   building: Building | undefined,
-  { text: workSummary, entered: summed }: Pick<WorkSummary, 'text' | 'entered'>,
+  { text: workSummary, formValues: summed }: Pick<WorkSummary, 'text' | 'formValues'>,
 ): Write {
   const { fsbmt, status } = endOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
-    tells: CLOSE,
-    entered: summed,
-    countsOn: ['photo', 'steps', 'readings', 'labor'],
+    touches: CLOSE,
+    formValues: summed,
+    dependsOn: ['photo', 'steps', 'readings', 'labor'],
     change: (task) => ({ ...task, status, workSummary }),
   };
 }

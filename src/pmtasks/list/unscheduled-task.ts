@@ -28,7 +28,7 @@ export async function offerUnscheduled(
 ): Promise<void> {
   const typed = await draft(`unscheduled_${id}`, NOTHING, signal);
   const startsOpen = typed.isUnsaved;
-  const about = `unscheduled_${id}`;
+  const recordKey = `unscheduled_${id}`;
   const unsent = new Unsent();
   const { assignees = [] } = (await getBuilding(buildingId)) ?? {};
   const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
@@ -54,9 +54,9 @@ export async function offerUnscheduled(
     };
     const write = getPropsReq(parameters, {
       module_name: 'pms',
-      about,
-      tells: addition('task'),
-      entered: formInWords(content),
+      recordKey,
+      touches: addition('task'),
+      formValues: formInWords(content),
     });
     if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');
@@ -76,7 +76,7 @@ export async function offerUnscheduled(
 
   function draw(): void {
     render(
-      html`${refusedRows(unsent.refusedOf([about]))}
+      html`${refusedRows(unsent.refusedOf([recordKey]))}
         <details id="liEQAddTask2" ?open=${startsOpen}>
           <summary><h2>Add Unscheduled Task</h2></summary>
           <div class="fields">

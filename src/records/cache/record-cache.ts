@@ -26,7 +26,7 @@ import { changedLocalIds, currentId } from './local-ids.ts';
 import { documentsKey, filesUnder, namesFiles } from './record-files.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
-interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
+export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
   readonly key: (id: string) => string;
   readonly decode: (value: unknown) => T;
   /** The files that a record brings along. */

@@ -68,7 +68,7 @@ export async function editRecord<T extends Editable, Known>(
   id: string,
   signal: AbortSignal,
 ): Promise<void> {
-  const { name, noun, kind, sideSections: beside } = screen;
+  const { name, noun, kind, sideSections } = screen;
   checkScreen(name);
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;
@@ -98,7 +98,7 @@ export async function editRecord<T extends Editable, Known>(
       leave: host.leave,
     };
     return Promise.all(
-      [...screen.sections, ...beside].map(async (section) => {
+      [...screen.sections, ...sideSections].map(async (section) => {
         try {
           const made = await section(editor);
           return typeof made === 'function' ? { content: made } : made;

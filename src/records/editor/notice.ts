@@ -22,7 +22,7 @@ interface State {
 export function notice(noun: string, { isGone, refused, handedTo }: State) {
   // What hangs on another one is shown with that.
   const [first, ...others] = refused.filter(
-    ({ dependsOnReqId: follows }) => !refused.some(({ reqId }) => reqId === follows),
+    ({ dependsOnReqId }) => !refused.some(({ reqId }) => reqId === dependsOnReqId),
   );
   const show = () => (others.length > 0 ? transition('pageQueueList') : showChange(first!));
   const words = [

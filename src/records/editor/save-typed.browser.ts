@@ -27,7 +27,7 @@ test('What is typed on while the rest is saved stays', async () => {
   const saving = saveTyped('liComment', typed, ({ text }) => write(text), 'Saved');
   typed.change({ text: 'Leak, and smoke' });
   expect(await saving).toBe(true);
-  expect(saved).toEqual([[{ ...write('Leak'), entered: [['COMMENT', 'Leak']] }]]);
+  expect(saved).toEqual([[{ ...write('Leak'), formValues: [['COMMENT', 'Leak']] }]]);
   expect(typed.value.text).toBe('Leak, and smoke');
   await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('smoke'));
 });

@@ -33,7 +33,7 @@ export function savingTyped<T extends Editable>(
 ): SaveTyped<T> {
   return async (form, typed, take, done) => {
     const taken = typed.value;
-    const entered = formInWords(form);
+    const formValues = formInWords(form);
     const made = await take(taken);
     if (!made) return false;
     if ('text' in made) {
@@ -41,7 +41,7 @@ export function savingTyped<T extends Editable>(
       return false;
     }
     const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
-    const told = [writes].flat().map((write) => ({ entered, ...write }));
+    const told = [writes].flat().map((write) => ({ formValues, ...write }));
     const isSaved = await typed.save(taken, (removal) => save(told, [...alongside, removal]));
     redraw();
     if (isSaved) say(done);

@@ -20,8 +20,8 @@ interface Ids {
 export function addHours(hours: string, status: string) {
   return {
     parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus: status },
-    tells: addition('labor'),
-    entered: [[STRINGS.HOURS, hours]] as const,
+    touches: addition('labor'),
+    formValues: [[STRINGS.HOURS, hours]] as const,
   };
 }
 

@@ -30,7 +30,7 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
   const rate = charge.rate ? ` (${charge.rate.name})` : '';
   return {
     parameters,
-    tells: addition('labor'),
+    touches: addition('labor'),
     pending: `${ADDED}: ${hours} hours of labor${rate}${STRINGS.PENDING}`,
   };
 }
@@ -38,7 +38,7 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
 /** Hours alone, at the terms that their building proposes. */
 export const addHoursAsLabor = (hours: string, building: Building | undefined) => ({
   ...addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: undefined }),
-  entered: [[STRINGS.HOURS, hours]] as const,
+  formValues: [[STRINGS.HOURS, hours]] as const,
 });
 
 export const isWorkTime = (hours: string) => validateHours(hours) && Number(hours) > 0;
@@ -62,8 +62,8 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
       lhrs: billable,
       timeTrackingOrigHrs: recorded,
     },
-    tells: addition('labor'),
-    entered: [[STRINGS.HOURS, String(billable)]],
+    touches: addition('labor'),
+    formValues: [[STRINGS.HOURS, String(billable)]],
     change: (record) => ({
       ...record,
       timeTrackingRecordedHours: String(billable),

@@ -55,7 +55,7 @@ export function addMaterial({ material: used, quantity, markup, isBillable, note
       note,
       ...(billTo && { billing_to_org_id: billTo }),
     },
-    tells: addition('material'),
+    touches: addition('material'),
     pending: `${used.name} x ${quantity}${STRINGS.PENDING}`,
   };
 }

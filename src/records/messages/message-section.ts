@@ -86,7 +86,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       if (!canBeSent(message)) return;
       leftOut = [];
       // The pane lists all who could be chosen.
-      const write = { ...sendMessage(message), entered: sayMessage(message, chosen) };
+      const write = { ...sendMessage(message), formValues: sayMessage(message, chosen) };
       await saveTyped(ids.pane, typed, () => write, 'Message saved');
     }
 

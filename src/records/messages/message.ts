@@ -32,7 +32,7 @@ export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message
       misc_email: addresses.join(','),
       ...(Object.fromEntries(each) as Readonly<Record<string, string>>),
     },
-    tells: addition('message'),
+    touches: addition('message'),
     pending: `Message ${comment}${STRINGS.PENDING}`,
   };
 }

@@ -15,7 +15,7 @@ export async function agreeToPosition(): Promise<boolean> {
     fsbmt: 'DeviceAgreement',
     tz: Date.now(),
   } as const;
-  await makeCall(getPropsReq(parameters, { module_name: 'global', tells: 'consent' }));
+  await makeCall(getPropsReq(parameters, { module_name: 'global', touches: 'consent' }));
   await updatePMO({ hasGeolocationAgreement: true });
   return true;
 }

@@ -60,12 +60,12 @@ export function watchPositionError(turned: () => void, signal: AbortSignal): () 
 export function currentPosition(signal: AbortSignal): Promise<Coordinates | undefined> {
   return new Promise((resolve) => {
     if (told) return resolve(told.position);
-    const over = new AbortController();
-    signal.addEventListener('abort', () => resolve(undefined), { signal: over.signal });
+    const controller = new AbortController();
+    signal.addEventListener('abort', () => resolve(undefined), { signal: controller.signal });
     listeners.add((now) => {
-      over.abort();
+      controller.abort();
       resolve(now);
-    }, over.signal);
+    }, controller.signal);
   });
 }
 

@@ -44,7 +44,7 @@ export interface WorkSummary {
   /** Hours to be booked before the record ends; '' where it needs none. */
   readonly labor: string;
   /** All of it as it stands on the page. */
-  readonly entered: FormValues;
+  readonly formValues: FormValues;
 }
 
 interface Known {
@@ -171,7 +171,7 @@ export async function summarize<T extends Known>(
       text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
       labor: isLaborTaken ? taken.hours : '',
-      entered: formInWords(fields),
+      formValues: formInWords(fields),
     };
     if (!(await end(record, summary, typed.removal))) return;
     await typed.discard(taken);

@@ -41,7 +41,7 @@ export const myMessages = {
 export async function markSeen(message: Message): Promise<void> {
   const call = getPropsReq(
     { subTT: 'UpdateFeedMsg', fsbmt: 'doDeleteMessage', fmprids: message.id, tz: Date.now() },
-    { module_name: 'global', tells: `message ${message.id}` },
+    { module_name: 'global', touches: `message ${message.id}` },
   );
   const step = stored.step(
     (messages) =>

@@ -22,7 +22,7 @@ test('who sends a refused change once more hears that they have sent a newer one
   const readings = (value: string) =>
     changeReq(
       { subTT: 'UpdatePM', fsbmt: 'submitSaveReadings', sr: 17, value },
-      { module_name: 'pms', about: 'pm_17', tells: 'readings' },
+      { module_name: 'pms', recordKey: 'pm_17', touches: 'readings' },
     );
   await makeCall([readings('old'), readings('new')]);
   await hasCalls();
@@ -53,8 +53,8 @@ test('all that were refused go out once more with one tap, in their order, but f
       return { success: !isLocked || value === 'new' };
     },
   });
-  const answers = (value: string, ...tells: readonly string[]) =>
-    changeReq({ subTT: 'UpdateIns', value }, { about: 'insp_17', tells });
+  const answers = (value: string, ...touches: readonly string[]) =>
+    changeReq({ subTT: 'UpdateIns', value }, { recordKey: 'insp_17', touches });
   const all = [
     answers('a', 'answer 1', 'answer 2'),
     answers('b', 'answer 3'),

@@ -52,7 +52,7 @@ export async function pageQueueListShown({ signal }: Visit<'pageQueueList'>): Pr
 type Draw = () => Promise<void>;
 
 function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateResult {
-  const leaders = calls.filter(({ dependsOnReqId: follows }) => !follows);
+  const leaders = calls.filter(({ dependsOnReqId }) => !dependsOnReqId);
   // Each of the others wants a word first.
   const ready = leaders.filter(
     (call) => ![call, ...followersOf(calls, call)].some(isLostOrOutdated),

@@ -19,7 +19,7 @@ import { sayOthers } from '../refusals.ts';
 export const followersOf = <C extends QueueCallInfo>(
   calls: readonly C[],
   { reqId }: QueueCallInfo,
-) => calls.filter(({ dependsOnReqId: follows }) => follows === reqId);
+) => calls.filter(({ dependsOnReqId }) => dependsOnReqId === reqId);
 
 export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;

@@ -24,8 +24,8 @@ beforeEach(async () => {
 });
 
 test('a change is read whole by its author; the technical part, which may be shown to others, has no secrets', async () => {
-  const entered = [['NAME', 'Ann\nLee']] as const;
-  await makeCall(changeReq({ j_password: 'secret' }, { tells: addition('person'), entered }));
+  const formValues = [['NAME', 'Ann\nLee']] as const;
+  await makeCall(changeReq({ j_password: 'secret' }, { touches: addition('person'), formValues }));
   const [call] = await getCalls();
   await transition('pageTransactionDetails', { call: call! });
   await expect.poll(body).toMatch(/Waiting to be sent\s+NAME\s+Ann\nLee/);
@@ -43,8 +43,8 @@ test('a change is read whole by its author; the technical part, which may be sho
 test('what can’t go without another one leads to that, and both are deleted together', async () => {
   const about = { about: 'insp_17' };
   await makeCall([
-    changeReq({ comment: 'Flat' }, { ...about, tells: 'answer 1' }),
-    changeReq({ comment: 'Done' }, { ...about, tells: 'end', countsOn: ['answer'] }),
+    changeReq({ comment: 'Flat' }, { ...about, touches: 'answer 1' }),
+    changeReq({ comment: 'Done' }, { ...about, touches: 'end', dependsOn: ['answer'] }),
   ]);
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   while (await hasCalls()) now.mockReturnValue(Date.now() + 60_000);

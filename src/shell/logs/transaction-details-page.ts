@@ -124,9 +124,9 @@ function entered({ call }: QueueCallInfo) {
   const photo = photoOf(call);
   const { enclosed } = call ?? {};
   return [
-    call?.entered
+    call?.formValues
       ? html`<dl class="facts entered" id="enteredData">
-          ${call.entered.map(([label, value]) => fact(label, value))}
+          ${call.formValues.map(([label, value]) => fact(label, value))}
         </dl>`
       : nothing,
     photo ? html`<img alt="Photo" ${showFile(photo)} />` : nothing,

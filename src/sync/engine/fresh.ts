@@ -110,23 +110,23 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   const started = Date.now();
   const startedIn = era;
   let isSure = true;
-  const over = new AbortController();
+  const controller = new AbortController();
   // The time that an answer has stands still while the phone sleeps, and none comes after that.
   onReturn(() => {
     if (isRecent(started, CONST.FIVE_MINUTES)) return;
     invalidateLists(key);
-    over.abort();
-  }, over.signal);
+    controller.abort();
+  }, controller.signal);
   try {
     const watcher = { doubted: () => (isSure = false) };
-    await startRun('list', read, { signal: over.signal, watcher });
+    await startRun('list', read, { signal: controller.signal, watcher });
     const isCurrent = startedIn === era && reading.get(key)?.era === era;
     if (isSure && isCurrent) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !isAbortError(error)) throw error;
   } finally {
-    over.abort();
+    controller.abort();
   }
 }
 

@@ -14,10 +14,10 @@ export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> 
 /** The timers of a phone stand still while it sleeps: whoever comes back to it later than that waits no more. */
 export async function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
   const end = Date.now() + milliseconds;
-  const over = new AbortController();
+  const controller = new AbortController();
   const passing = new Promise<void>((resolve) => {
     setTimeout(resolve, milliseconds);
-    onReturn(() => Date.now() >= end && resolve(), over.signal);
+    onReturn(() => Date.now() >= end && resolve(), controller.signal);
   });
-  await raceAbort(passing, signal).finally(() => over.abort());
+  await raceAbort(passing, signal).finally(() => controller.abort());
 }

@@ -135,8 +135,8 @@ export async function startRun<T>(
 ): Promise<T> {
   const session = getPMO();
   const { patience, anew = false, tries = CONST.RETRY }: Policy = POLICIES[kind];
-  const over = new AbortController();
-  const ended = AbortSignal.any([stay(), over.signal, ...(signal ? [signal] : [])]);
+  const controller = new AbortController();
+  const ended = AbortSignal.any([stay(), controller.signal, ...(signal ? [signal] : [])]);
 
   let since: Promise<number> | undefined;
   let server: Promise<void> | undefined;
@@ -239,6 +239,6 @@ export async function startRun<T>(
     return await work(run);
   } finally {
     if (isLoad) loads -= 1;
-    over.abort();
+    controller.abort();
   }
 }

@@ -98,7 +98,7 @@ test.each<[string, () => Promise<unknown>, () => Promise<Checked>, string[]]>([
   ],
   [
     'the menu’s indicator is tapped, with a work order that came of a task',
-    () => makeCall(changeReq({}, { about: 'wo_7_VANTRO1', namedIn: ['pm_7_12'] })),
+    () => makeCall(changeReq({}, { recordKey: 'wo_7_VANTRO1', referencedBy: ['pm_7_12'] })),
     () => checkForServerUpdates('all', indicator),
     ['work orders', 'PM tasks'],
   ],

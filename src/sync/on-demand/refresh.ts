@@ -81,20 +81,20 @@ async function tellNotTaken(): Promise<void> {
  * server that takes no changes, keep nobody from their data.
  */
 async function sendAll(signal: AbortSignal): Promise<boolean> {
-  const over = new AbortController();
+  const controller = new AbortController();
   let most = 0;
   let trouble: Reason | undefined;
   const tell = async () => {
     const left = await countUnsent();
     most = Math.max(most, left);
-    if (left > 0 && !over.signal.aborted) {
+    if (left > 0 && !controller.signal.aborted) {
       sayProgress(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
     }
   };
   onQueue((news) => {
     if (news.type === 'stopped') trouble = news.reason;
     void tell();
-  }, over.signal);
+  }, controller.signal);
   try {
     await tell();
     for (;;) {
@@ -108,6 +108,6 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
       await pause(RETRY_SENDING, signal);
     }
   } finally {
-    over.abort();
+    controller.abort();
   }
 }

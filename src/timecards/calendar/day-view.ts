@@ -28,8 +28,8 @@ export function dayView(calendar: Calendar, unsent: Unsent): TemplateResult {
           : nothing
       }
     </header>
-    ${refusedRows(unsent.refusedOf([keyOf(day)]), ({ call: { entered = [] } }) => ({
-      lines: entered.map((line) => line.join(': ')),
+    ${refusedRows(unsent.refusedOf([keyOf(day)]), ({ call: { formValues = [] } }) => ({
+      lines: formValues.map((line) => line.join(': ')),
     }))}
     <div id="timeSectionBlock">${lines.map((line) => lineView(calendar, line, isLocked))}</div>
     <p id="totalTimeDay">Total Time for Day: ${toHHMM(totalOf(lines))} hrs</p>

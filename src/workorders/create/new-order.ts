@@ -57,7 +57,7 @@ export async function newOrderOf(
   ];
   const creation = {
     parameters: { ...parametersOf(filled, session), ...positionsOf(record), ...asked?.parameters },
-    tells: addition('record'),
+    touches: addition('record'),
     references: answered ? [answered] : [],
   };
   return {

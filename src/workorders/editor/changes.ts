@@ -49,7 +49,7 @@ function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targe
 
 export const acknowledge = ({ mustArrive }: Session): Write => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
-  tells: 'acknowledgement',
+  touches: 'acknowledgement',
   change: (order, at) => ({
     ...order,
     hasAcknowledged: true,
@@ -62,7 +62,7 @@ export const acknowledge = ({ mustArrive }: Session): Write => ({
 
 export const arrive = (): Write => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
-  tells: 'arrival',
+  touches: 'arrival',
   change: (order, at) => ({
     ...order,
     hasArrived: true,
@@ -74,7 +74,7 @@ export const arrive = (): Write => ({
 
 export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
-  tells: addition('comment'),
+  touches: addition('comment'),
   pending: `Comment "${comment.trim()}" pending`,
 });
 
@@ -85,7 +85,7 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
     commentPMO: isInternal,
     prm_alert: isCritical || '',
   },
-  tells: ['hold', 'critical'],
+  touches: ['hold', 'critical'],
   change: (order) => ({ ...order, alert: isCritical, isHeld: true, status: 'Open/On-Hold' }),
   pending: STRINGS.PUT_TASK_ON_HOLD,
 });
@@ -101,7 +101,7 @@ export const resolveHold = (
     commentPMO: isInternal,
     ...(isCritical !== undefined && { prm_alert: isCritical || '' }),
   },
-  tells: isCritical === undefined ? 'hold' : ['hold', 'critical'],
+  touches: isCritical === undefined ? 'hold' : ['hold', 'critical'],
   change: (order) => ({
     ...order,
     alert: isCritical ?? order.alert,
@@ -117,7 +117,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
   const isMine = assignee.id === session.lprty;
   const given: Write = {
     parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
-    tells: ASSIGNMENT,
+    touches: ASSIGNMENT,
     change: (before) => ({
       ...before,
       assignToSelected: assignee.id,
@@ -138,14 +138,14 @@ export const setFlag = (flag: Named, isCritical: boolean): Write => ({
     flag: flag.id,
     prm_alert: isCritical || '',
   },
-  tells: ['flag', 'critical'],
+  touches: ['flag', 'critical'],
   change: (order) => ({ ...order, flagSelected: flag.id, alert: isCritical }),
   pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
 });
 
 /** The picture goes with the write itself, whatever becomes of the order until it is sent. */
 export const addSignature = (
-  { png, firstName, lastName, entered }: Signature,
+  { png, firstName, lastName, formValues }: Signature,
   { serviceRequestId: id }: WorkOrder,
 ): Write => {
   const notes = `Signed by ${firstName} ${lastName}`;
@@ -167,8 +167,8 @@ export const addSignature = (
       signatureNameFirst: firstName,
       signatureNameLast: lastName,
     },
-    tells: addition('signature'),
-    entered,
+    touches: addition('signature'),
+    formValues,
     enclosed: { signature: png },
     change: (order, at) => ({
       ...order,
@@ -198,7 +198,7 @@ export const stampPosition = ({ latitude, longitude }: Coordinates): Write => {
   const stamp = { explLatitude: String(latitude), explLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddExplGeolocation', ...stamp },
-    tells: 'stamp',
+    touches: 'stamp',
     change: (order) => ({ ...order, ...stamp }),
     pending: `${STRINGS.GEO_STAMP_ADDED}[${latitude},${longitude}]`,
   };
@@ -209,14 +209,14 @@ export const takePosition = ({ latitude, longitude }: Coordinates): Write => {
   const place = { implLatitude: String(latitude), implLongetude: String(longitude) };
   return {
     parameters: { fsbmt: 'submitAddImplGeolocation', ...place },
-    tells: 'position',
+    touches: 'position',
     change: (order) => ({ ...order, ...place }),
   };
 };
 
 export const clearPosition = (): Write => ({
   parameters: { fsbmt: 'deleteExplGeolocation' },
-  tells: ['stamp', 'position'],
+  touches: ['stamp', 'position'],
   change: (order) => ({
     ...order,
     explLatitude: '',
@@ -234,7 +234,7 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
     prm_details: details,
     ...(issueType && { id_issue: issueType.id }),
   },
-  tells: issueType ? ['details', 'type'] : 'details',
+  touches: issueType ? ['details', 'type'] : 'details',
   change: (order) => ({
     ...order,
     details,
@@ -250,16 +250,16 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
 
 export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
-  tells: 'form',
-  entered: sayAnswers(fieldsOf(formData), answers),
+  touches: 'form',
+  formValues: sayAnswers(fieldsOf(formData), answers),
   change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
 
 export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Write => ({
   parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
-  tells: 'questions',
-  entered: sayAnswers(questionsOf(questions), answers),
+  touches: 'questions',
+  formValues: sayAnswers(questionsOf(questions), answers),
   change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
   pending: STRINGS.FORM_DATA_PENDING,
 });
@@ -269,8 +269,8 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   const { parameters, questions } = attach(template, typeId, answers, 'WOF');
   return {
     parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
-    tells: 'questions',
-    entered: sayAnswers(questionsOf(template.questions), answers),
+    touches: 'questions',
+    formValues: sayAnswers(questionsOf(template.questions), answers),
     change: (order) => ({ ...order, questions }),
   };
 };
@@ -282,7 +282,7 @@ export const saveCosts = (costs: Costs): Write => ({
     md: 'e',
     ...costParameters(costs),
   },
-  tells: 'costs',
+  touches: 'costs',
   change: changeCosts((booked) => ({ ...booked, ...costs })),
   pending: STRINGS.SAVED_JOB_COST_DET_PENDING,
 });
@@ -298,16 +298,16 @@ export const addCoding = (coding: Coding): Write => ({
     jobcostCoding_jobnum_0: coding.jobNumber,
     jobcostCoding_costcode_0: coding.costCode,
   },
-  tells: addition('coding'),
-  entered: sayCoding(coding),
+  touches: addition('coding'),
+  formValues: sayCoding(coding),
   change: changeCosts((booked) => ({ ...booked, codings: [...booked.codings, coding] })),
   pending: STRINGS.ADDED_CODINGS_PENDING,
 });
 
 export const removeCoding = ({ id, ...coding }: Coding): Write => ({
   parameters: { fsbmt: 'submitDeleteCodings', djcc: id },
-  tells: `coding ${id}`,
-  entered: sayCoding(coding),
+  touches: `coding ${id}`,
+  formValues: sayCoding(coding),
   change: changeCosts((booked) => ({
     ...booked,
     codings: booked.codings.filter((one) => one.id !== id),
@@ -320,7 +320,7 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
-export const endWork = (closing: Closing, { text, isBillable, entered }: WorkSummary): Write => {
+export const endWork = (closing: Closing, { text, isBillable, formValues }: WorkSummary): Write => {
   const status = endOf(closing);
   const workSummary = text.trim();
   return {
@@ -332,10 +332,10 @@ export const endWork = (closing: Closing, { text, isBillable, entered }: WorkSum
       is_billable_note: isBillable ? 1 : 0,
       workSummary,
     },
-    tells: CLOSE,
-    entered,
+    touches: CLOSE,
+    formValues,
     // Its type says which of them it needs.
-    countsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],
+    dependsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],
     change: (order) => ({ ...order, status, workSummary }),
   };
 };

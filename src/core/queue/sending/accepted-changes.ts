@@ -7,6 +7,8 @@ import { getPMO } from '../../session/session.ts';
 import { tryStore } from '../../store/try-store.ts';
 import { Stored } from '../../store/stored.ts';
 import type { Parameters } from '../../requests/builders.ts';
+import { record } from '../../text/decode.ts';
+import { decodeWrite, encodeWrite } from '../older.ts';
 import { closesRecord, isSameRecord, touchedParts } from '../touched-parts.ts';
 import type { QueuedWrite } from '../write.ts';
 
@@ -18,73 +20,91 @@ export interface AcceptedChange {
 
 type All = Readonly<Record<string, AcceptedChange>>;
 
-const taken = new Stored<All>(
+const withWrites = <From, To>(
+  all: Readonly<Record<string, { readonly write: From; readonly at: number }>>,
+  convert: (write: From) => To,
+) =>
+  Object.fromEntries(
+    Object.entries(all).map(([key, { write, at }]) => [key, { write: convert(write), at }]),
+  );
+
+const stored = new Stored<All>(
   () => `taken_${getPMO().id}`,
-  (json) => json as All,
+  (json) => withWrites(record(json) as Record<string, { write: unknown; at: number }>, decodeWrite),
   {},
+  (all) => withWrites(all, encodeWrite),
 );
 
-export const acceptedChanges = async () => Object.values(await taken.read());
+export const acceptedChanges = async () => Object.values(await stored.read());
 
 /** The step that forgets it, unless the user has changed the same again since. */
 export const forgetAccepted = ({ write, at }: AcceptedChange) =>
-  taken.step((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
+  stored.step((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
 
 /** To be called with each change that the server has taken, as it was told, and as the user has made it. */
-export async function rememberAccepted(told: QueuedWrite, made: QueuedWrite): Promise<void> {
+export async function rememberAccepted(sent: QueuedWrite, made: QueuedWrite): Promise<void> {
   // The server may have had the same already, from another phone or since its answer was lost: it is the user's, too.
-  const isNew = (name: string) => [told, made].some((write) => changes(write, name));
-  const follow = (all: All) => followed(all, told, isNew);
-  const all = await taken.read();
-  if (follow(all) !== all) await tryStore(taken.update(follow));
+  const isChangedByUser = (name: string) => [sent, made].some((write) => changes(write, name));
+  const update = (accepted: All) => withChange(accepted, sent, isChangedByUser);
+  const all = await stored.read();
+  if (update(all) !== all) await tryStore(stored.update(update));
 }
 
-const changes = ({ before = {}, after, parameters }: QueuedWrite, name: string) =>
-  String((after ?? parameters)[name]) !== String(before[name]);
+const changes = ({ base = {}, target, parameters }: QueuedWrite, name: string) =>
+  String((target ?? parameters)[name]) !== String(base[name]);
 
-const keyOf = (write: QueuedWrite) => `${write.about} ${touchedParts(write).join()}`;
+const keyOf = (write: QueuedWrite) => `${write.recordKey} ${touchedParts(write).join()}`;
 
-function without(all: All, isGone: (key: string, one: AcceptedChange) => boolean): All {
-  const left = Object.entries(all).filter(([key, one]) => !isGone(key, one));
-  return left.length === Object.keys(all).length ? all : Object.fromEntries(left);
+function without(accepted: All, isGone: (key: string, one: AcceptedChange) => boolean): All {
+  const left = Object.entries(accepted).filter(([key, one]) => !isGone(key, one));
+  return left.length === Object.keys(accepted).length ? accepted : Object.fromEntries(left);
 }
 
-function followed(all: All, told: QueuedWrite, isNew: (name: string) => boolean): All {
-  if (closesRecord(told)) return without(all, (_, { write }) => isSameRecord(write, told));
-  const { before, after, parameters, ...write } = told;
-  if (!before) return all;
-  const own = keyOf(told);
-  const left = settled(all, told, isNew);
+function withChange(
+  accepted: All,
+  sent: QueuedWrite,
+  isChangedByUser: (name: string) => boolean,
+): All {
+  if (closesRecord(sent)) return without(accepted, (_, { write }) => isSameRecord(write, sent));
+  const { base, target, parameters, ...write } = sent;
+  if (!base) return accepted;
+  const key = keyOf(sent);
+  const left = withoutRevised(accepted, sent, isChangedByUser);
   // What can't be told again stands for what was told before it.
-  if (!after) return without(left, (key) => key === own);
-  if (!Object.keys({ ...before, ...after }).some(isNew)) return left;
+  if (!target) return without(left, (one) => one === key);
+  if (!Object.keys({ ...base, ...target }).some(isChangedByUser)) return left;
 
-  const last = left[own]?.write;
-  const wasTold = (name: string) => name in { ...last?.before, ...last?.again };
-  const isOlder = (name: string) => !isNew(name) && wasTold(name);
-  const names = Object.keys({ ...last?.before, ...last?.again, ...before, ...after });
+  const last = left[key]?.write;
+  const wasSent = (name: string) => name in { ...last?.base, ...last?.reapply };
+  const isOlder = (name: string) => !isChangedByUser(name) && wasSent(name);
+  const names = Object.keys({ ...last?.base, ...last?.reapply, ...base, ...target });
   const others = Object.entries(parameters).filter(([name]) => !names.includes(name));
-  const again: QueuedWrite = {
+  const toReapply: QueuedWrite = {
     ...write,
     parameters: Object.fromEntries(others),
-    before: pick(names, (name) => (isOlder(name) ? last?.before : before)?.[name]),
-    again: pick(names, (name) => (isOlder(name) ? last?.again : after)?.[name]),
+    base: pick(names, (name) => (isOlder(name) ? last?.base : base)?.[name]),
+    reapply: pick(names, (name) => (isOlder(name) ? last?.reapply : target)?.[name]),
   };
-  return { ...left, [own]: { write: again, at: Date.now() } };
+  return { ...left, [key]: { write: toReapply, at: Date.now() } };
 }
 
 /** What the user has changed since in another way is as they want it. */
-function settled(all: All, told: QueuedWrite, isNew: (name: string) => boolean): All {
+function withoutRevised(
+  accepted: All,
+  sent: QueuedWrite,
+  isChangedByUser: (name: string) => boolean,
+): All {
   const isSettled = ({ write }: AcceptedChange) =>
-    isSameRecord(write, told) && Object.keys({ ...write.before, ...write.again }).some(isNew);
-  if (!Object.values(all).some(isSettled)) return all;
+    isSameRecord(write, sent) &&
+    Object.keys({ ...write.base, ...write.reapply }).some(isChangedByUser);
+  if (!Object.values(accepted).some(isSettled)) return accepted;
   return Object.fromEntries(
-    Object.entries(all).map(([key, one]) => {
+    Object.entries(accepted).map(([key, one]) => {
       if (!isSettled(one)) return [key, one];
-      const { before = {}, again = {} } = one.write;
-      const names = Object.keys({ ...before, ...again });
-      const left = pick(names, (name) => (isNew(name) ? before : again)[name]);
-      return [key, { ...one, write: { ...one.write, again: left } }];
+      const { base = {}, reapply = {} } = one.write;
+      const names = Object.keys({ ...base, ...reapply });
+      const left = pick(names, (name) => (isChangedByUser(name) ? base : reapply)[name]);
+      return [key, { ...one, write: { ...one.write, reapply: left } }];
     }),
   );
 }

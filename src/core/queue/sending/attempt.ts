@@ -39,42 +39,43 @@ export function resetQueueTime(): void {
 
 /** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
 export async function attempt(
-  turn: SendContext,
+  context: SendContext,
   call: QueuedCall,
   isAsKnown = false,
 ): Promise<Answer> {
   const { number } = call;
-  const write = await withRefusedBase(turn.owner, call);
+  const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
     return { verdict: 'lost', reply: '', failure: new RequestFailure('missing') };
   }
   checkGate();
   const started = Date.now();
-  const wait = abortWhenHopeless(turn.signal);
-  const photo = photoOf(write) ? watchPhoto(turn, call) : undefined;
+  const hopeless = abortWhenHopeless(context.signal);
+  const photo = photoOf(write) ? watchPhoto(context, call) : undefined;
   try {
-    const question = isAsKnown ? undefined : await prepareRebase(write);
-    const found = question && (question.known ?? (await ask(question.request, wait.signal)));
-    if (found && found.verdict !== 'accepted') return { ...found, isNotSent: true };
+    const rebase = isAsKnown ? undefined : await prepareRebase(write);
+    const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
+    if (serverRecord && serverRecord.verdict !== 'accepted')
+      return { ...serverRecord, isNotSent: true };
     // What follows from it is nobody else's.
-    if (!isCurrentSession(turn)) throw new RequestFailure('login');
-    const told = question && found ? await question.complete(found.reply) : write;
-    if (!told || (told.again && isAsKnown)) return answered('');
+    if (!isCurrentSession(context)) throw new RequestFailure('login');
+    const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
+    if (!rebased || (rebased.reapply && isAsKnown)) return answered('');
     // Nothing may be awaited from here on until it is out: another user may come in.
-    if (!isCurrentSession(turn)) throw new RequestFailure('login');
-    const request = { ...toRequest(told, stampsOf(number, write), content), ...photo?.props };
-    const answer = meant(write, await ask(request, wait.signal, Infinity, photo?.signal));
+    if (!isCurrentSession(context)) throw new RequestFailure('login');
+    const request = { ...toRequest(rebased, stampsOf(number, write), content), ...photo?.props };
+    const answer = asAccepted(write, await ask(request, hopeless.signal, Infinity, photo?.signal));
     // Some writes are answered with nothing at all. So is everything by a server that is out of order.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
     // Whoever may have come in meanwhile hasn't told it.
-    if (isCurrentSession(turn)) await rememberAccepted(told, write);
+    if (isCurrentSession(context)) await rememberAccepted(rebased, write);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'accepted' };
   } finally {
-    wait.end();
+    hopeless.end();
     photo?.end();
   }
 }
@@ -87,22 +88,22 @@ const answered = (reply: string, verdict: Verdict = 'accepted'): Answer => ({
 
 async function ask(
   request: RequestProps,
-  over: AbortSignal,
+  signal: AbortSignal,
   longestNo?: number,
-  inVain = over,
+  hopeless = signal,
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(request, AbortSignal.any([over, inVain]));
+    const reply = await makeDirectRequest(request, AbortSignal.any([signal, hopeless]));
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
-    over.throwIfAborted();
+    signal.throwIfAborted();
     if (!(error instanceof RequestFailure) || error.reason === 'login') throw error;
     return { verdict: judge(error), reply: '', failure: error };
   }
 }
 
 /** After a log-out there is nobody left to ask again: any answer will do. */
-function meant({ module_name }: QueuedWrite, answer: Answer): Answer {
+function asAccepted({ module_name }: QueuedWrite, answer: Answer): Answer {
   const isOver = module_name === 'logout' && answer.verdict !== 'no network';
   return isOver ? { ...answer, verdict: 'accepted' } : answer;
 }

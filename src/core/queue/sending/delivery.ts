@@ -49,133 +49,139 @@ export function getLastReply(number: number): string {
 
 /** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
 export async function deliver(
-  turn: SendContext,
+  context: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
-  const refused = await refusedBefore(turn, call);
+  const refused = await refusedBefore(context, call);
   if (refused) {
     const { reply = '', status } = refused;
     // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
     const isTold = !closesRecord(call.write);
-    return giveUp(turn, call, { reply, ...(status !== undefined && { status }), isTold });
+    return refuse(context, call, { reply, ...(status !== undefined && { status }), isTold });
   }
-  return settle(turn, call, await attempt(turn, call));
+  return settle(context, call, await attempt(context, call));
 }
 
-function settle(turn: SendContext, call: QueuedCall, answer: Answer, isOnlyOne = false) {
-  return answer.verdict === 'accepted' ? takeOff(turn, call) : weigh(turn, call, answer, isOnlyOne);
+function settle(context: SendContext, call: QueuedCall, answer: Answer, isOnlyOne = false) {
+  return answer.verdict === 'accepted'
+    ? removeAccepted(context, call)
+    : judgeFailure(context, call, answer, isOnlyOne);
 }
 
-async function takeOff(turn: SendContext, call: QueuedCall): Promise<QueuedCall | undefined> {
-  const { owner } = turn;
-  const { removed, next, isOwing, hasRefused } = await dequeue(turn, call.number);
-  taken += 1;
+async function removeAccepted(
+  context: SendContext,
+  call: QueuedCall,
+): Promise<QueuedCall | undefined> {
+  const { owner } = context;
+  const { removed, next, isOwing, hasRefused } = await dequeue(context, call.number);
+  acceptedCount += 1;
   if (hasRefused) await markSuperseded(owner, call);
   if (removed) emitWriteEvent('sent', call.write);
   if (removed && !isOwing) emitQueueEvent({ type: 'drained' });
   return next;
 }
 
-async function weigh(
-  turn: SendContext,
+async function judgeFailure(
+  context: SendContext,
   call: QueuedCall,
-  { verdict, reply, failure, isNotSent: isUnread }: Answer,
+  { verdict, reply, failure, isNotSent }: Answer,
   isOnlyOne: boolean,
 ): Promise<QueuedCall | undefined> {
-  if (verdict === 'lost') return giveUp(turn, call, { isLost: true });
-  if (!isUnread) last = { number: call.number, reply };
+  if (verdict === 'lost') return refuse(context, call, { isLost: true });
+  if (!isNotSent) last = { number: call.number, reply };
   const isPhoto = photoOf(call.write) !== undefined;
-  if (isPhoto && failure.reason === 'timeout') return goPast(turn, call, failure);
+  if (isPhoto && failure.reason === 'timeout') return skipPhoto(context, call, failure);
   const isMeant = await isServerWorking();
-  turn.signal.throwIfAborted();
+  context.signal.throwIfAborted();
   if (!isMeant) throw failure;
   // It may only be too much for a weak network.
-  if (isPhoto && verdict === 'no network') return goPast(turn, call, failure);
+  if (isPhoto && verdict === 'no network') return skipPhoto(context, call, failure);
 
   const isNo = verdict === 'rejected';
-  const tries = await countTry(call.number, isUnread ? 'reads' : isNo ? 'noes' : 'troubles');
+  const tries = await countTry(call.number, isNotSent ? 'reads' : isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
-  if (!tries) return nextCall(turn);
+  if (!tries) return nextCall(context);
   // Only the session may have been dead.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
   if (!isRetryLimitReached(tries)) {
-    if (isPhoto) return goPast(turn, call, failure);
+    if (isPhoto) return skipPhoto(context, call, failure);
     throw failure;
   }
-  if (isUnread) return settle(turn, call, await attempt(turn, call, true), isOnlyOne);
+  if (isNotSent) return settle(context, call, await attempt(context, call, true), isOnlyOne);
 
   const { status } = failure;
-  const areOthersTaken = taken > (takenBefore.get(call.number) ?? taken);
+  const areOthersTaken = acceptedCount > (acceptedBefore.get(call.number) ?? acceptedCount);
   if (isNo || isOnlyOne || areOthersTaken) {
-    return giveUp(turn, call, reply ? { reply } : { status });
+    return refuse(context, call, reply ? { reply } : { status });
   }
-  if (!(await isOtherAnswered(turn, call))) {
+  if (!(await isProbeAnswered(context, call))) {
     // The network may have gone meanwhile.
     if (await isServerWorking()) emitQueueEvent({ type: 'declined' });
     if (isPhoto) startBackoff(call.number, failure);
     throw new RequestFailure('refused', status);
   }
-  return settle(turn, call, await attempt(turn, call), true);
+  return settle(context, call, await attempt(context, call), true);
 }
 
 /** How many the server has taken in this run: now, and when it first had trouble with a photo. */
-let taken = 0;
-const takenBefore = new Map<number, number>();
+let acceptedCount = 0;
+const acceptedBefore = new Map<number, number>();
 
 /** Has a photo go last, and not again in this round. Answers the one that is first then. */
-async function goPast(
-  turn: SendContext,
+async function skipPhoto(
+  context: SendContext,
   { number }: QueuedCall,
   failure: RequestFailure,
 ): Promise<QueuedCall | undefined> {
-  if (!takenBefore.has(number)) takenBefore.set(number, taken);
-  turn.skipped.set(number, failure);
+  if (!acceptedBefore.has(number)) acceptedBefore.set(number, acceptedCount);
+  context.skipped.set(number, failure);
   startBackoff(number, failure);
   await putLast(number);
-  return nextCall(turn);
+  return nextCall(context);
 }
 
 /** Sends another before its turn. */
-async function isOtherAnswered(turn: SendContext, call: QueuedCall): Promise<boolean> {
-  const other = await pickProbeCall(turn, call);
+async function isProbeAnswered(context: SendContext, call: QueuedCall): Promise<boolean> {
+  const other = await pickProbeCall(context, call);
   if (!other) return false;
-  const { verdict, isNotSent: isUnread, failure } = await attempt(turn, other);
-  const isTooMuch = verdict === 'no network' && photoOf(other.write) !== undefined;
-  if (verdict === 'lost') await giveUp(turn, other, { isLost: true });
-  if (isTooMuch) await goPast(turn, other, failure);
-  if (verdict === 'lost' || isTooMuch) return isOtherAnswered(turn, call);
-  if (verdict === 'accepted') await takeOff(turn, other);
-  return isAnswer(verdict) && !isUnread;
+  const { verdict, isNotSent, failure } = await attempt(context, other);
+  const isTooLargeForNetwork = verdict === 'no network' && photoOf(other.write) !== undefined;
+  if (verdict === 'lost') await refuse(context, other, { isLost: true });
+  if (isTooLargeForNetwork) await skipPhoto(context, other, failure);
+  if (verdict === 'lost' || isTooLargeForNetwork) return isProbeAnswered(context, call);
+  if (verdict === 'accepted') await removeAccepted(context, other);
+  return isAnswer(verdict) && !isNotSent;
 }
 
 /** What it hangs on, if the server has refused that. */
 async function refusedBefore(
   { owner }: SendContext,
-  { write, dependencies: after }: QueuedCall,
+  { write, dependencies }: QueuedCall,
 ): Promise<Refusal | undefined> {
   const needed = neededPlaceholders(write);
-  if (needed.length + after.length === 0) return undefined;
+  if (needed.length + dependencies.length === 0) return undefined;
   const refused = await allRefused(owner);
   return refused.find(
     ({ number, isOutdated, write: one }) =>
-      (after.includes(number) && !isOutdated) || needed.includes(createdPlaceholder(one) ?? ''),
+      (dependencies.includes(number) && !isOutdated) ||
+      needed.includes(createdPlaceholder(one) ?? ''),
   );
 }
 
 /** Sets a call aside, with all that hangs on it. */
-async function giveUp(
-  turn: SendContext,
+async function refuse(
+  context: SendContext,
   call: QueuedCall,
-  end: Refusal,
+  refusal: Refusal,
 ): Promise<QueuedCall | undefined> {
-  const { owner } = turn;
+  const { owner } = context;
   const calls = withDependents(await queuedCalls(owner), call);
-  await moveToRefused(calls, end);
+  await moveToRefused(calls, refusal);
   for (const { number } of calls) {
-    takenBefore.delete(number);
+    acceptedBefore.delete(number);
     clearBackoff(number);
   }
   for (const { write } of calls) emitWriteEvent('refused', write);
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
-  return nextCall(turn);
+  return nextCall(context);
 }

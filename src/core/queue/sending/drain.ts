@@ -16,7 +16,7 @@ import { photosInBackoff } from './photo-backoff.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
 import { checkGate } from './gate.ts';
 
-const TURN = 2 * CONST.SECOND;
+const SLICE = 2 * CONST.SECOND;
 
 /** For one user; it ends with them. */
 let running: { readonly done: Promise<void>; readonly over: AbortSignal } | undefined;
@@ -32,25 +32,25 @@ export function getLastTrouble(): string {
 /** Sends until nothing waits, or something stands in the way, or the user has left; done then. */
 export function drain(): Promise<void> {
   asked = true;
-  const over = queueUserSignal();
+  const signal = queueUserSignal();
   if (!running || running.over.aborted) {
-    running = { over, done: Promise.race([run(over), ended(over)]) };
+    running = { over: signal, done: Promise.race([run(signal), ended(signal)]) };
   }
   return running.done;
 }
 
-async function run(over: AbortSignal): Promise<void> {
+async function run(signal: AbortSignal): Promise<void> {
   // Whoever asks for a refresh, or has logged out, wants all of their photos tried.
-  const hasBreaks = getPMO().syncMode === 'AUTO' && !stay().aborted;
+  const usesBackoff = getPMO().syncMode === 'AUTO' && !stay().aborted;
   // A photo has one chance in a run, however much comes meanwhile.
-  const past = hasBreaks ? photosInBackoff() : new Map<number, RequestFailure>();
+  const skipped = usesBackoff ? photosInBackoff() : new Map<number, RequestFailure>();
   try {
-    while (asked && !over.aborted) {
+    while (asked && !signal.aborted) {
       asked = false;
-      await sendAll(past);
+      await sendAll(skipped);
     }
   } finally {
-    if (running?.over === over) running = undefined;
+    if (running?.over === signal) running = undefined;
   }
 }
 
@@ -59,13 +59,13 @@ const ended = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => resolve(), { once: true });
   });
 
-async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
+async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
   clearTimeout(nextTry);
   try {
     // Asked first, so that an empty queue waits for no login and no other window.
     if (await hasWaitingCalls(ownerOf(getPMO()), true)) {
-      while (await sendSome(past));
-      const failure = [...past.values()].at(-1);
+      while (await sendSome(skipped));
+      const failure = [...skipped.values()].at(-1);
       if (failure && (await hasWaitingCalls(ownerOf(getPMO()), true))) throw failure;
     }
     resetQueueTime();
@@ -83,14 +83,14 @@ async function sendAll(past: Map<number, RequestFailure>): Promise<void> {
 }
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
-async function sendSome(past: Map<number, RequestFailure>): Promise<boolean> {
+async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
-  const { owner, isHasty, signal: over } = await authorize();
+  const { owner, isHasty: photosLast, signal: over } = await authorize();
   return exclusively(async (signal) => {
-    const turn = { owner, photosLast: isHasty, signal, skipped: past };
-    const end = Date.now() + TURN;
-    let next = await nextCall(turn);
-    while (next && Date.now() < end) next = await deliver(turn, next);
+    const context = { owner, photosLast, signal, skipped };
+    const end = Date.now() + SLICE;
+    let next = await nextCall(context);
+    while (next && Date.now() < end) next = await deliver(context, next);
     return next !== undefined;
   }, over);
 }

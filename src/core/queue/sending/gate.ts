@@ -26,21 +26,21 @@ interface Wait {
  * loss: what was sent before it will hardly be answered any more.
  */
 export function abortWhenHopeless(over: AbortSignal): Wait {
-  const inVain = new AbortController();
+  const hopeless = new AbortController();
   const done = new AbortController();
   const { signal } = done;
-  let isLost = false;
-  addEventListener('offline', () => (isLost = true), { signal });
+  let wasOffline = false;
+  addEventListener('offline', () => (wasOffline = true), { signal });
   addEventListener(
     'online',
     () => {
-      if (isLost) inVain.abort(new RequestFailure('offline'));
+      if (wasOffline) hopeless.abort(new RequestFailure('offline'));
     },
     { signal },
   );
   onMode(() => {
     const reason = whyClosed();
-    if (reason) inVain.abort(new RequestFailure(reason));
+    if (reason) hopeless.abort(new RequestFailure(reason));
   }, signal);
-  return { signal: AbortSignal.any([over, inVain.signal]), end: () => done.abort() };
+  return { signal: AbortSignal.any([over, hopeless.signal]), end: () => done.abort() };
 }

@@ -16,22 +16,22 @@ const windows = new BroadcastChannel('sending');
 /** The `over` signal ends the waiting, and the sending with it. */
 export async function exclusively<T>(
   send: (signal: AbortSignal) => Promise<T>,
-  over?: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<T> {
   const lost = new AbortController();
   const work = async () => {
     const life = setInterval(() => windows.postMessage('alive'), CONST.HALF_MINUTE);
     try {
-      return await send(over ? AbortSignal.any([over, lost.signal]) : lost.signal);
+      return await send(signal ? AbortSignal.any([signal, lost.signal]) : lost.signal);
     } finally {
       clearInterval(life);
     }
   };
-  const silence = new Silence(PATIENCE, over);
+  const silence = new Silence(PATIENCE, signal);
   windows.addEventListener('message', silence.broken);
   try {
     return await navigator.locks.request(LOCK, { signal: silence.signal }, work).catch((error) => {
-      if (error !== silence.signal.reason || over?.aborted) throw error;
+      if (error !== silence.signal.reason || signal?.aborted) throw error;
       return navigator.locks.request(LOCK, { steal: true }, work);
     });
   } catch (error) {

@@ -90,7 +90,7 @@ test('who leaves work behind has all else sent before their photos, and is logge
 test('an end that an older version has kept goes past no photo, however hasty the user is', async () => {
   await keep('photo');
   setMode('emulatedOffline', true);
-  const { tells: _, ...end } = changeReq({ fsbmt: 'submitCommentandClose', comment: 'end' });
+  const { touches: _, ...end } = changeReq({ fsbmt: 'submitCommentandClose', comment: 'end' });
   await makeCall(end as QueuedWrite);
   setMode('emulatedOffline', false);
   const hasty = { ...line(), isHasty: true };

@@ -20,12 +20,12 @@ interface PhotoWatch {
   end(): void;
 }
 
-export function watchPhoto(line: QueueView, { number, isLate }: QueuedCall): PhotoWatch {
-  const inVain = new AbortController();
+export function watchPhoto(view: QueueView, { number, isLate }: QueuedCall): PhotoWatch {
+  const hopeless = new AbortController();
   const done = new AbortController();
   // It had its chance: whoever comes now need not wait as long.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
-  const others: QueueView = { ...line, skipped: new Map([...line.skipped, [number, undefined]]) };
+  const others: QueueView = { ...view, skipped: new Map([...view.skipped, [number, undefined]]) };
   let isStill = false;
   let timer: ReturnType<typeof setTimeout>;
   const moved = () => {
@@ -38,7 +38,7 @@ export function watchPhoto(line: QueueView, { number, isLate }: QueuedCall): Pho
   };
   const giveWay = async () => {
     const next = await nextCall(others);
-    if (isStill && next && !next.isLate) inVain.abort(new RequestFailure('timeout'));
+    if (isStill && next && !next.isLate) hopeless.abort(new RequestFailure('timeout'));
   };
   const takesLong = async () => {
     if (!isLate) await putLast(number);
@@ -50,7 +50,7 @@ export function watchPhoto(line: QueueView, { number, isLate }: QueuedCall): Pho
   }, done.signal);
   moved();
   return {
-    signal: inVain.signal,
+    signal: hopeless.signal,
     props: { patience: PATIENCE, moved },
     end() {
       clearTimeout(timer);

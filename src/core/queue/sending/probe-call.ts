@@ -14,38 +14,41 @@ const tried = new Set<number>();
 
 /** One about another record, if there is any. */
 export async function pickProbeCall(
-  { owner, skipped: past }: SendContext,
+  { owner, skipped }: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
   const calls = await queuedCalls(owner);
-  const hanging = new Set(withDependents(calls, call));
+  const dependents = new Set(withDependents(calls, call));
   const refused = await refusedPlaceholders(owner);
   const waiting = new Set(calls.map(({ number }) => number));
   const begun = new Set<string>();
-  const free = inSendOrder(calls).filter((one) => {
+  const candidates = inSendOrder(calls).filter((one) => {
     // The log-out is the last of all.
-    if (past.has(one.number) || one.write?.module_name === 'logout') return false;
-    const isFirst = !begun.has(matterOf(one));
-    begun.add(matterOf(one));
-    const isFree =
+    if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
+    const isFirst = !begun.has(recordOf(one));
+    begun.add(recordOf(one));
+    const canGoAlone =
       (isFirst || onlyAdds(one.write)) && !one.dependencies.some((it) => waiting.has(it));
     return (
-      isFree &&
-      !hanging.has(one) &&
+      canGoAlone &&
+      !dependents.has(one) &&
       !neededPlaceholders(one.write).some((made) => refused.has(made))
     );
   });
-  const isElsewhere = (one: QueuedCall) => matterOf(one) !== matterOf(call);
-  const others = [...free.filter(isElsewhere), ...free.filter((one) => !isElsewhere(one))];
-  let next = others.find(({ number }) => !tried.has(number));
+  const isElsewhere = (one: QueuedCall) => recordOf(one) !== recordOf(call);
+  const inOrder = [
+    ...candidates.filter(isElsewhere),
+    ...candidates.filter((one) => !isElsewhere(one)),
+  ];
+  let next = inOrder.find(({ number }) => !tried.has(number));
   if (!next) {
     tried.clear();
-    [next] = others;
+    [next] = inOrder;
   }
   if (next) tried.add(next.number);
   return next;
 }
 
 /** Its record; without one, all that the module sends may hang together. */
-const matterOf = ({ number, write }: QueuedCall) =>
-  write?.about ?? write?.module_name ?? String(number);
+const recordOf = ({ number, write }: QueuedCall) =>
+  write?.recordKey ?? write?.module_name ?? String(number);

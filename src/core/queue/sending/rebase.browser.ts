@@ -31,7 +31,7 @@ async function sentAfter(answer: unknown, how: Partial<Rebaser> = {}): Promise<A
       machine ? texts(record(machine), 'name', 'make', 'model') : undefined,
     ...how,
   }));
-  const change = changeReq(TOLD, { module_name: 'pms', about: 'machine_7_71', before: KNOWN });
+  const change = changeReq(TOLD, { module_name: 'pms', recordKey: 'machine_7_71', base: KNOWN });
   await makeCall(change);
   await hasCalls();
   return sent;
@@ -63,10 +63,10 @@ test('what was made on top of a refused change tells that, too', async () => {
     request: (id) => getReadReq({ subTT: 'Machine', id }),
     parametersFrom: ({ machine }) => texts(record(machine), 'name', 'make', 'model'),
   }));
-  const about = { module_name: 'pms', about: 'machine_7_71', tells: 'details' } as const;
+  const about = { module_name: 'pms', recordKey: 'machine_7_71', touches: 'details' } as const;
   await makeCall([
-    changeReq(TOLD, { ...about, before: KNOWN }),
-    changeReq({ ...TOLD, name: 'Big Pump' }, { ...about, before: TOLD }),
+    changeReq(TOLD, { ...about, base: KNOWN }),
+    changeReq({ ...TOLD, name: 'Big Pump' }, { ...about, base: TOLD }),
   ]);
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   onTestFinished(() => void vi.restoreAllMocks());
@@ -82,9 +82,9 @@ test('what others have told already goes out no more', async () => {
 
 test('it goes out under no other name when somebody else comes in meanwhile, nor what follows from it', async () => {
   const comeIn = () => setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' });
-  const also = vi.fn(async () => {});
-  expect(await sentAfter(comeIn, { onServerRecord: also })).toBeUndefined();
-  expect(also).not.toHaveBeenCalled();
+  const onServerRecord = vi.fn(async () => {});
+  expect(await sentAfter(comeIn, { onServerRecord })).toBeUndefined();
+  expect(onServerRecord).not.toHaveBeenCalled();
 });
 
 test('whoever comes in meanwhile has told nothing of it, and tells none of it again', async () => {
@@ -97,7 +97,7 @@ test('whoever comes in meanwhile has told nothing of it, and tells none of it ag
     },
   });
   await makeCall(
-    changeReq(TOLD, { module_name: 'pms', about: 'machine_7_71', before: KNOWN, after: TOLD }),
+    changeReq(TOLD, { module_name: 'pms', recordKey: 'machine_7_71', base: KNOWN, target: TOLD }),
   );
   await hasCalls();
   expect(getPMO().id).toBe('8');

@@ -11,15 +11,15 @@ import { timeOf, type QueuedWrite } from '../write.ts';
 
 export interface Rebaser {
   /** Asks for the record with this id; `before` as the call has it. */
-  readonly request: (id: string, before: Parameters) => RequestProps;
+  readonly request: (id: string, base: Parameters) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
-  readonly parametersFrom: (reply: Fields, id: string, told: Parameters) => Parameters | undefined;
+  readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
   /**
    * For values that can't be compared one by one, such as those that the server knows by their place:
    * `mergeChanges`. Undefined when nothing is left to tell.
    */
   readonly merge?: (
-    now: Parameters,
+    server: Parameters,
     before: Parameters,
     told: Parameters,
   ) => Parameters | undefined;
@@ -39,13 +39,13 @@ export function registerRebaser(kind: string, load: () => Promise<Rebaser>): voi
 }
 
 /** Fails for a kind that can't be asked for the rest: its changes would take back what colleagues enter. */
-export function requireRebaser(about: string): void {
-  const [kind = ''] = about.split('_');
+export function requireRebaser(recordKey: string): void {
+  const [kind = ''] = recordKey.split('_');
   if (!kinds.has(kind)) throw new Error(`Nobody has called registerRest('${kind}', …).`);
 }
 
 /** What the server is asked before the call goes out, and what the call tells then. */
-interface Question {
+interface RebaseRequest {
   readonly request: RequestProps;
   /** It has been answered just now. */
   readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
@@ -57,25 +57,20 @@ interface Question {
 let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
 
 /** Undefined for a call that tells nothing but what the user has changed. */
-export async function prepareRebase(write: QueuedWrite): Promise<Question | undefined> {
-  const { before, after, about = '', parameters } = write;
-  const [kind = '', user = '', id = ''] = about.split('_');
-  const load = before && kinds.get(kind);
+export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest | undefined> {
+  const { base, target, recordKey = '', parameters } = write;
+  const [kind = '', user = '', id = ''] = recordKey.split('_');
+  const load = base && kinds.get(kind);
   if (!load) return undefined;
-  const rest = await load();
-  const {
-    request: toRequest,
-    parametersFrom: tell,
-    merge = mergeChanges,
-    onServerRecord: also,
-  } = rest;
-  const request = toRequest(id, before);
+  const rebaser = await load();
+  const { request: toRequest, parametersFrom, merge = mergeChanges, onServerRecord } = rebaser;
+  const request = toRequest(id, base);
   const isKnown =
     last.tap === timeOf(write) &&
     last.address === request.url &&
     last.about.startsWith(`${kind}_${user}_`) &&
     // Of that one something has been told since.
-    last.about !== about &&
+    last.about !== recordKey &&
     isRecent(last.at, CONST.HALF_MINUTE);
   return {
     request,
@@ -83,50 +78,56 @@ export async function prepareRebase(write: QueuedWrite): Promise<Question | unde
     async complete(reply) {
       const sent = record(parse(reply));
       if (!isKnown) {
-        last = { tap: timeOf(write), address: request.url, about, at: Date.now(), reply };
-        await also?.(sent, before, parameters);
+        last = {
+          tap: timeOf(write),
+          address: request.url,
+          about: recordKey,
+          at: Date.now(),
+          reply,
+        };
+        await onServerRecord?.(sent, base, parameters);
       }
-      const now = tell(sent, id, parameters);
-      if (write.again)
-        return now && !rest.isClosed?.(sent, id) ? putRight(write, rest, now) : undefined;
-      if (!now) return write;
-      const left = merge(now, before, parameters);
-      const then = after && merge(now, before, after);
+      const server = parametersFrom(sent, id, parameters);
+      if (write.reapply)
+        return server && !rebaser.isClosed?.(sent, id) ? repair(write, rebaser, server) : undefined;
+      if (!server) return write;
+      const merged = merge(server, base, parameters);
+      const mergedTarget = target && merge(server, base, target);
       return (
-        left && {
+        merged && {
           ...write,
-          parameters: withoutHints(left, rest),
-          before: now,
-          ...(then && { after: then }),
+          parameters: withoutCompareOnly(merged, rebaser),
+          base: server,
+          ...(mergedTarget && { target: mergedTarget }),
         }
       );
     },
   };
 }
 
-const withoutHints = (told: Parameters, { compareOnly: hints = [] }: Rebaser): Parameters =>
-  Object.fromEntries(Object.entries(told).filter(([name]) => !hints.includes(name)));
+const withoutCompareOnly = (told: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
+  Object.fromEntries(Object.entries(told).filter(([name]) => !compareOnly.includes(name)));
 
 /** Tells a call again where the record is `now` as it was before that; any other value stays. Undefined if there is none. */
-function putRight(
-  { before = {}, again = {}, ...write }: QueuedWrite,
-  rest: Rebaser,
-  now: Parameters,
+function repair(
+  { base = {}, reapply = {}, ...write }: QueuedWrite,
+  rebaser: Rebaser,
+  server: Parameters,
 ): QueuedWrite | undefined {
-  const { merge = mergeChanges, compareOnly: hints = [] } = rest;
-  const differs = (one: Parameters) => (name: string) => String(one[name]) !== String(now[name]);
-  if (hints.some(differs(before))) return undefined;
-  const left = merge(again, before, now) ?? now;
-  if (!Object.keys({ ...left, ...now }).some(differs(left))) return undefined;
-  return { ...write, parameters: { ...write.parameters, ...withoutHints(left, rest) } };
+  const { merge = mergeChanges, compareOnly = [] } = rebaser;
+  const differs = (one: Parameters) => (name: string) => String(one[name]) !== String(server[name]);
+  if (compareOnly.some(differs(base))) return undefined;
+  const merged = merge(reapply, base, server) ?? server;
+  if (!Object.keys({ ...merged, ...server }).some(differs(merged))) return undefined;
+  return { ...write, parameters: { ...write.parameters, ...withoutCompareOnly(merged, rebaser) } };
 }
 
 /** What is told of a record as it is `now`: what differs from `before` is the user's, also where they have taken it away. */
-export function mergeChanges(now: Parameters, before: Parameters, told: Parameters): Parameters {
-  const names = [...new Set([...Object.keys(told), ...Object.keys(now)])];
+export function mergeChanges(server: Parameters, base: Parameters, own: Parameters): Parameters {
+  const names = [...new Set([...Object.keys(own), ...Object.keys(server)])];
   const all = names.map((name) => {
-    const isTheirs = String(told[name]) !== String(before[name]);
-    return [name, (isTheirs ? told : now)[name]] as const;
+    const isChangedByUser = String(own[name]) !== String(base[name]);
+    return [name, (isChangedByUser ? own : server)[name]] as const;
   });
   return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
 }

@@ -49,7 +49,7 @@ export const links = ({ record, session, refused }: Scene) =>
   LINKED.map(({ section, list, title, pending, module, tasksOf }) => {
     const key = moduleNamed(module)?.records?.key;
     const noes = refused.filter(
-      ({ call: { creates, about } }) => creates && about === key?.(creates),
+      ({ call: { creates, recordKey } }) => creates && recordKey === key?.(creates),
     );
     const tasks = withRefusedLinks(tasksOf(record), noes, decodeLinked);
     if (tasks.length === 0) return nothing;

@@ -84,7 +84,7 @@ export function endingOf(
         // Those that were booked aren't added once more. They say that it has ended, and follow only that.
         ...(hours === undefined
           ? []
-          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), countsOn: [CLOSE] }]),
+          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), dependsOn: [CLOSE] }]),
       ];
       if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);

@@ -27,7 +27,7 @@ declare module '../../../kit/pages.ts' {
     };
   }
   interface Answers {
-    pageAddCommentHold: Comment & { readonly entered: FormValues };
+    pageAddCommentHold: Comment & { readonly formValues: FormValues };
   }
 }
 
@@ -54,6 +54,6 @@ export async function pageAddCommentHoldShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(IDS, typed.value, rules);
-    if (comment) await answer({ ...comment, entered: formInWords(fields) });
+    if (comment) await answer({ ...comment, formValues: formInWords(fields) });
   });
 }

@@ -43,8 +43,8 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
     const isCritical = () => chosen.isCritical ?? order.alert;
 
     async function saveChosen(): Promise<void> {
-      const entered = formInWords('liUpdateStatus');
-      await save({ ...setFlag(flagNow(), isCritical()), entered });
+      const formValues = formInWords('liUpdateStatus');
+      await save({ ...setFlag(flagNow(), isCritical()), formValues });
       chosen = {};
       redraw();
       say('Status saved');
@@ -56,8 +56,8 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
       const rules = commentRules(order, session, building, isReasonRequired);
       const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
       if (!comment) return;
-      const { entered } = comment;
-      await save({ ...change(comment, isCritical()), entered }, pause(lastingId(order)));
+      const { formValues } = comment;
+      await save({ ...change(comment, isCritical()), formValues }, pause(lastingId(order)));
       await discardDraft(holdKey);
       say(done);
     }

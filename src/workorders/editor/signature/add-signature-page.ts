@@ -20,7 +20,7 @@ export interface Signature {
   readonly firstName: string;
   readonly lastName: string;
   /** The names under those of their fields. */
-  readonly entered: FormValues;
+  readonly formValues: FormValues;
 }
 
 declare module '../../../kit/pages.ts' {
@@ -78,8 +78,10 @@ export function pageAddSignatureLoaded({
       return showFault({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
     if (!lastName.trim()) return showFault({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;
-    const entered = formInWords(page);
-    await keep({ png: pad.png(), firstName, lastName, entered }).finally(() => (isSaving = false));
+    const formValues = formInWords(page);
+    await keep({ png: pad.png(), firstName, lastName, formValues }).finally(
+      () => (isSaving = false),
+    );
     await answer();
   });
 }
