@@ -41,7 +41,7 @@ test('a change is read whole by its author; the technical part, which may be sho
 });
 
 test('what can’t go without another one leads to that, and both are deleted together', async () => {
-  const about = { about: 'insp_17' };
+  const about = { recordKey: 'insp_17' };
   await makeCall([
     changeReq({ comment: 'Flat' }, { ...about, touches: 'answer 1' }),
     changeReq({ comment: 'Done' }, { ...about, touches: 'end', dependsOn: ['answer'] }),

@@ -38,7 +38,7 @@ test('What was cancelled is gone; what was handed over stays until it is saved',
   expect(await answer).toEqual({
     comment: 'Part on order',
     isInternal: false,
-    entered: [['COMMENT', 'Part on order']],
+    formValues: [['COMMENT', 'Part on order']],
   });
   expect(currentPage()).toBe('pageMenu');
   await open(true);
