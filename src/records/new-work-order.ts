@@ -8,11 +8,9 @@
  * keeps of the order, such as a link to it, is stored together with it.
  */
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
-import { getPMO } from '../core/session/session.ts';
 import type { Fields, Named } from '../core/text/decode.ts';
 import { ask } from '../kit/pages.ts';
 import type { ModuleName } from '../sync/modules.ts';
-import { isOpenable } from './modules.ts';
 import type { Alongside, Editable } from './save.ts';
 
 /** Plain data: it is kept with what the user enters. */
@@ -44,12 +42,6 @@ declare module '../kit/pages.ts' {
   interface Answers {
     pageWOCreate: CreatedWorkOrder;
   }
-}
-
-/** Some vendors' people may not. */
-export function mayCreateWorkOrders(): boolean {
-  const { vendorEmployee, vendorWOCreate } = getPMO();
-  return isOpenable('workorders') && (!vendorEmployee || vendorWOCreate);
 }
 
 export async function createWorkOrder(

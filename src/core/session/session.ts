@@ -76,6 +76,11 @@ export async function forgetToken(): Promise<void> {
   await exec('Vault', 'setSecret', [tokenName(session), '']);
 }
 
+/** Whether they see the work orders of others or not; only some vendors' people may create none. */
+export function mayCreateWorkOrders({ vendorEmployee, vendorWOCreate } = getPMO()): boolean {
+  return !vendorEmployee || vendorWOCreate;
+}
+
 /** To whom a queued call or a kept token belongs: the same number at another server is somebody else. */
 export function ownerOf({ home, id }: Session): string {
   return `${home} ${id}`;

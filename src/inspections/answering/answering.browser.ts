@@ -67,7 +67,7 @@ async function open(inspection: object = {}, session: object = {}): Promise<void
   pressed = 0;
   seed = undefined;
   ({ said } = await startClient({
-    session: { showInspections: true, showWO: true, ...session },
+    session: { showInspections: true, ...session },
     press: () => pressed,
   }));
   onTestFinished(async () => {

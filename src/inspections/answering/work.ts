@@ -4,14 +4,11 @@
  */
 import type { Building } from '../../buildings/building.ts';
 import { getTenants } from '../../buildings/tenants.ts';
+import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { withoutMarkup } from '../../core/text/markup.ts';
 import { nameOf, nameOfOption } from '../../forms/custom-questions.ts';
 import { answerTo, type Answers } from '../../forms/question.ts';
-import {
-  createWorkOrder,
-  mayCreateWorkOrders,
-  type WorkOrderSeed,
-} from '../../records/new-work-order.ts';
+import { createWorkOrder, type WorkOrderSeed } from '../../records/new-work-order.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import { moduleLink } from '../../records/module-links.ts';
 import type { Inspection } from '../inspection.ts';

@@ -2,7 +2,7 @@
  * What a load brings to the device. They begin in this order, and some go on beside each other. Modules
  * register each of them.
  */
-import type { Session } from '../../core/session/session.ts';
+import { mayCreateWorkOrders, type Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
 
 export type LoaderName = (typeof LOADERS)[number]['name'];
@@ -18,8 +18,7 @@ interface Loaded {
   allowed?(session: Session): boolean;
 }
 
-const hasForms = (session: Session) =>
-  session.showWO || session.showInspections || (session.showIncidents && !session.vendorEmployee);
+const hasForms = (session: Session) => session.showWO || mayCreateWorkOrders(session);
 const hasTenants = (session: Session) => session.showTenantComm && !session.vendorEmployee;
 
 const LOADERS = [

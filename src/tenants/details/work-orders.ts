@@ -1,10 +1,11 @@
 /** A tenant's open work orders. Each opens on its own page, from which Back leads here. */
 import { html, nothing, type TemplateResult } from 'lit-html';
+import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { CRITICAL, row } from '../../kit/views/rows.ts';
 import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
-import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
+import { createWorkOrder } from '../../records/new-work-order.ts';
 import { addOrder } from '../repository.ts';
 import { decodeOrder, type TenantOrder } from '../tenant.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';

@@ -1,6 +1,7 @@
 /** The way to a new work order, for those who may create one. */
+import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { createWorkOrder, mayCreateWorkOrders } from '../../records/new-work-order.ts';
+import { createWorkOrder } from '../../records/new-work-order.ts';
 
 export function bindCreateButton(id: string): void {
   const button = getDOM(id);
