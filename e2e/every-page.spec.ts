@@ -289,7 +289,7 @@ test('inspections', async ({ page, site }) => {
   await goTo(page, 'Menu');
   await screens.openList();
   await tap(page, 'Create Inspection');
-  await look(page, 'Create Inspection');
+  await look(page, 'New Inspection');
   await page.goBack();
   const plant = own.find(({ kind }) => kind === 'equipment')!;
   await screens.open(plant);

@@ -33,6 +33,7 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
       label: 'INSPECTION NAME',
       isRequired: true,
       longest: LONGEST_NAME,
+      placeholder: 'Enter an Inspection name',
       value: form.name,
       change: (name) => enter({ name }),
     })}
