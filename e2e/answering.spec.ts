@@ -70,6 +70,7 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
   await order.choose('ISSUE TYPE', 'Lights Out');
   await order.choose('SUITE', walk.building.name);
   await order.create();
+  await expect(answers.question('Doors close and latch')).toContainText('Pending WO');
   await page.getByLabel('What is wrong?').fill('Closer is broken');
   await answers.choose('What is stored here?', 'Something else');
   await page.getByLabel('What is it?').fill('Paint');

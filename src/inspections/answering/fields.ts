@@ -26,6 +26,7 @@ import { isOpen, sayOver } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 import { questionExtras } from './question-extras.ts';
 import { positionOf } from './changed.ts';
+import { linkedTo } from './linked-rows.ts';
 import { addPhotos } from './photos.ts';
 import { mayTellPosition } from './position.ts';
 import { scanPlace } from './scan.ts';
@@ -89,10 +90,19 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
       ? gallery(question.answerId, withRefused(photos, scene.refused), atHand.shelf)
       : nothing;
 
+  function linkedOf({ question }: Asked): unknown {
+    const rows = linkedTo(question, scene);
+    return rows.length > 0
+      ? html`<ul class="rows">
+          ${rows}
+        </ul>`
+      : nothing;
+  }
+
   function inWords(asked: Asked): unknown {
     const { question, shown } = asked;
     const kind = isScan(question) ? 'line' : isPhoto(question) ? 'caption' : shown.kind;
-    return [answersInWords([{ ...shown, kind }]), photosOf(asked)];
+    return [answersInWords([{ ...shown, kind }]), photosOf(asked), linkedOf(asked)];
   }
 
   return (now, shown, entered) => {
@@ -115,6 +125,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
       return questionExtras(one, {
         answer,
         photos: photosOf(one),
+        linked: linkedOf(one),
         // Not for the whole inspection.
         offered: one.photos && offered,
         scan: () => scan(one),

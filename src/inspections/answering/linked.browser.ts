@@ -18,7 +18,13 @@ const INSPECTION = {
   inspectionTitle: 'Walk',
   buildingId: 40,
   status: 'Open',
-  bodyQuestions: [{ inputId: 'q_1', inputType: 'singleLineResponse', sectionId: 1 }],
+  bodyQuestions: [1, 2].map((id) => ({
+    inputId: `q_${id}`,
+    answerId: `a${id}`,
+    inputType: 'singleLineResponse',
+    text: `Question ${id}`,
+    sectionId: 1,
+  })),
 };
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
@@ -26,6 +32,9 @@ registerInspections();
 registerWorkOrders();
 
 beforeEach(() => resetTo('pageMenu'));
+
+const answers = () =>
+  [...document.querySelectorAll<HTMLElement>('.answer')].map(({ innerText }) => innerText);
 
 test('What came of an answer counts as a change of the inspection while it waits, and when it is refused', async () => {
   let isOnline = false;
@@ -48,11 +57,15 @@ test('What came of an answer counts as a change of the inspection while it waits
   const order = decodeWorkOrder({ serviceRequestId: id, externalMapping: id, details: 'Leak' });
   const inspection = (await inspections.read('17'))!;
   const link = keepOrder(inspection, inspection.bodyQuestions[0]!);
-  await create(workOrders, order, aChange({ subTT: 'NewWO' }), link);
+  await create(workOrders, order, aChange({ subTT: 'NewWO', srrobjid: 'a1' }), link);
   await transition('pageInspections');
   await vi.waitFor(() => expect(find('inspli_0')!.textContent).toContain('Waiting to be sent'));
   await transition('pageInspEdit', { id: '17' });
   await vi.waitFor(() => expect(find('inspTop')!.textContent).toContain('Waiting to be sent'));
+  expect(answers()).toEqual([
+    expect.stringContaining('Pending WO'),
+    expect.not.stringContaining('Pending WO'),
+  ]);
 
   isOnline = true;
   await hasCalls();
@@ -66,4 +79,9 @@ test('What came of an answer counts as a change of the inspection while it waits
   await shows('inspDetailsList', 'Reopened');
   expect(find('historyListInsp')!.textContent).toContain('refused');
   expect(find('workordersListInsp')!.textContent).toMatch(/New work order “Leak”.*Refused/s);
+  // The office's copy says nothing of it.
+  expect(answers()).toEqual([
+    expect.stringMatching(/New work order “Leak”.*Refused/s),
+    expect.not.stringContaining('Refused'),
+  ]);
 });

@@ -13,6 +13,8 @@ interface Beside {
   readonly answer: Answer;
   /** Those that were taken, as they are drawn. */
   readonly photos: unknown;
+  /** What came of the answer, as it is drawn. */
+  readonly linked: unknown;
   /** What can come of the answer; undefined for nothing. */
   readonly offered: string | undefined;
   readonly scan: () => unknown;
@@ -22,7 +24,7 @@ interface Beside {
 
 export function questionExtras(
   asked: Asked,
-  { answer, photos, offered, scan, takePhoto, createWork }: Beside,
+  { answer, photos, linked, offered, scan, takePhoto, createWork }: Beside,
 ): unknown {
   const { question, shown } = asked;
   const { inputId: id } = question;
@@ -74,5 +76,6 @@ export function questionExtras(
         ? html`<p class="fault" id="warnM_${id}">${STRINGS.UPL_IMG_FOR_QUESTION}</p>`
         : nothing
     }
+    ${linked}
     <div class="answer-buttons">${buttons}</div>`;
 }
