@@ -2,7 +2,7 @@
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Chosen, Filters } from '../../records/list/filters.ts';
-import type { ImpairmentRow } from '../impairment.ts';
+import { mayExtend, type ImpairmentRow } from '../impairment.ts';
 import { impairmentTypes } from '../repository.ts';
 import { typesOf } from '../types.ts';
 
@@ -31,6 +31,7 @@ export const FILTERS: Filters<Name> = {
     return {
       id: 'ddAssigneeImp',
       label: 'ASSIGNEE',
+      allId: ALL,
       rows: [
         { id: '0', name: '-- Assigned to me --' },
         { id: ALL, name: '-- All assignees --' },
@@ -52,6 +53,7 @@ export const FILTERS: Filters<Name> = {
     id: 'ddStatusImp',
     label: 'STATUS',
     isApart: true,
+    allId: '',
     rows: getPMO().impairmentStatuses.map(({ id }) => ({ id, name: id })),
   }),
 };
@@ -59,8 +61,12 @@ export const FILTERS: Filters<Name> = {
 export function matching({ building, assignee, type, status }: Chosen<Name>) {
   const party = assignee?.id ?? getPMO().lprty;
   return (row: ImpairmentRow): boolean =>
-    (!status || row.status === status.id) &&
+    (!status || hasStatus(row, status.id)) &&
     (!building || row.site === building.id) &&
     (party === ALL || row.assignToId === party) &&
     (!type || row.impairmentTypeId === type.id);
 }
+
+/** Whatever is out of service now is open, be it extended or overdue. */
+const hasStatus = (row: ImpairmentRow, status: string) =>
+  row.status === status || (status === 'Open' && mayExtend(row));

@@ -1,7 +1,6 @@
 /**
  * The fields above a list by which the user says what they want to see. A module names them in their
- * order, and each offers what there is under those before it. The first row of a field stands for all;
- * a field with nothing to choose is left out.
+ * order, and each offers what there is under those before it. A field with nothing to choose is left out.
  *
  *     const filters = { building: () => buildingFilter('ddBuilding'), floor: ({ building }) => … };
  *     const { fields, ...source } = await filtered({ filters, source: (chosen) => … , … }, signal);
@@ -25,8 +24,10 @@ export interface Filter {
   /** Of its element. */
   readonly id: string;
   readonly label: string;
-  /** Those that stand for all have the id '0'. */
+  /** The one that holds while nothing is chosen has the id '0'. */
   readonly rows: readonly FilterRow[];
+  /** The id of the row that stands for all: the first one where nothing is said, '' where none does. */
+  readonly allId?: string;
   /** What is chosen here stays when a field before it changes. */
   readonly isApart?: boolean;
 }
@@ -131,8 +132,10 @@ export async function filtered<Name extends string, Row>(
     needsNetwork: () => source.needsNetwork ?? false,
     hint: (_: number, redraw: () => void, renew: () => Promise<void>) =>
       isNarrowed(offer)
-        ? removeFiltersHint(hidden, async () =>
-            (await turnTo(widest(offer))) ? renew() : redraw(),
+        ? removeFiltersHint(
+            hidden,
+            async () => ((await turnTo(widest(offer))) ? renew() : redraw()),
+            offer.fields.filter((field) => !rowForAll(field)).map(({ row }) => row.name),
           )
         : {},
     /** With what `controls` of a list are given. */
@@ -153,20 +156,31 @@ export async function filtered<Name extends string, Row>(
   };
 }
 
-/** For a list that filters leave empty: so many rows there are without them, and the way there. */
-export function removeFiltersHint(count: number | undefined, run: () => unknown): Hint {
+/**
+ * For a list that filters leave empty: so many rows there are without them, and the way there. What is `kept`
+ * stays chosen.
+ */
+export function removeFiltersHint(
+  count: number | undefined,
+  run: () => unknown,
+  kept: readonly string[] = [],
+): Hint {
   if (count === 0) return {};
-  const text = count ? `${count} without these filters` : 'There may be some with other filters';
+  const found = kept.length > 0 ? ` “${kept.join(', ')}” without the other` : ' without these';
+  const text = count ? `${count}${found} filters` : 'There may be some with other filters';
   return { text, action: { label: 'Remove Filters', run } };
 }
 
-/** The first row of each field. */
+const rowForAll = ({ rows, allId = rows[0]?.id }: Filter) => rows.find(({ id }) => id === allId);
+
+/** Each field at the row that stands for all; where none does, the choice stays. */
 function widest<Name extends string>({ fields }: Offer<Name>): Ids<Name> {
-  return Object.fromEntries(fields.map(({ name, rows }) => [name, rows[0]!.id])) as Ids<Name>;
+  const ids = fields.map((field) => [field.name, (rowForAll(field) ?? field.row).id]);
+  return Object.fromEntries(ids) as Ids<Name>;
 }
 
 function isNarrowed<Name extends string>({ fields }: Offer<Name>): boolean {
-  return fields.some(({ row, rows }) => row !== rows[0]);
+  return fields.some((field) => (rowForAll(field) ?? field.row) !== field.row);
 }
 
 async function offered<Name extends string>(
