@@ -9,7 +9,7 @@ import { storeKeyOf } from '../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
-import { enter, find, press, shows, type } from '../testing/screen.ts';
+import { choose, enter, find, press, shows, type } from '../testing/screen.ts';
 import { decodeImpairment } from './impairment.ts';
 import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';
@@ -191,29 +191,37 @@ test('an answer that lacks whom to tell takes away nobody who was known', async 
   expect([types, kept, buildings].map((all) => all?.length)).toEqual([1, 1, 1]);
 });
 
-test('an extension follows on what others have done while the user was asked about it', async () => {
+const until = (hour: number) => ({
+  durationHours: hour - 9,
+  estimatedDateRestored: `2026-12-30 ${hour}:00:00`,
+});
+
+const RESTORED = { status: 'Restored', isRestored: true, dateRestored: '2026-12-30 10:30:00' };
+
+test.each<[string, object, string, object, string]>([
+  ['extended', until(13), '01:00 PM', until(14), 'operating hours'],
+  ['restored', RESTORED, '10:30 AM', { ...RESTORED, ...until(11) }, 'is restored already'],
+])('an extension follows on one that others have %s while the user was asked', async (...one) => {
+  const [, others, shown, expected, heard] = one;
   impairmentData = undefined;
   const hours = { buildingHoursEnabled: true, startTime: '08:00', endTime: '10:00' };
   const harbor = { buildingId: 40, buildingName: 'Harbor', buildingHours: hours };
   await commit([[getSummaryTag('namesForImpairments'), JSON.stringify([harbor])]]);
-  const until = (hour: number) => ({
-    durationHours: hour - 9,
-    estimatedDateRestored: `2026-12-30 ${hour}:00:00`,
-  });
   const id = 'VANTROIDENTIMPID1';
   const plan = { ...OPEN, id, serviceRequestId: id, startDate: '2026-12-30 09:00:00' };
   await commit(impairments.add(decodeImpairment({ ...plan, ...until(11) })));
   await transition('pageImpairmentEdit', { id });
   await type('txtEditImpDurationExtend', '1');
   answer = async () => {
-    const others = (await impairments.read(id))!;
-    await commit(await impairments.change(others, (one) => ({ ...one, ...until(13) })));
-    await shows('impEditTimeDuration', '01:00 PM');
+    const stored = (await impairments.read(id))!;
+    await commit(await impairments.change(stored, (now) => ({ ...now, ...others })));
+    await shows('impEditTimeDuration', shown);
     answer = () => 2;
     return 2;
   };
   await press('btnExtendImp');
-  expect(await impairments.read(id)).toMatchObject(until(14));
+  await vi.waitFor(() => expect(said.at(-1)).toContain(heard));
+  expect(await impairments.read(id)).toMatchObject(expected);
 });
 
 test('the type of the one last opened is remembered', async () => {
@@ -234,6 +242,26 @@ test('without statuses to choose from all impairments are listed', async () => {
   await transition('pageImpairments');
   await vi.waitFor(() => expect(find('impli_1')?.textContent).toContain('Restored'));
   expect(find('ddStatusImp')).toBeNull();
+});
+
+test('what is out of service is open, overdue or not; that of others is a tap away', async () => {
+  const ANN = 71;
+  impairmentData = [
+    { ...OPEN, status: 'Overdue' },
+    { ...OPEN, status: 'Extended', assignToId: ANN },
+    { ...OPEN, assignToId: ANN, site: 41, impairmentTypeId: 1 },
+    { ...OPEN, status: 'Restored', assignToId: ANN },
+  ].map((one, index) => ({ ...one, id: index + 1, serviceRequestId: index + 1 }));
+  const impairmentStatuses = ['Open', 'Restored'].map((id) => ({ id, name: id }));
+  await updatePMO({ impairmentStatuses });
+  await transition('pageImpairments');
+  await shows('impli_0', 'Overdue');
+  await choose('ddStatusImp', 'Restored');
+  await shows('impListContent', '1 “Restored” without the other filters');
+  find('impListContent')!.querySelector<HTMLElement>('.message button')!.click();
+  await shows('impli_0', 'Restored');
+  await choose('ddStatusImp', 'Open');
+  await vi.waitFor(() => expect(find('impList')!.children).toHaveLength(3));
 });
 
 test('what was made here is there although the list has never come', async () => {

@@ -35,7 +35,6 @@ beforeEach(async () => {
 
 test.each<[string, object, number]>([
   ['was extended', { status: 'Extended', estimatedDateRestored: '2027-01-02 16:00:00' }, 9],
-  ['is overdue', { status: 'Overdue' }, 9],
   ['stayed as it was for half a day', {}, 21],
   ['stayed as it was, and the phone’s time was set back', {}, 8],
 ])('Who was notified is called once more when the impairment %s', async (_case, more, hour) => {
@@ -43,8 +42,8 @@ test.each<[string, object, number]>([
   find('chk_9_restore')!.click();
   // What was ticked is kept at once.
   document.dispatchEvent(new Event('visibilitychange'));
-  // The server writes seconds, too.
-  await show({ estimatedDateRestored: '2026-12-30 16:00:12' });
+  // The server writes seconds, too, and it is overdue by itself.
+  await show({ estimatedDateRestored: '2026-12-30 16:00:12', status: 'Overdue' });
   expect(isTold()).toBe(true);
 
   vi.setSystemTime(new Date(2026, 11, 30, hour));

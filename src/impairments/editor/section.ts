@@ -16,10 +16,11 @@ export type Editor = records.Editor<Impairment>;
 
 /** Who has to be told of a change, and what it changes. */
 export function whomToTell({ types, record }: Scene, event: Event) {
-  const { site: buildingId, impairmentTypeId: typeId, status, estimatedDateRestored } = record;
+  const { site: buildingId, impairmentTypeId: typeId, estimatedDateRestored } = record;
   return {
     /** Undefined while the device doesn't know them. */
     contacts: types && contactsFor(types, { buildingId, typeId }, event),
-    of: `${status} ${formatDt(estimatedDateRestored)}`,
+    // Its status may change by itself while they are on the telephone.
+    of: formatDt(estimatedDateRestored),
   };
 }

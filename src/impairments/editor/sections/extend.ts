@@ -46,7 +46,8 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
     if (!(await confirmHours(building?.buildingHours, start, restored))) return undefined;
     // Somebody else may have extended or restored it while the user was asked.
-    return tellingIn(latest, taken).of === telling.of ? extend(minutes, restored) : take(taken);
+    const isSame = mayExtend(latest.record) && tellingIn(latest, taken).of === telling.of;
+    return isSame ? extend(minutes, restored) : take(taken);
   }
 
   async function prolong(): Promise<void> {
