@@ -26,7 +26,8 @@ test('an impairment made without a network survives a kill, and arrives with all
 }, testInfo) => {
   const { organization } = site;
   const before = organization.impairments.size;
-  const phone = new Phone(testInfo.outputPath('phone'));
+  // Far west of the server.
+  const phone = new Phone(testInfo.outputPath('phone'), 'Pacific/Honolulu');
   let page = await phone.open(site.address);
   let screens = await logIn(page);
   await page.evaluate(() => navigator.serviceWorker.ready);

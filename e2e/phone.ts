@@ -5,11 +5,13 @@ import { comeAtOnce } from './quick.ts';
 
 export class Phone {
   readonly #folder: string;
+  readonly #timezoneId: string | undefined;
   #browser: BrowserContext | undefined;
 
-  /** The folder keeps what is stored. */
-  constructor(folder: string) {
+  /** The folder keeps what is stored. The server's time zone is the phone's where no other is named. */
+  constructor(folder: string, timezoneId?: string) {
     this.#folder = folder;
+    this.#timezoneId = timezoneId;
   }
 
   /** Starts the browser and opens the address. */
@@ -17,6 +19,7 @@ export class Phone {
     this.#browser = await chromium.launchPersistentContext(this.#folder, {
       executablePath: findChromium(),
       args: CAMERA,
+      ...(this.#timezoneId && { timezoneId: this.#timezoneId }),
     });
     await comeAtOnce(this.#browser);
     const page = this.#browser.pages()[0]!;

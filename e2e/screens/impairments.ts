@@ -45,7 +45,11 @@ export class ImpairmentScreens {
   }
 
   async plan(start: Date, hours: number): Promise<void> {
-    await this.#page.locator('#txtNewImpStart').fill(localText(start, 'datetime-local'));
+    // The phone may be in another time zone.
+    const offset = await this.#page.evaluate((at) => new Date(at).getTimezoneOffset(), +start);
+    const west = (offset - start.getTimezoneOffset()) * 60_000;
+    const there = new Date(start.getTime() - west);
+    await this.#page.locator('#txtNewImpStart').fill(localText(there, 'datetime-local'));
     await this.#page.locator('#txtNewImpDuration').getByLabel('Hours').fill(String(hours));
   }
 

@@ -1,7 +1,19 @@
 import { expect, test } from 'vitest';
-import { mergeExtension } from './full-parameters.ts';
+import { FULL_PARAMETERS, mergeExtension } from './full-parameters.ts';
+import { decodeImpairment } from './impairment.ts';
 
-const endingAt = (time: string, status = 'Open') => ({ end: `2024-03-04 ${time}`, status });
+/** Two hours from nine o'clock, by the clock of whoever writes it. */
+const lasting = (durationHours: number, durationMinutes = 0, more: object = {}) =>
+  FULL_PARAMETERS.extendImpairent!(
+    decodeImpairment({
+      status: 'Open',
+      estimatedDateRestored: '2024-03-04 11:00:00.0',
+      durationHours,
+      durationMinutes,
+      ...more,
+    }),
+    {},
+  )!;
 const by = (impDurationHours: number, impDurationMins: number) => ({
   fsbmt: 'extendImpairent',
   impDurationHours,
@@ -9,16 +21,26 @@ const by = (impDurationHours: number, impDurationMins: number) => ({
 });
 
 test('an impairment that a colleague has restored is not extended', () => {
-  const restored = endingAt('03:42:00', 'Restored');
-  expect(mergeExtension(restored, endingAt('03:42:00'), by(2, 0))).toBeUndefined();
+  const restored = lasting(2, 0, { status: 'Restored' });
+  expect(mergeExtension(restored, lasting(2), by(2, 0))).toBeUndefined();
 });
 
 test.each([
-  ['nobody else has extended it', '03:42:17', by(2, 0), by(2, 0)],
-  ['a colleague has extended it until the same moment', '05:42:17', by(2, 0), undefined],
-  ['a colleague has extended it further', '07:00:00', by(2, 0), undefined],
-  ['a colleague has extended it by less', '04:12:17', by(2, 0), by(1, 30)],
-  ['it was shortened', '03:00:00', by(2, 0), by(2, 0)],
-])('what is told of an extension when %s', (_, end, told, left) => {
-  expect(mergeExtension(endingAt(end), endingAt('03:42:00.0'), told)).toEqual(left);
+  ['nobody else has extended it', lasting(2), by(2, 0)],
+  [
+    'the server writes its end in a zone further east',
+    lasting(2, 0, { estimatedDateRestored: '2024-03-04 14:00:00' }),
+    by(2, 0),
+  ],
+  ['a colleague has extended it until the same moment', lasting(4), undefined],
+  ['a colleague has extended it further', lasting(5, 17), undefined],
+  ['a colleague has extended it by less', lasting(2, 30), by(1, 30)],
+  ['it was shortened', lasting(1), by(2, 0)],
+])('what is told of an extension by two hours when %s', (_, server, left) => {
+  expect(mergeExtension(server, lasting(2), by(2, 0))).toEqual(left);
+});
+
+test('an extension that an older version has queued is told whole', () => {
+  const older = { end: '2024-03-04 11:00:00', status: 'Open' };
+  expect(mergeExtension(lasting(4), older, by(2, 0))).toEqual(by(2, 0));
 });

@@ -3,26 +3,30 @@
  * One that was restored meanwhile stays restored.
  */
 import type { Parameters } from '../core/requests/builders.ts';
-import { parseQorDate } from '../core/text/dates.ts';
-import { integer, text } from '../core/text/decode.ts';
+import { integer } from '../core/text/decode.ts';
 import type { FullParameters } from '../records/save.ts';
-import type { Impairment } from './impairment.ts';
-import { inHours, minutesBetween } from './times.ts';
+import { durationOf, type Impairment } from './impairment.ts';
+import { inHours } from './times.ts';
 
 export const FULL_PARAMETERS: FullParameters<Impairment> = {
-  extendImpairent: ({ estimatedDateRestored: end, status }) => ({ end, status }),
+  // Not its end: phone and server may write that in different time zones.
+  extendImpairent: (impairment) => ({
+    duration: durationOf(impairment),
+    status: impairment.status,
+  }),
 };
 
-/** Less what others have added to the end that was extended here; undefined when nothing is left. */
+/** Less what others have extended it by; undefined when nothing is left. */
 export function mergeExtension(
-  now: Parameters,
-  before: Parameters,
-  told: Parameters,
+  server: Parameters,
+  base: Parameters,
+  own: Parameters,
 ): Parameters | undefined {
-  if (now['status'] === 'Restored') return undefined;
-  const [end, known] = [now, before].map((one) => parseQorDate(text(one['end']))?.getTime());
-  const others = end && known ? Math.max(0, minutesBetween(known, end)) : 0;
-  const wanted = integer(told['impDurationHours']) * 60 + integer(told['impDurationMins']);
+  if (server['status'] === 'Restored') return undefined;
+  // An older version has kept no duration.
+  const before = base['duration'] ?? server['duration'];
+  const others = Math.max(0, integer(server['duration']) - integer(before));
+  const wanted = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
   if (wanted <= others) return undefined;
-  return { ...told, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
+  return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
 }
