@@ -164,7 +164,7 @@ async function leaveWorkBehind(page: Page, site: TestSite): Promise<void> {
   await logOut.click();
   await answer(page, 'You have 1 transaction in the queue', 'Cancel');
   await logOut.click();
-  await answer(page, 'stays on this phone until your next login');
+  await answer(page, 'goes out after your next login');
   await expect(new LoginScreen(page).button).toBeVisible();
 }
 

@@ -1,6 +1,7 @@
 /** Messages that reach thousands of people: once, whom the screen names, in the words that it shows. */
 import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
+import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { ChangePage } from './screens/change.ts';
@@ -73,6 +74,7 @@ test('two taps, two windows and a lost answer make one message each', async ({
   const screens = await logIn(page);
   await screens.open('Send Broadcast Message');
   await screens.fill('Twice tapped');
+  await untilStored(page, 'draft', 'Twice tapped');
   const second = await context.newPage();
   await second.goto('/');
   const other = new TenantMessageScreens(second);
@@ -161,6 +163,23 @@ test('a message that is refused is named by its subject, and stays in sight with
   await expect(page.getByText('has been sent')).toHaveCount(0);
   await page.getByRole('button', { name: /“Elevators stop”.*Refused/s }).click();
   await expect(new ChangePage(page).body).toContainText('Please use the stairs.');
+  await page.goBack();
+
+  // The same words so soon are worth no dialog, but nobody leaves without them.
+  await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
+  await screens.fill('Elevators run');
+  await screens.send();
+  const refused = page.getByRole('button', { name: /“Elevators run”.*Refused/s });
+  await runUntil(page, () => expect(refused).toBeVisible({ timeout: 1000 }));
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await page.getByRole('button', { name: 'Main Menu' }).click();
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await answer(
+    page,
+    /refused:\nNew message to tenants “Elevators run”: The group is empty/,
+    'Later',
+  );
+  await expect(page.getByRole('button', { name: 'LOGIN' })).toBeVisible();
 });
 
 test('a building without a telephone service takes back what needs one, and a photo what seeks answers', async ({

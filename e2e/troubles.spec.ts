@@ -156,7 +156,7 @@ test('on a full disk a user who has logged out gets in again, and their work out
   await expect(screens.history).toContainText('Valve is shut');
   await page.getByRole('navigation').getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Log Out' }).click();
-  await answer(page, 'stays on this phone until your next login');
+  await answer(page, 'goes out after your next login');
   await expect(new LoginScreen(page).button).toBeVisible();
   await phone.close();
 

@@ -128,7 +128,7 @@ test('a photo that is never answered holds up nothing: not now, not after a rest
   await expect(screens.history).toContainText('left behind');
   await menu(page).click();
   await page.getByRole('button', { name: 'Log Out' }).click();
-  await answer(page, 'stays on this phone until your next login');
+  await answer(page, 'goes out after your next login');
   await site.start();
   await new LoginScreen(page).logIn('manager@example.com');
   await expect.poll(() => comments(organization).at(-1)).toBe('left behind');

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import {
   getRefusedCalls,
   getUnseenRefusals,
@@ -9,7 +9,7 @@ import {
 import { stay } from '../core/session/stay.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
-import { tellRefusals } from './refusals.ts';
+import { tellAllRefusals, tellRefusals } from './refusals.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -61,34 +61,47 @@ test('what this phone has lost is named, and not called safe', async () => {
   expect(await getUnseenRefusals()).toEqual([]);
 });
 
-test('what the server says again soon needs no other dialog, unless the user has asked once more', async () => {
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
-  const pass = (minutes: number) => now.mockReturnValue(Date.now() + minutes * 60_000);
+test('what the server says again soon is told once it is calm, or with what it says for the first time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   let reason = 'It is locked.';
   const { said } = await startClient({
     server: ({ sr }) => (sr === '1' ? {} : { success: false, message: [reason] }),
   });
   tellRefusals(stay());
+  /** How many dialogs there were, and how many changes nobody has heard of. */
+  const told = async () => [said.length, (await getUnseenRefusals()).length];
   async function untilRefused(): Promise<void> {
-    while (await hasCalls()) pass(1);
-    await vi.waitFor(async () => expect(await getUnseenRefusals()).toEqual([]));
+    while (await hasCalls()) vi.advanceTimersByTime(15_000);
   }
-  async function refuse(): Promise<number> {
+  async function refuse(): Promise<void> {
     await makeCall(comment({ sr: 17 }));
     await untilRefused();
-    return said.length;
   }
-  expect([await refuse(), await refuse()]).toEqual([1, 1]);
-  pass(50);
-  expect(await refuse()).toBe(1);
-  reason = 'It is closed.';
-  expect(await refuse()).toBe(2);
-  pass(61);
-  expect(await refuse()).toBe(3);
+  await refuse();
+  await vi.waitFor(async () => expect(await told()).toEqual([1, 0]));
+  await refuse();
+  await refuse();
+  expect(await told()).toEqual([1, 2]);
+  vi.advanceTimersByTime(120_000);
+  await vi.waitFor(async () => expect(await told()).toEqual([2, 0]));
+  expect(said[1]!.match(/Comment/g)).toHaveLength(2);
 
-  await sendAgain(...(await getRefusedCalls()).map(({ reqId }) => reqId));
+  await refuse();
+  expect(await told()).toEqual([2, 1]);
+  reason = 'It is closed.';
+  await refuse();
+  await vi.waitFor(async () => expect(await told()).toEqual([3, 0]));
+  expect(said[2]).toMatch(/locked.*closed/s);
+
+  await refuse();
+  expect(await told()).toEqual([3, 1]);
+  await tellAllRefusals();
+  expect(await told()).toEqual([4, 0]);
+
+  await sendAgain((await getRefusedCalls())[0]!.reqId);
   await untilRefused();
-  expect(said).toHaveLength(4);
+  await vi.waitFor(async () => expect(await told()).toEqual([5, 0]));
 });
 
 test('who has submitted a week hears each time that it is open again', async () => {

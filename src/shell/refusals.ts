@@ -7,66 +7,44 @@ import {
   type RefusedCallInfo,
 } from '../core/queue/queue.ts';
 import { closesRecord } from '../core/queue/touched-parts.ts';
-import { isRecent } from '../core/recent.ts';
 import { getPMO } from '../core/session/session.ts';
+import { stay } from '../core/session/stay.ts';
+import { singleFlight } from '../core/single-flight.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
 import { sayReason, sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
-/** In milliseconds. What the server says again before that needs no other dialog: it stands where it was entered. */
-const SOON = 60 * CONST.ONE_MINUTE;
+/** In milliseconds, without another refusal: the server takes more than half a minute for each. */
+const CALM = 2 * CONST.ONE_MINUTE;
 
-/** Tells the user until the signal ends, each change once. */
+/** The server's words that the user has read since it was last calm. */
+const heard = new Set<string>();
+
+/**
+ * Tells the user until the signal ends, each change once. What the server says again soon needs no dialog of its
+ * own: it is told with the next one, or together with others as soon as it is calm.
+ */
 export function tellRefusals(signal: AbortSignal): void {
-  let isTelling = false;
-  /** When the server has said last what the user has heard. */
-  const heard = new Map<string, number>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
   let knowsThatNoneIsTaken = false;
 
-  async function tellUntold(): Promise<void> {
-    // Another window may be the one that they look at.
-    if (isTelling || document.hidden) return;
-    isTelling = true;
-    try {
-      for (
-        let calls = await getUnseenRefusals();
-        calls.length > 0;
-        calls = await getUnseenRefusals()
-      ) {
-        const known = calls.filter((call) => isKnown(call, calls));
-        if (known.length > 0) await noteTold(known);
-        else await tell(calls.filter(({ isLost }) => isLost === calls[0]!.isLost));
-        if (signal.aborted) return;
-      }
-    } finally {
-      isTelling = false;
-    }
-  }
-
-  async function tell(calls: readonly RefusedCallInfo[]): Promise<void> {
-    const answer = await confirm(inWords(calls), STRINGS.LATER_SHOW_BUTTONS);
+  async function tellNew(): Promise<void> {
+    clearTimeout(timer);
     if (signal.aborted) return;
-    await noteTold(calls);
-    if (answer === SHOW) await transition('pageQueueList');
+    timer = setTimeout(tellWaiting, CALM);
+    // Another window may be the one that they look at.
+    if (document.hidden) return;
+    const calls = await getUnseenRefusals();
+    if (calls.every((call) => mayWait(call, calls))) return;
+    await tellUnseen();
+    await tellNew();
   }
 
-  async function noteTold(calls: readonly RefusedCallInfo[]): Promise<void> {
-    for (const call of calls) if (!call.isLost) heard.set(sayReason(call), Date.now());
-    await markRefusalsSeen(calls);
-  }
-
-  /** Whoever takes a record or a week for over hears in any case that it isn't. */
-  function isKnown(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
-    const { dependsOnReqId = call.reqId } = call;
-    const group = calls.filter(
-      (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
-    );
-    const isOver = (one: RefusedCallInfo) =>
-      closesRecord(one.call) || (one.dependsOnReqId && one.call?.dependsOn);
-    if (call.isLost || group.some(isOver)) return false;
-    return isRecent(heard.get(sayReason(call)) ?? 0, SOON);
+  function tellWaiting(): void {
+    heard.clear();
+    void tellNew();
   }
 
   async function tellThatNoneIsTaken(): Promise<void> {
@@ -80,12 +58,46 @@ export function tellRefusals(signal: AbortSignal): void {
     const { type } = news;
     // Whoever has something sent once more wants to know what comes of it.
     if (type === 'kept' && news.isAgain) heard.clear();
-    if (type === 'refused') void tellUntold();
+    if (type === 'refused') void tellNew();
     if (type === 'declined') void tellThatNoneIsTaken();
     if (type === 'sent') knowsThatNoneIsTaken = false;
   }, signal);
-  document.addEventListener('visibilitychange', () => void tellUntold(), { signal });
-  void tellUntold();
+  document.addEventListener('visibilitychange', () => void tellNew(), { signal });
+  signal.addEventListener('abort', () => {
+    clearTimeout(timer);
+    heard.clear();
+  });
+  void tellNew();
+}
+
+/** Whoever leaves hears first of all that still waits for a calm moment. */
+export async function tellAllRefusals(): Promise<void> {
+  while (await tellUnseen());
+}
+
+/** Whether there was anything to tell. */
+const tellUnseen = singleFlight(async () => {
+  const signal = stay();
+  const unseen = await getUnseenRefusals();
+  const calls = unseen.filter(({ isLost }) => isLost === unseen[0]!.isLost);
+  if (calls.length === 0) return false;
+  const answer = await confirm(inWords(calls), STRINGS.LATER_SHOW_BUTTONS);
+  if (signal.aborted) return false;
+  for (const call of calls) if (!call.isLost) heard.add(sayReason(call));
+  await markRefusalsSeen(calls);
+  if (answer === SHOW) await transition('pageQueueList');
+  return true;
+});
+
+/** Whoever takes a record or a week for over hears at once that it isn't. */
+function mayWait(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
+  const { dependsOnReqId = call.reqId } = call;
+  const group = calls.filter(
+    (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
+  );
+  const isOver = (one: RefusedCallInfo) =>
+    closesRecord(one.call) || (one.dependsOnReqId && one.call?.dependsOn);
+  return !call.isLost && !group.some(isOver) && heard.has(sayReason(call));
 }
 
 function inWords(calls: readonly RefusedCallInfo[]): string {

@@ -12,6 +12,15 @@ export function sayUnsent(count: number): string {
   return `${STRINGS.YOU_HAVE}${count}${count === 1 ? STRINGS.TRANS_IN_QUEUE : STRINGS.MANY_TRANS_IN_QUEUE}`;
 }
 
+/** For whoever leaves while it waits. */
+export const sayKept = (count: number): readonly string[] =>
+  count > 0
+    ? [
+        `${sayUnsent(count)}.`,
+        'Unsent work is safe on this phone. It goes out after your next login.',
+      ]
+    : [];
+
 /** Keeps it in sight until the signal ends. What is sent within a second is not worth a word. */
 export function showUnsent(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;

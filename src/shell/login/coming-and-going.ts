@@ -29,6 +29,7 @@ import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
+import { sayKept } from '../unsent.ts';
 import { leaveScriptsBehind } from '../remote-script.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
@@ -186,7 +187,7 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     if (!(error instanceof LoginRefused)) throw error;
     // A server in trouble says no to anybody.
     if ((await isServerDown()) || signal.aborted) return false;
-    await logOut(error.message);
+    await logOut([error.message, ...sayKept(await countUnsent())].join('\n'));
     return false;
   }
 }

@@ -8,11 +8,11 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage } from '../../kit/pages.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { isClockRunning } from '../../timer/keep-time.ts';
-import { sayUnsent } from '../unsent.ts';
+import { tellAllRefusals } from '../refusals.ts';
+import { sayKept } from '../unsent.ts';
 import { logOut } from './coming-and-going.ts';
 
 const PATIENCE = CONST.TEN_SECONDS;
-const WAITS = 'Unsent work stays on this phone until your next login.';
 
 export async function askToLogOut(): Promise<void> {
   // A slow network must not hold the user here.
@@ -20,13 +20,13 @@ export async function askToLogOut(): Promise<void> {
     Promise.all([sendQuickly(), getIsOnline()]),
     new Promise((resolve) => setTimeout(resolve, PATIENCE)),
   ]);
+  await tellAllRefusals();
   // Who has gone on working meanwhile is not thrown out of it.
   if (currentPage() !== 'pageMenu') return;
-  const unsent = await countUnsent();
   // The switch that shuts out the network goes with the user.
   const staysOut = !isOnline() && !modes.emulatedOffline;
   const warnings = [
-    ...(unsent > 0 ? [`${sayUnsent(unsent)}.`, WAITS] : []),
+    ...sayKept(await countUnsent()),
     ...(staysOut ? [STRINGS.LOG_OUT_OFFLINE] : []),
     ...(isClockRunning() ? [STRINGS.CLOCK_WILL_PAUSED] : []),
   ];

@@ -124,6 +124,26 @@ test('a server that knows no strangers lets a user in', async () => {
   expect(currentPage()).toBe('pageMenu');
 });
 
+test('who is put out since their password was changed hears that their unsent work is safe', async () => {
+  await logIn(ANN, nothing);
+  online = false;
+  await comment('unsent');
+  answerLogin = () => ({ success: false, message: ['The password is wrong.'] });
+  online = true;
+  await openAgain();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
+  await vi.waitFor(() =>
+    expect(said).toEqual([
+      expect.stringMatching(
+        /^The password is wrong\.\nYou have 1 transaction.*\n.*safe on this phone/,
+      ),
+    ]),
+  );
+  answerLogin = () => session(7);
+  await logIn(ANN, nothing);
+  await vi.waitFor(() => expect(asked).toContain('token7 unsent'));
+});
+
 test('another user’s login in another window ends the stay here, one’s own does not', async () => {
   await logIn(ANN, nothing);
   const sending = queueUserSignal();
