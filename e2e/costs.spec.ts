@@ -75,7 +75,7 @@ test('a coding can be taken back once the server has it, and no other goes with 
   await expect(codings).toHaveCount(1);
   await expect.poll(() => order.jobCost.codings).toMatchObject([{ amount: '75' }]);
 
-  await page.getByLabel('COST', { exact: true }).fill('225');
+  await page.getByRole('textbox', { name: 'COST', exact: true }).fill('225');
   await page.getByLabel('TARGET COMPLETION').fill('2030-03-04');
   await page.locator('#btnSaveCostWoEdit').click();
   await expect

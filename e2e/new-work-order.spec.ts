@@ -42,7 +42,7 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   await page.getByLabel('Electronics, Cables').check();
   await form.create();
   await answer(page, 'Cost is required');
-  await page.getByLabel('COST', { exact: true }).fill('150');
+  await page.getByRole('textbox', { name: 'COST', exact: true }).fill('150');
   for (const amount of ['100', '50']) {
     await page.getByRole('button', { name: 'Add Coding' }).click();
     await page.getByLabel('AMOUNT').last().fill(amount);

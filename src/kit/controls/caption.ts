@@ -17,7 +17,7 @@ export const caption = ({ id, label, isQuestion, isPlain, isRequired, note }: Ca
   html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
     <span class="name ${isQuestion ? 'asked' : ''}">${label}</span>${
       isRequired
-        ? html` <span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
+        ? html`&nbsp;<span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`
         : nothing
     }${note ?? nothing}
   </span>`;

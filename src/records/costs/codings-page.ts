@@ -60,7 +60,7 @@ export async function pageCodingsShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const coding = codingShown(typed.value, lists);
-    const fault = faultInCoding(IDS, coding);
+    const fault = faultInCoding(IDS, coding, lists);
     if (fault) return showFault(fault);
     await answer(coding);
   });

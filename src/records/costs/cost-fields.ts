@@ -1,10 +1,14 @@
 /** The fields of a job's costs, and of one coding. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { choice } from '../../kit/controls/choice.ts';
+import { canBeChosen, type Named } from '../../core/text/decode.ts';
+import { choice, type Choice } from '../../kit/controls/choice.ts';
 import { dateField, textField } from '../../kit/controls/fields.ts';
 import { CODING_PARTS, type Coding, type CodingLists, type Costs } from './job-cost.ts';
+
+/** Organizations that book without such a list have no field for it. */
+const choiceIn = (field: Choice<Named>) => (field.rows.some(canBeChosen) ? choice(field) : nothing);
 
 export function costFields(
   ids: Readonly<Record<keyof Costs, string>>,
@@ -17,13 +21,15 @@ export function costFields(
     ${textField({
       id: ids.cost,
       label: 'COST',
+      isRequired: true,
       value: cost,
       change: (text) => change({ cost: text }),
       keyboard: 'numeric',
     })}
-    ${choice({
+    ${choiceIn({
       id: ids.costType,
       label: 'COST TYPE',
+      isRequired: true,
       rows: costTypes,
       chosen: costTypes.find(({ id }) => id === costType),
       choose: ({ id }) => change({ costType: id }),
@@ -31,12 +37,14 @@ export function costFields(
     ${dateField({
       id: ids.targetCompletion,
       label: 'TARGET COMPLETION',
+      isRequired: true,
       value: targetCompletion,
       change: (date) => change({ targetCompletion: date }),
     })}
-    ${choice({
+    ${choiceIn({
       id: ids.jobStatus,
       label: 'JOB STATUS',
+      isRequired: true,
       rows: states,
       chosen: states.find(({ id }) => id === jobStatus),
       choose: ({ id }) => change({ jobStatus: id }),
@@ -53,14 +61,16 @@ export function codingFields(
   return html`${textField({
     id: ids.amount,
     label: STRINGS.AMOUNT,
+    isRequired: true,
     value: coding.amount,
     change: (amount) => change({ amount }),
     keyboard: 'numeric',
   })}
   ${CODING_PARTS.map(([part, label]) =>
-    choice({
+    choiceIn({
       id: ids[part],
       label,
+      isRequired: part === 'propertyId' || part === 'accountNum',
       rows: lists[part],
       chosen: lists[part].find(({ id }) => id === coding[part]),
       choose: ({ id }) => change({ [part]: id }),

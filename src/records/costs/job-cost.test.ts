@@ -4,11 +4,22 @@ import { decodeSession } from '../../core/session/session-decode.ts';
 import {
   codingLists,
   codingShown,
+  costsShown,
   faultInCoding,
   faultInCosts,
   newCoding,
   type Costs,
 } from './job-cost.ts';
+
+const SERVER = { protocol: 'https', endpoint: 'example.com' } as const;
+const LISTS = {
+  costTypes: [{ id: 3, name: 'Labor' }],
+  jobStatus: [{ id: 1, name: 'Planned' }],
+  jobcostPropertyIds: [{ id: 'P1', name: 'Portfolio' }],
+  jobcostAccountNums: [{ id: 6010 }, { id: 6020 }],
+  jobcostJobNums: [{ id: '' }, { id: 'J77' }],
+};
+const sessionWith = (lists: object) => decodeSession(lists, SERVER, '');
 
 const COSTS = { cost: '42', costType: '3', targetCompletion: '02/28/2020', jobStatus: '1' };
 const PARTS = [...Object.keys(COSTS), 'amount', 'propertyId', 'accountNum'];
@@ -18,7 +29,7 @@ const IDS = Object.fromEntries(PARTS.map((part) => [part, part])) as Record<
 >;
 const FORMAT = 'Please enter date in the correct format: MM/DD/YYYY';
 
-test.each([
+test.each<[Partial<Costs>, string | undefined, object?]>([
   [{}, undefined],
   [{ cost: '-3' }, undefined],
   [{ cost: '123456789012345' }, undefined],
@@ -32,8 +43,21 @@ test.each([
   [{ targetCompletion: '2/3/2020' }, FORMAT],
   [{ targetCompletion: '02/30/2020' }, FORMAT],
   [{ jobStatus: '0' }, 'Job Status is required'],
-])('costs with %j: %s', (changed, fault) => {
-  expect(faultInCosts(IDS, { ...COSTS, ...changed })?.text).toBe(fault);
+  // Nobody can choose where there is nothing to choose from.
+  [{ costType: '' }, undefined, { costTypes: [] }],
+  [{ jobStatus: '0' }, undefined, { jobStatus: [{ id: 0, name: '-- Select --' }] }],
+])('costs with %j: %s', (changed, fault, lists = {}) => {
+  const session = sessionWith({ ...LISTS, ...lists });
+  expect(faultInCosts(IDS, { ...COSTS, ...changed }, session)?.text).toBe(fault);
+});
+
+test.each([
+  ['what its lists have', { costType: '3', jobStatus: '1' }, LISTS, ['3', '1']],
+  ['what they no longer have', { costType: '9', jobStatus: '0' }, LISTS, ['3', '1']],
+  ['what was listed once', { costType: '3', jobStatus: '1' }, {}, ['', '']],
+])('with %s chosen, costs are what the form shows', (_, chosen, lists, expected) => {
+  const { costType, jobStatus } = costsShown({ ...COSTS, ...chosen }, sessionWith(lists));
+  expect([costType, jobStatus]).toEqual(expected);
 });
 
 const CODING = { ...newCoding(), amount: '150', propertyId: 'P1', accountNum: '6010' };
@@ -56,21 +80,16 @@ test.each([
   ],
   [{ propertyId: '' }, 'Property Id is required', 'Property Id in Job Cost 2 is required'],
   [{ accountNum: '0' }, 'Account Number is required', 'Account Number in Job Cost 2 is required'],
-])('a coding with %j: %s', (changed, alone, asSecond) => {
-  expect(faultInCoding(IDS, { ...CODING, ...changed })?.text).toBe(alone);
-  expect(faultInCoding(IDS, { ...CODING, ...changed }, 2)?.text).toBe(asSecond);
+  [{ propertyId: '', accountNum: '' }, undefined, undefined, {}],
+])('a coding with %j: %s', (changed, alone, asSecond, offered = LISTS) => {
+  const coding = { ...CODING, ...changed };
+  const lists = codingLists(sessionWith(offered), undefined, '');
+  expect(faultInCoding(IDS, coding, lists)?.text).toBe(alone);
+  expect(faultInCoding(IDS, coding, lists, 2)?.text).toBe(asSecond);
 });
 
 test('codes of the building and of the issue type leave no choice; else the first rows are shown', () => {
-  const session = decodeSession(
-    {
-      jobcostPropertyIds: [{ id: 'P1', name: 'Portfolio' }],
-      jobcostAccountNums: [{ id: 6010 }, { id: 6020 }],
-      jobcostJobNums: [{ id: '' }, { id: 'J77' }],
-    },
-    { protocol: 'https', endpoint: 'example.com' },
-    '',
-  );
+  const session = sessionWith(LISTS);
   const shownIn = (building: object, chosen = {}) => {
     const lists = codingLists(session, decodeBuilding(building), '5');
     const { propertyId, accountNum, jobNumber, costCode } = codingShown(
@@ -83,4 +102,7 @@ test('codes of the building and of the issue type leave no choice; else the firs
   expect(shownIn({}, { accountNum: '6020', jobNumber: 'J77' })).toEqual(['P1', '6020', 'J77', '']);
   const coded = { propertyId: 'P1202', issueTypes: [{ id: 5, accountCode: '7100' }] };
   expect(shownIn(coded, { accountNum: '6020' })).toEqual(['P1202', '7100', '', '']);
+  // 0 is no code.
+  const uncoded = { propertyId: '0', issueTypes: [{ id: 5, accountCode: '0' }] };
+  expect(shownIn(uncoded)).toEqual(['P1', '6010', '', '']);
 });

@@ -7,7 +7,7 @@ import type { FormValues } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
-import { id, list, record, text, type Named } from '../../core/text/decode.ts';
+import { canBeChosen, id, list, record, text, type Named } from '../../core/text/decode.ts';
 import { isDate } from '../../core/text/validators.ts';
 
 export interface Costs {
@@ -97,7 +97,7 @@ export function codingLists(
   issueTypeId: string,
 ): CodingLists {
   const issueType = building?.issueTypes.find((type) => type.id === issueTypeId);
-  const only = (code: string | undefined) => code && [{ id: code, name: code }];
+  const only = (code = '') => canBeChosen({ id: code }) && [{ id: code, name: code }];
   return {
     propertyId: only(building?.propertyId) || session.jobcostPropertyIds,
     accountNum: only(issueType?.accountCode) || session.jobcostAccountNums,
@@ -106,16 +106,31 @@ export function codingLists(
   };
 }
 
-/** As its lists show it: their first rows for what is not chosen, or no longer there. */
+/** The first row for what is not chosen, or no longer there. */
+const rowShown = (rows: readonly Named[], chosen: string) =>
+  rows.some(({ id }) => id === chosen) ? chosen : (rows[0]?.id ?? '');
+
+/** As their lists show them. */
+export const costsShown = (costs: Costs, { costTypes, jobStatus }: Session): Costs => ({
+  ...costs,
+  costType: rowShown(costTypes, costs.costType),
+  jobStatus: rowShown(jobStatus, costs.jobStatus),
+});
+
+/** The same for a coding. */
 export function codingShown(coding: Coding, lists: CodingLists): Coding {
-  const shown = Object.entries(lists).map(([part, rows]) => {
-    const chosen = coding[part as keyof CodingLists];
-    return [part, rows.some((row) => row.id === chosen) ? chosen : (rows[0]?.id ?? '')];
-  });
+  const shown = Object.entries(lists).map(([part, rows]) => [
+    part,
+    rowShown(rows, coding[part as keyof CodingLists]),
+  ]);
   return { ...coding, ...(Object.fromEntries(shown) as Partial<Coding>) };
 }
 
 const isMissing = (chosen: string) => chosen === '' || chosen === '0';
+
+/** Nobody has to choose where there is nothing to choose from. */
+const lacksChoice = (chosen: string, rows: readonly Named[]) =>
+  isMissing(chosen) && rows.some(canBeChosen);
 
 /** 42 and -3, but neither 12.5 nor 1e3. */
 function isWhole(typed: string, longest: number): boolean {
@@ -126,14 +141,17 @@ function isWhole(typed: string, longest: number): boolean {
 type Ids<Part extends string> = Readonly<Record<Part, string>>;
 
 /** What the user has to mend first. */
-export function faultInCosts(ids: Ids<keyof Costs>, costs: Costs): Fault | undefined {
-  const { cost, costType, targetCompletion, jobStatus } = costs;
+export function faultInCosts(
+  ids: Ids<keyof Costs>,
+  { cost, costType, targetCompletion, jobStatus }: Costs,
+  session: Session,
+): Fault | undefined {
   return firstFault([
     [isMissing(cost.trim()), STRINGS.COST_REQUIRED, ids.cost],
     [!isWhole(cost, 15), STRINGS.COST_MUST_BE_VALID_NUM, ids.cost],
-    [isMissing(costType), STRINGS.COST_TYPE_REQUIRED, ids.costType],
+    [lacksChoice(costType, session.costTypes), STRINGS.COST_TYPE_REQUIRED, ids.costType],
     [!isDate(targetCompletion), STRINGS.DATE_CORRECT_FORMAT, ids.targetCompletion],
-    [isMissing(jobStatus), STRINGS.JOB_STATUS_REQUIRED, ids.jobStatus],
+    [lacksChoice(jobStatus, session.jobStatus), STRINGS.JOB_STATUS_REQUIRED, ids.jobStatus],
   ]);
 }
 
@@ -141,6 +159,7 @@ export function faultInCosts(ids: Ids<keyof Costs>, costs: Costs): Fault | undef
 export function faultInCoding(
   ids: Ids<'amount' | 'propertyId' | 'accountNum'>,
   { amount, propertyId, accountNum }: Coding,
+  lists: CodingLists,
   number?: number,
 ): Fault | undefined {
   const { IS_REQUIRED, MUST_BE_VALID_NUM } = STRINGS;
@@ -158,12 +177,12 @@ export function faultInCoding(
       ids.amount,
     ],
     [
-      isMissing(propertyId),
+      lacksChoice(propertyId, lists.propertyId),
       say(STRINGS.PROP_ID_REQUIRED, STRINGS.PROP_ID_JOB_COST, IS_REQUIRED),
       ids.propertyId,
     ],
     [
-      isMissing(accountNum),
+      lacksChoice(accountNum, lists.accountNum),
       say(STRINGS.ACC_NUM_REQUIRED, STRINGS.ACC_NUM_JOB_COST, IS_REQUIRED),
       ids.accountNum,
     ],

@@ -1,32 +1,31 @@
 /** What a new work order costs the organization's own books, where its building books its jobs. */
 import type { Fault } from '../../kit/controls/fault.ts';
-import type { Building } from '../../buildings/building.ts';
 import type { Session } from '../../core/session/session.ts';
 import { formatDate } from '../../core/text/dates.ts';
 import {
-  codingLists,
   codingShown,
+  costsShown,
   faultInCoding,
   faultInCosts,
+  type CodingLists,
   type JobCost,
 } from '../../records/costs/job-cost.ts';
 import type { Entered } from './entered.ts';
 
-/** The codings as they are shown: other types of issues may have other accounts. */
+/** As it is shown: other types of issues may have other accounts. */
 export function jobCostOf(
   { costs, codings }: Entered,
-  building: Building | undefined,
-  issueTypeId: string,
+  lists: CodingLists,
   session: Session,
-): JobCost | undefined {
-  if (!session.jobCosting || !building?.jobCosting) return undefined;
-  const lists = codingLists(session, building, issueTypeId);
-  return {
+): JobCost {
+  const proposed = {
     cost: '0',
-    costType: session.costTypes[0]?.id ?? '',
+    costType: '',
     targetCompletion: formatDate(new Date()),
-    jobStatus: session.defaultJobStatus || (session.jobStatus[0]?.id ?? ''),
-    ...costs,
+    jobStatus: session.defaultJobStatus,
+  };
+  return {
+    ...costsShown({ ...proposed, ...costs }, session),
     codings: codings.map((coding) => codingShown(coding, lists)),
   };
 }
@@ -54,11 +53,15 @@ export const codingIds = (index: number) =>
     costCode: `jobcostCoding_costcode_${index}`,
   }) as const;
 
-export function faultInJobCost(costs: JobCost): Fault | undefined {
+export function faultInJobCost(
+  costs: JobCost,
+  lists: CodingLists,
+  session: Session,
+): Fault | undefined {
   const faults = costs.codings.map((coding, index) =>
-    faultInCoding(codingIds(index), coding, index + 1),
+    faultInCoding(codingIds(index), coding, lists, index + 1),
   );
-  return faultInCosts(COST_IDS, parsedCosts(costs)) ?? faults.find(Boolean);
+  return faultInCosts(COST_IDS, parsedCosts(costs), session) ?? faults.find(Boolean);
 }
 
 export function costParameters(costs: JobCost) {

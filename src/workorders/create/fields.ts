@@ -12,7 +12,6 @@ import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
-import { codingLists } from '../../records/costs/job-cost.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';
 import { costsSection } from './costs-section.ts';
 import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
@@ -141,13 +140,7 @@ function rest(form: Form, { entered, known: { session }, enter }: Entering) {
         </section>`
       : nothing,
     form.jobCost
-      ? costsSection(
-          form.jobCost,
-          entered.costs,
-          codingLists(session, form.building, form.issueType?.id ?? ''),
-          session,
-          enter,
-        )
+      ? costsSection(form.jobCost, entered.costs, form.codesOffered, session, enter)
       : nothing,
     canAssign
       ? choice({

@@ -124,6 +124,21 @@ test('A strict building takes none but its own locations: of the suite, or of al
   expect(location({ location: 'Lab', suite: '12' }, strict)).toBe('');
 });
 
+test.each([
+  ['the proposed state', { defaultJobStatus: 2 }, '2'],
+  ['the first, where none is proposed', { defaultJobStatus: 0 }, '1'],
+  ['the first, where the proposed one is gone', { defaultJobStatus: 9 }, '1'],
+  ['none, where the organization has none', { defaultJobStatus: 2, jobStatus: [] }, ''],
+])('a job begins in %s', (_, rules, expected) => {
+  const jobStatus = [
+    { id: 1, name: 'Planned' },
+    { id: 2, name: 'Approved' },
+  ];
+  const session = { jobCosting: true, jobStatus, ...rules };
+  const { jobCost } = fill({}, { building: { jobCosting: true }, session });
+  expect(jobCost!.jobStatus).toBe(expected);
+});
+
 const MINE = { id: '70', name: 'Me' };
 const NOBODY = { id: '0', name: '-- Unassigned --' };
 const canAssign = { session: { canAssign: true } };

@@ -12,6 +12,7 @@ import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
+import { codingLists } from '../../records/costs/job-cost.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
@@ -64,6 +65,8 @@ export function formOf(entered: Entered, known: Known) {
   const location = entered.location ?? seed.location ?? '';
 
   const formContent = decodeForm(issueType?.formContent);
+  const codesOffered = codingLists(session, building, issueType?.id ?? '');
+  const booksJobs = session.jobCosting && building?.jobCosting;
   return {
     ...reporter,
     building,
@@ -83,7 +86,8 @@ export function formOf(entered: Entered, known: Known) {
     location: isStrict && !locations.some(({ name }) => name === location) ? '' : location,
     ...assignment(entered, known),
     /** Undefined where jobs aren't booked. */
-    jobCost: jobCostOf(entered, building, issueType?.id ?? '', session),
+    jobCost: booksJobs ? jobCostOf(entered, codesOffered, session) : undefined,
+    codesOffered,
     details: entered.details ?? seed.details ?? '',
     isInformed: entered.isInformed && !session.vendorEmployee,
   };

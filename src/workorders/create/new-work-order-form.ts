@@ -117,13 +117,13 @@ export async function newWorkOrderForm(
     const form = formOf(entered, known);
     const fault = faultIn(form);
     if (fault) return fault;
-    const { template, jobCost, typeForm } = form;
+    const { template, jobCost, codesOffered, typeForm } = form;
     const answers = await takeAnswers(
       template ? questionsOf(propose(template)) : [],
       entered.answers,
     );
     if (!answers) return undefined;
-    const costFault = jobCost && faultInJobCost(jobCost);
+    const costFault = jobCost && faultInJobCost(jobCost, codesOffered, session);
     if (costFault) return costFault;
     const formAnswers = await takeAnswers(fieldsOf(typeForm), entered.formAnswers);
     if (!formAnswers) return undefined;

@@ -12,6 +12,7 @@ import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { costFields } from '../../../records/costs/cost-fields.ts';
 import {
   codingLists,
+  costsShown,
   faultInCosts,
   sayCoding,
   type Coding,
@@ -36,24 +37,20 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
   const typed = await draft(`${draftKey}_costs`, AS_BOOKED, signal);
   const startsOpen = typed.isUnsaved;
 
-  /** What the fields show: the first rows for what is not chosen yet. */
   function costsOf({ record: { jobCostData }, session }: Scene): Costs {
-    const { cost, costType, targetCompletion, jobStatus } = {
-      ...jobCostData!,
-      ...typed.value.costs,
-    };
-    const [firstType, firstStatus] = [session.costTypes[0], session.jobStatus[0]];
+    const { codings: _, ...booked } = jobCostData!;
+    const shown = costsShown({ ...booked, ...typed.value.costs }, session);
+    // What the organization has no list for has no field, and stays as it is.
     return {
-      cost,
-      costType: costType || (firstType?.id ?? ''),
-      targetCompletion,
-      jobStatus: jobStatus || (firstStatus?.id ?? ''),
+      ...shown,
+      ...(session.costTypes.length === 0 && { costType: booked.costType }),
+      ...(session.jobStatus.length === 0 && { jobStatus: booked.jobStatus }),
     };
   }
 
   function take(scene: Scene) {
     const costs = costsOf(scene);
-    return faultInCosts(IDS, costs) ?? saveCosts(costs);
+    return faultInCosts(IDS, costs, scene.session) ?? saveCosts(costs);
   }
 
   async function add({ record: order, building, session }: Scene): Promise<void> {
