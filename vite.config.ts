@@ -1,7 +1,17 @@
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { serviceWorker } from './scripts/service-worker.ts';
 
 const [weekday, month, day, year] = new Date().toDateString().split(' ');
+
+/** The page asks for the client as the classic script that it is. */
+const classicScript = (): Plugin => ({
+  name: 'classic-script',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (page) => page.replace('type="module" crossorigin', 'defer'),
+  },
+});
 
 export default defineConfig({
   // Relative, so that an operator can serve the client from any folder.
@@ -10,19 +20,20 @@ export default defineConfig({
     'import.meta.env.BUILD_DATE': JSON.stringify(`${weekday} ${day}, ${month} ${year}`),
   },
   build: {
-    modulePreload: { polyfill: false },
+    modulePreload: false,
+    cssCodeSplit: false,
+    chunkSizeWarningLimit: 1000,
+    // One classic script: browsers keep it compiled for the next start, which they don't do with modules.
     rolldownOptions: {
-      output: {
-        codeSplitting: {
-          groups: [
-            // One file for all that every start needs, and one for what several pages share. The entry
-            // stands alone: it awaits pages, which import the rest of the start.
-            { name: 'start', tags: ['$initial'], test: /\/src\/(?!main\.ts)/ },
-            { name: 'shared', minShareCount: 2 },
-          ],
-        },
-      },
+      output: { format: 'iife', codeSplitting: false },
+      checks: { emptyImportMeta: false },
     },
   },
-  plugins: [serviceWorker()],
+  experimental: {
+    renderBuiltUrl: (path, { hostType }) =>
+      hostType === 'js'
+        ? { runtime: `new URL(${JSON.stringify(path)}, document.baseURI).href` }
+        : { relative: true },
+  },
+  plugins: [classicScript(), serviceWorker()],
 });

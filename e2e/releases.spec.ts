@@ -221,7 +221,7 @@ test('a new version whose files are cleared away while they come is fetched agai
 });
 
 test.describe('from a server that lacks something', () => {
-  test.use({ expectedErrors: /has no whole|Failed to (load|fetch)/ });
+  test.use({ expectedErrors: /has no whole|Failed to fetch|Unexpected token/ });
 
   const complaint = (page: Page, file: string) =>
     page.waitForEvent('console', (message) => message.text().includes(file));
@@ -234,15 +234,15 @@ test.describe('from a server that lacks something', () => {
     const assets = join(folder, 'assets');
     const names = await readdir(assets);
     const wasm = names.find((name) => name.endsWith('.wasm'))!;
-    const settings = names.find((name) => /^settings-page.*js$/.test(name))!;
+    const script = names.find((name) => name.endsWith('.js'))!;
     const contents = await Promise.all(
-      [wasm, settings].map(async (name) => [name, await readFile(join(assets, name))] as const),
+      [wasm, script].map(async (name) => [name, await readFile(join(assets, name))] as const),
     );
     await truncate(join(assets, wasm), 1000);
-    await writeFile(join(assets, settings), '<!doctype html>');
+    await writeFile(join(assets, script), '<!doctype html>');
 
     site.client = builtClient(folder);
-    const heard = [complaint(page, wasm), complaint(page, settings)];
+    const heard = [complaint(page, wasm), complaint(page, script)];
     expect(await isNewerWaiting(page)).toBe(false);
     await Promise.all(heard);
     await page.reload();
@@ -269,23 +269,6 @@ test.describe('from a server that lacks something', () => {
     site.client = client;
     await page.getByRole('button', { name: 'Try Again' }).click();
     await expect(new LoginScreen(page).button).toBeVisible();
-  });
-
-  test('who has come so far as to the login page hears that the rest is missing', async ({
-    page,
-    site,
-  }) => {
-    const { client } = site;
-    site.client = async (request, response) => {
-      if (request.url!.startsWith('/assets/all-')) response.writeHead(404).end();
-      else await client(request, response);
-    };
-    await page.goto('/');
-    await expect(page.getByRole('alertdialog')).toContainText('Vantro could not start.');
-    site.client = client;
-    await answer(page, 'try again');
-    await new LoginScreen(page).logInOnNewPhone('tech@example.com');
-    await expect(page.locator('#pageMenu')).toBeVisible();
   });
 
   test('a start needs neither manifest nor settings, nor the page as it was built', async ({

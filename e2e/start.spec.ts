@@ -23,7 +23,7 @@ test('its settings come beside its scripts, and once', async ({ page, site }) =>
   const asked = new Promise<void>((resolve) => (ask = resolve));
   site.client = async (request, response) => {
     if (request.url === '/config.json') ask();
-    if (request.url!.startsWith('/assets/start')) await asked;
+    if (request.url!.startsWith('/assets/index')) await asked;
     return client(request, response);
   };
   await openClient(page);

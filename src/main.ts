@@ -20,7 +20,7 @@ import { workOrdersTile } from './workorders/tile.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
 openErrorLog();
-if (import.meta.env.PROD) void keepCurrent();
+if (import.meta.env.PROD) void keepCurrent((document.currentScript as HTMLScriptElement).src);
 
 const started = Promise.withResolvers<void>();
 receiveNotifications(started.promise);
@@ -38,5 +38,4 @@ registerTiles(
   timeCardsTile,
 );
 setLazyModules(async () => (await import('./all.ts')).registerAll());
-await startShell();
-started.resolve();
+void startShell().then(started.resolve);

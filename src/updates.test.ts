@@ -21,7 +21,7 @@ test('the start on a new version is begun once, however long it takes', async ()
   vi.stubGlobal('document', { addEventListener() {} });
   vi.stubGlobal('window', {});
   vi.stubGlobal('addEventListener', () => {});
-  await keepCurrent();
+  await keepCurrent('assets/index.js');
   vi.advanceTimersByTime(60_000);
   expect(reload).not.toHaveBeenCalled();
 

@@ -33,7 +33,8 @@ function isUnderWay(): boolean {
   );
 }
 
-export async function keepCurrent(): Promise<void> {
+/** `script` is the file that this page has started from. */
+export async function keepCurrent(script: string): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
 
   const { controller } = navigator.serviceWorker;
@@ -51,7 +52,7 @@ export async function keepCurrent(): Promise<void> {
 
   // On a first visit none has served the page yet.
   const ours = controller ?? worker.active;
-  worker.active?.postMessage({ startedFrom: import.meta.url });
+  worker.active?.postMessage({ startedFrom: script });
 
   document.addEventListener('visibilitychange', () => {
     // Without an answer from the server there is nothing new.

@@ -1,19 +1,12 @@
-/**
- * What no first page needs comes behind it: the client opens sooner, and has all of itself before a user
- * goes on.
- */
-let fetchRest = async (): Promise<unknown> => undefined;
-let coming: Promise<unknown> | undefined;
+/** What no first page needs runs right behind it, so that the client opens sooner. */
+let load = async (): Promise<unknown> => undefined;
+let loaded: Promise<unknown> | undefined;
 
-export function setLazyModules(rest: typeof fetchRest): void {
-  fetchRest = rest;
+export function setLazyModules(modules: typeof load): void {
+  load = modules;
 }
 
-/** Done once it is here. What could not be fetched is tried again by the next one who asks. */
+/** Done once they have made themselves known. */
 export async function lazyModulesLoaded(): Promise<void> {
-  coming ??= fetchRest().catch((error: unknown) => {
-    coming = undefined;
-    throw error;
-  });
-  await coming;
+  await (loaded ??= load());
 }

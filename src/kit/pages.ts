@@ -22,7 +22,6 @@ import { attempt } from './failures.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { isHeld, mayLeave } from './leaving.ts';
-import { say } from './news.ts';
 import { beginAtHeadline, callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
@@ -313,15 +312,11 @@ async function move(
 }
 
 async function fetchModule(id: PageId): Promise<AnyModule> {
-  const fail = (error: unknown): never => {
-    say('This page could not be fetched. Please try again once you are online.');
-    throw error;
-  };
   const isFirst = trail.length === 0 && known.has(id);
-  if (!isFirst) await lazyModulesLoaded().catch(fail);
+  if (!isFirst) await lazyModulesLoaded();
   const load = known.get(id);
   if (!load) throw new Error(`No page is registered as ${id}.`);
-  const module = await load().catch(fail);
+  const module = await load();
   fetched.set(id, module);
   return module;
 }
