@@ -105,8 +105,12 @@ export async function submitOtherPhonesDays(
   const refusedNow = refused.flatMap(({ call }) =>
     call && timeOf(call) === at ? call.recordKey : [],
   );
+  const [first = '', last = ''] = week;
   const others = card.filter(
     ({ date, list }) =>
+      // The server may answer more than it was asked for.
+      date >= first &&
+      date <= last &&
       !waiting.has(keyOf(date)) &&
       !refusedNow.includes(keyOf(date)) &&
       !list.some((one) => one.is_submitted),

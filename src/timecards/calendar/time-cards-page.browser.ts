@@ -274,7 +274,12 @@ test('A submitted week is read once, and takes along what another phone has repo
   };
   await open({ press: () => 2, server });
   await shows('dateName', 'Mon Mar 11');
-  there = [...days, { date: '2024-03-14', list: [{ ...MONDAY.list[0]!, hours: 5 }] }];
+  // Some servers answer more days than they were asked for.
+  const others = ['08', '14', '18'].map((day) => ({
+    date: `2024-03-${day}`,
+    list: [{ ...MONDAY.list[0]!, hours: 5 }],
+  }));
+  there = [...days, ...others];
   there[0] = { ...days[0]!, list: [{ ...MONDAY.list[0]!, hours: 4 }] };
   enter('tv2', '1');
   enter('tc2', 'Boiler');
