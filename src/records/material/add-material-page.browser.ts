@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { setKV } from '../../core/store/store.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../kit/pages.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/screen.ts';
+import { choose, enter, find, press } from '../../testing/screen.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
@@ -32,7 +33,11 @@ beforeEach(async () => {
 async function open() {
   const created = ask('pageAddMaterial', {
     buildingId: '40',
-    markups: [{ id: '0', name: 'None', defaultId: '' }],
+    markups: [
+      { id: '0', name: 'None', defaultId: '' },
+      { id: '62', name: 'Special Order', defaultId: '' },
+      { id: '903', name: 'Handling, Larkin', defaultId: '61' },
+    ],
     createdBy: 'UpdateWO',
   });
   await vi.waitFor(() => expect(find('txtNameAddMaterial')).not.toBeNull());
@@ -59,6 +64,31 @@ test('a new material is the server’s first, then the building’s, and goes ba
   ]);
   expect(await kept()).toEqual(['Gasket']);
   expect((await getBuilding('40'))!.materials).toHaveLength(1);
+});
+
+test.each([
+  ['None', '0'],
+  ['Special Order', '62'],
+  ['Handling, Larkin', '61'],
+])('with the markup %s the whole building gets %s', async (name, id) => {
+  await open();
+  await fill();
+  await choose('ddMarkupAddMaterial', name);
+  await save();
+  expect(received).toMatchObject([{ qormrrate: id }]);
+});
+
+test('what was chosen from lists that have changed since is not sent', async () => {
+  await setKV(
+    storeKeyOf('newMaterial_40'),
+    JSON.stringify({ category: '9', name: 'Gasket', cost: '1', markup: '9' }),
+  );
+  await open();
+  await save();
+  expect(said).toEqual(['CATEGORY is required.\nPlease select category.']);
+  enter('ddCategoryAddMaterial', '1');
+  await save();
+  expect(received).toMatchObject([{ qormrrate: '0' }]);
 });
 
 test('what is missing is said, and nothing is sent', async () => {

@@ -1,5 +1,5 @@
 /** Where a material is created that the building doesn't know yet, for whoever has just used it. */
-import { html, render } from 'lit-html';
+import { html, nothing, render } from 'lit-html';
 import type { Markup, Material } from '../../buildings/building.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
@@ -56,9 +56,21 @@ export async function pageAddMaterialShown({
   const draftKey = `newMaterial_${args.buildingId}`;
   const typed = await newDraft({ draftKey, untouched: NOTHING, content: fields }, signal);
   const categories = [NONE, ...getPMO().materialCategories.toSorted(byName)];
+  // The material is the whole building's, and a tenant's own terms are nobody else's.
+  const markups = args.markups.map((one) => ({ ...one, id: one.defaultId || one.id }));
+
+  /** What its lists no longer have counts as not chosen. */
+  function entered(): NewMaterial {
+    const { category, markup, ...others } = typed.value;
+    return {
+      ...others,
+      category: categories.some(({ id }) => id === category) ? category : NOTHING.category,
+      markup: markups.some(({ id }) => id === markup) ? markup : NOTHING.markup,
+    };
+  }
 
   function draw(): void {
-    const { category, name, cost, markup: chosen, isTaxable } = typed.value;
+    const { category, name, cost, markup: chosen, isTaxable } = entered();
     render(
       html`${choice({
         id: IDS.category,
@@ -87,16 +99,20 @@ export async function pageAddMaterialShown({
         change: (text) => typed.change({ cost: text }),
         keyboard: 'decimal',
       })}
-      ${choice({
-        id: 'ddMarkupAddMaterial',
-        label: 'MARKUP',
-        rows: args.markups,
-        chosen: args.markups.find(({ id }) => id === chosen),
-        choose({ id }) {
-          typed.change({ markup: id });
-          draw();
-        },
-      })}
+      ${
+        markups.length > 1
+          ? choice({
+              id: 'ddMarkupAddMaterial',
+              label: 'MARKUP',
+              rows: markups,
+              chosen: markups.find(({ id }) => id === chosen),
+              choose({ id }) {
+                typed.change({ markup: id });
+                draw();
+              },
+            })
+          : nothing
+      }
       ${tick({
         id: 'chkTaxableAddMaterial',
         label: 'TAXABLE',
@@ -111,9 +127,10 @@ export async function pageAddMaterialShown({
   discardOnBack(typed, signal);
   bindEvent(save, 'click', async () => {
     const taken = typed.value;
-    const fault = faultIn(IDS, taken);
+    const material = entered();
+    const fault = faultIn(IDS, material);
     if (fault) return showFault(fault);
-    const created = await createMaterial(taken, args);
+    const created = await createMaterial(material, args);
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);
       await typed.discard(taken);

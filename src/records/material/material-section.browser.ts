@@ -30,8 +30,8 @@ const BUILDING = {
   ],
 };
 
-async function open(building: object = {}) {
-  const { said } = await startClient();
+async function open(building: object = {}, session: object = {}) {
+  const { said } = await startClient({ session });
   const known = { building: decodeBuilding({ ...BUILDING, ...building }), payers: [] };
   const section = materialSection(IDS, () => true, 'UpdateWO');
   return { said, ...(await showSection(section, known)) };
@@ -86,7 +86,18 @@ test('Without a quantity or a material nothing is sent', async () => {
   expect(saved).toMatchObject([{ pdqty: '-2' }]);
 });
 
-test('A new material is offered only where the building takes one', async () => {
-  await open({ allowMaterialCreate: 'true' });
-  expect(offered('what').slice(0, 2)).toEqual(['-- Select --', '-- Create New --']);
+test('Where there is nothing to choose from, nothing is asked', async () => {
+  await open({ materials: [] });
+  expect(find('material')).toBeNull();
+});
+
+const HVAC_ONLY = [{ id: 2, name: 'HVAC' }];
+
+test.each([
+  ['takes one', true, { allowMaterialCreate: 'true' }, HVAC_ONLY],
+  ['takes none', false, {}, HVAC_ONLY],
+  ['could put it into no category', false, { allowMaterialCreate: true }, []],
+])('Where the building %s, a new material is offered: %s', async (_, isNew, rules, categories) => {
+  await open(rules, { materialCategories: categories });
+  expect(offered('what').includes('-- Create New --')).toBe(isNew);
 });

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import type { Material } from '../../buildings/building.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { canBeChosen } from '../../core/text/decode.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
@@ -94,8 +95,8 @@ export function materialSection<T extends Editable, K extends Billed>(
     }
 
     return (scene: SectionProps<T, K>) => {
-      if (!isOffered(scene)) return nothing;
       const { categories, category, materials, material, markups, markup } = shown(scene);
+      if (!isOffered(scene) || !materials.some(canBeChosen)) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Add Material</h2></summary>
         <div class="fields">

@@ -1,9 +1,10 @@
 /** Material used on a record: what there is to choose from, and what the server is told of it. */
 import { material, type Building, type Markup, type Material } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName, sortedByName } from '../../core/text/by-name.ts';
-import type { Named } from '../../core/text/decode.ts';
+import { canBeChosen, type Named } from '../../core/text/decode.ts';
 import type { Billing } from '../charges/billing-fields.ts';
 
 const NONE = material({ id: 0, name: '-- Select --' });
@@ -25,7 +26,9 @@ export function materialsOf(
 ): readonly Material[] {
   const all = sortedByName(building?.materials ?? []);
   const some = categoryId === '0' ? all : all.filter((one) => one.categoryId === categoryId);
-  return [NONE, ...(building?.allowMaterialCreate ? [CREATE_NEW] : []), ...some];
+  // A new one needs a category.
+  const mayCreate = building?.allowMaterialCreate && getPMO().materialCategories.some(canBeChosen);
+  return [NONE, ...(mayCreate ? [CREATE_NEW] : []), ...some];
 }
 
 /** Whole pieces at least; what was taken too much is given back as less than none. */
