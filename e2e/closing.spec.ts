@@ -1,7 +1,7 @@
 /** The end of a work order: what it asks for first, and what the server has of it afterwards. */
 import type { Page } from '@playwright/test';
 import { formFor } from '../standin/data/workorders/work-order-forms.ts';
-import { expect, test } from './journey.ts';
+import { expect, test, type TestSite } from './journey.ts';
 import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
@@ -11,6 +11,7 @@ import { underWay } from './under-way.ts';
 import { taken } from './taken.ts';
 
 const TECH = 'tech@example.com';
+const MANAGER = 'manager@example.com';
 
 async function logIn(page: Page, user: string): Promise<WorkOrderScreens> {
   await new LoginScreen(page).logInOnNewPhone(user);
@@ -221,4 +222,66 @@ test('a vendor completes a work order, and answers what is asked before that', a
   await expect.poll(() => order.status).toBe('Completed');
   expect(order.form!.questions).toMatchObject([{ savedValue: '4' }]);
   expect(order.questions).toMatchObject([{ options: [{ selected: true }, { selected: false }] }]);
+});
+
+test.describe('where costs are shared out', () => {
+  /** The technician's, in a building with tenants or without; nobody has arrived there yet. */
+  function orderThere({ organization }: TestSite, hasTenants: boolean) {
+    const order = underWay(organization, TECH, 'Leak');
+    organization.changeWorkOrder(order.id, (one) => (one.arrivedAt = undefined));
+    organization.changeBuilding(order.building.id, (building) => {
+      building.settings = { isSplitBillingEnabled: 'true', multiUnitTenants: [] };
+      if (!hasTenants) building.tenants = [];
+    });
+    for (const user of [TECH, MANAGER]) {
+      organization.changeRights(user, { isMobileSplitBillingEnabled: true });
+    }
+    return order;
+  }
+
+  test('a manager closes a colleague’s order with its hours, and says who pays for them', async ({
+    page,
+    context,
+    site,
+  }) => {
+    const order = orderThere(site, true);
+    const [, tenant] = order.building.tenants;
+    await page.goto('/');
+    const screens = await logIn(page, MANAGER);
+    await page.getByRole('button', { name: 'Work Orders' }).click();
+    await page.getByRole('button', { name: 'Work Orders by Assignee' }).click();
+    await page.getByLabel('Building').selectOption(order.building.name);
+    await screens.row(order).click();
+    await screens.openClosing();
+    await context.setOffline(true);
+    await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
+    await page.getByLabel('HOURS').fill('2');
+    await screens.tap('Close Task');
+    await answer(page, 'Please select BILL TO');
+    await page.getByLabel('BILL TO').selectOption(tenant!.name);
+    await screens.tap('Close Task');
+    await expect(screens.row(order)).toHaveCount(0);
+    await context.setOffline(false);
+    await expect
+      .poll(() => taken(site.organization, order))
+      .toEqual(['submitAddLabor', 'closeTask']);
+    const [labor] = site.organization.journal.filter(({ fsbmt }) => fsbmt === 'submitAddLabor');
+    expect(labor!.parameters.get('billing_to_org_id')).toBe(String(tenant!.id));
+    expect(order).toMatchObject({ status: 'Closed', hours: 2 });
+  });
+
+  test('nobody has to be named in a building that nobody rents', async ({ page, site }) => {
+    const order = orderThere(site, false);
+    await page.goto('/');
+    const screens = await logIn(page, TECH);
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await screens.tap('Arrive');
+    await screens.addLabor('2');
+    await screens.tap('Save & Close');
+    await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
+    await screens.tap('Close Task');
+    await expect.poll(() => order.status).toBe('Closed');
+    expect(order.hours).toBe(2);
+  });
 });

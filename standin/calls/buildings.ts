@@ -182,6 +182,7 @@ function buildingRecord(building: Building, { assignees, buildings, doorLabels }
     ...(hasTimer ? { mobileTimeTrackingMinHrs: 0.25, mobileTimeTrackingIncrHrs: 0.25 } : {}),
     broadcastMessaging: { groups: groupsOf(building), templates: templatesOf(building) },
     hasSendWordNow: sentFlag(id, hasTelephoneService(building)),
+    ...building.settings,
   };
 }
 

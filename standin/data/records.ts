@@ -102,6 +102,8 @@ export interface Building {
   tenants: readonly Tenant[];
   laborRates: readonly Rate[];
   materials: readonly Material[];
+  /** What its record says in place of what that says of every building. */
+  settings?: object;
 }
 
 export type Status =

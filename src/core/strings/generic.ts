@@ -137,7 +137,10 @@ export const GENERIC = {
   HOURS: 'HOURS',
   RECORDED_TIME: 'RECORDED\u00a0TIME',
   ENTER_VALID_HOURS: 'Please enter a valid hours amount',
+  BILL_TO: 'BILL TO',
   SELECT_BILL_TO: 'Please select BILL TO',
+  PAYERS_MISSING:
+    'Nobody can be billed yet: the tenants of this building come with the next refresh that reaches the server.',
   LABOR_UPDATED: 'Your labor hours have successfully been updated',
   CLOCK_WILL_PAUSED: 'Your running clock will be paused.',
   COMITTING_RECORDED_TIME: 'Commiting recorded time "',

@@ -229,7 +229,9 @@ test('a task lacks what its organization asks for until that is saved', async ()
 
 test('hours that a task lacks are booked on the way to its end, as they were typed before', async () => {
   await open({
-    session: { onCloseRequireTimePM: true },
+    session: { onCloseRequireTimePM: true, isMobileSplitBillingEnabled: true },
+    // Whoever pays for other work there is not asked for here.
+    building: { isSplitBillingEnabled: true },
     task: { onCloseRequireStepsPM: false },
   });
   await openSummary();

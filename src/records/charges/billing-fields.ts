@@ -2,12 +2,11 @@
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { Parameters } from '../../core/requests/builders.ts';
-import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { choice } from '../../kit/controls/choice.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { isBilled, type ChosenCharge } from './charge.ts';
+import { payerAmong, payerFault, payerField } from './payer-field.ts';
 
 export interface BillingIds {
   readonly note: string;
@@ -60,17 +59,10 @@ export function billingFields(
       : nothing
   }
   ${
-    ids.billTo && payers.length > 0
-      ? choice({
-          id: ids.billTo,
-          label: 'BILL TO',
-          rows: payers,
-          chosen: payers.find(({ id }) => id === billTo),
-          choose({ id }) {
-            typed.change({ billTo: id });
-            redraw();
-          },
-          isRequired: true,
+    ids.billTo
+      ? payerField(ids.billTo, payers, billTo, (id) => {
+          typed.change({ billTo: id });
+          redraw();
         })
       : nothing
   }`;
@@ -99,13 +91,16 @@ export async function takeBilling(
   { note, isBillable, billTo }: Billing,
   { building, payers }: Billed,
 ): Promise<Billing | undefined> {
-  // One that can't be billed any more isn't shown either.
-  const payer = payers.find(({ id }) => id === billTo) ?? payers[0];
-  if (payer?.id === '0') {
-    await showFault({ text: STRINGS.SELECT_BILL_TO, field });
+  const fault = payerFault(payers, billTo, field);
+  if (fault) {
+    await showFault(fault);
     return undefined;
   }
-  return { note, isBillable: hidesBillable(building) ? null : isBillable, billTo: payer?.id };
+  return {
+    note,
+    isBillable: hidesBillable(building) ? null : isBillable,
+    billTo: payerAmong(payers, billTo)?.id,
+  };
 }
 
 /** The write as it is sent for kinds of records whose building alone decides what is billed. */

@@ -1,8 +1,10 @@
 /** Hours of work on a record, as the server is told and as the history says until it has answered. */
 import type { Building } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
+import type { FormValues } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import type { Named } from '../../core/text/decode.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import type { HistoryEntry } from '../history.ts';
@@ -35,10 +37,20 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
   };
 }
 
+export interface PlainLabor {
+  /** As typed. */
+  readonly hours: string;
+  /** Undefined where nobody has to be named. */
+  readonly payer?: Named | undefined;
+}
+
 /** Hours alone, at the terms that their building proposes. */
-export const addHoursAsLabor = (hours: string, building: Building | undefined) => ({
-  ...addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: undefined }),
-  formValues: [[STRINGS.HOURS, hours]] as const,
+export const addHoursAsLabor = ({ hours, payer }: PlainLabor, building: Building | undefined) => ({
+  ...addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: payer?.id }),
+  formValues: [
+    [STRINGS.HOURS, hours],
+    ...(payer ? [[STRINGS.BILL_TO, payer.name] as const] : []),
+  ] as FormValues,
 });
 
 export const isWorkTime = (hours: string) => validateHours(hours) && Number(hours) > 0;

@@ -16,8 +16,9 @@ import { draft } from '../../kit/drafts.ts';
 import { goBackOne, type OpenPage } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Action } from '../../kit/views/states.ts';
-import { sharesCosts } from '../charges/payers.ts';
-import { isWorkTime } from '../labor/labor.ts';
+import type { Billed } from '../charges/billing-fields.ts';
+import { payerAmong, payerFault, payerField } from '../charges/payer-field.ts';
+import { isWorkTime, type PlainLabor } from '../labor/labor.ts';
 import { watch, type Watched } from '../watch.ts';
 import { asksForComment, LONGEST_SUMMARY, summaryFault } from './summary-rules.ts';
 import './work-summary.css';
@@ -28,6 +29,8 @@ interface Ids {
   readonly fields: string;
   readonly text: string;
   readonly hours: string;
+  /** Absent for kinds of records that nobody is billed for by name. */
+  readonly billTo?: string;
   readonly label: string;
   readonly optional: string;
   /** Absent where summaries are no part of a bill. */
@@ -41,18 +44,14 @@ export interface WorkSummary {
   readonly text: string;
   /** Whether it belongs on the bill, too. */
   readonly isBillable: boolean;
-  /** Hours to be booked before the record ends; '' where it needs none. */
-  readonly labor: string;
+  /** To be booked before the record ends; undefined where it needs none. */
+  readonly labor: PlainLabor | undefined;
   /** All of it as it stands on the page. */
   readonly formValues: FormValues;
 }
 
-interface Known {
-  readonly building: Building | undefined;
-}
-
 /** How a kind of record ends. */
-export interface Ending<T extends Known> {
+export interface Ending<T extends Billed> {
   /** Names the page and its button: "Close Task". */
   readonly title: string;
   readonly draftKey: string;
@@ -77,7 +76,7 @@ export interface Ending<T extends Known> {
 const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
 
 /** Done once the page is drawn; its record is left once it has ended. */
-export async function summarize<T extends Known>(
+export async function summarize<T extends Billed>(
   ids: Ids,
   { title, draftKey, saved, source, faultsIn, labor, remedies = {}, end }: Ending<T>,
   { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
@@ -86,20 +85,41 @@ export async function summarize<T extends Known>(
   getDOM(ids.actionLabel).textContent = title;
   bindEvent(ids.cancel, 'click', goBackOne);
   const [fields, action] = [getDOM(ids.fields), getDOM(ids.action)];
-  const untouched = { text: saved, isBillable: false, hours: labor.hours };
+  const untouched = {
+    text: saved,
+    isBillable: false,
+    hours: labor.hours,
+    billTo: undefined as string | undefined,
+  };
   const typed = await draft(draftKey, untouched, signal);
 
-  /** Where the user has to say who pays, they book it in the record. */
-  const takesLabor = (record: T) =>
-    !sharesCosts(record.building) && faultsIn(record, title).includes(labor.fault);
+  function laborFields(record: T) {
+    const { hours, billTo } = typed.value;
+    return [
+      textField({
+        id: ids.hours,
+        label: STRINGS.HOURS,
+        isRequired: true,
+        keyboard: 'decimal',
+        value: hours,
+        change: (text) => typed.change({ hours: text }),
+      }),
+      ids.billTo
+        ? payerField(ids.billTo, record.payers, billTo, (id) => {
+            typed.change({ billTo: id });
+            draw(record);
+          })
+        : nothing,
+    ];
+  }
 
   function draw(record: T): void {
     const { building } = record;
     const isRequired = building?.isCommentRequired ?? false;
     const isComment = asksForComment(building);
-    const isLaborTaken = takesLabor(record);
+    const faults = faultsIn(record, title);
     // What the user can still enter here isn't missing yet.
-    const missing = faultsIn(record, title).filter((one) => !isLaborTaken || one !== labor.fault);
+    const missing = faults.filter((one) => one !== labor.fault);
     render(
       html`${
         missing.length > 0
@@ -116,18 +136,7 @@ export async function summarize<T extends Known>(
             </div>`
           : nothing
       }
-      ${
-        isLaborTaken
-          ? textField({
-              id: ids.hours,
-              label: STRINGS.HOURS,
-              isRequired: true,
-              keyboard: 'decimal',
-              value: typed.value.hours,
-              change: (hours) => typed.change({ hours }),
-            })
-          : nothing
-      }
+      ${faults.includes(labor.fault) ? laborFields(record) : nothing}
       ${textField({
         id: ids.text,
         label: html`<span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>`,
@@ -158,19 +167,21 @@ export async function summarize<T extends Known>(
   bindEvent(action, 'click', async () => {
     const record = await source.read();
     const taken = typed.value;
-    const isLaborTaken = takesLabor(record);
-    const [fault] = faultsIn(record, taken.text).filter(
-      (one) => one !== labor.fault || !isLaborTaken || !isWorkTime(taken.hours),
-    );
+    const faults = faultsIn(record, taken.text);
+    const isLaborTaken = faults.includes(labor.fault);
+    const [fault] = faults.filter((one) => one !== labor.fault || !isWorkTime(taken.hours));
     if (fault) {
       const isSummary = fault === summaryFault(record.building, taken.text);
       const field = isSummary ? ids.text : fault === labor.fault ? ids.hours : undefined;
       return showFault({ text: fault, field });
     }
+    const { hours, billTo } = taken;
+    const unpaid = isLaborTaken && payerFault(record.payers, billTo, ids.billTo);
+    if (unpaid) return showFault(unpaid);
     const summary = {
       text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
-      labor: isLaborTaken ? taken.hours : '',
+      labor: isLaborTaken ? { hours, payer: payerAmong(record.payers, billTo) } : undefined,
       formValues: formInWords(fields),
     };
     if (!(await end(record, summary, typed.removal))) return;

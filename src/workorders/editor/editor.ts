@@ -3,6 +3,7 @@ import { html } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
+import { tenantsKey } from '../../buildings/tenants.ts';
 import { commit } from '../../core/store/store.ts';
 import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
@@ -49,7 +50,12 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
     if (order.isHeld && timer.clock?.status === 'running') void commit(pause(timer.clock.id));
     return { building, timer, files, payers: await payersOf(building) };
   },
-  knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
+  knownFrom: ({ buildingId }) => [
+    ...clockKeys(),
+    getBuildingTag(buildingId),
+    tenantsKey(buildingId),
+    pendingPhotosKey(),
+  ],
   title: (order) => html`${order.buildingName}<small>${sayPlace(order)}</small>`,
   setsBuilding: true,
   assignee: ({ assignToSelected: id, assignedTo: name }) => ({ id, name }),

@@ -9,7 +9,7 @@ import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
-import { asBuildingBills } from '../../../records/charges/billing-fields.ts';
+import { asBuildingBills, type Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
@@ -38,7 +38,7 @@ export interface ToEnd {
   readonly entries: Entries;
 }
 
-type KnownCase = Case & { readonly session: Session };
+type KnownCase = Case & Billed & { readonly session: Session };
 
 export function endingOf({
   task,
@@ -64,7 +64,8 @@ export function endingOf({
           pmTasks.read(id),
           getChargedBuilding(buildingId, tenantId),
         ]);
-        return { task: stored ?? task, building, session: getPMO() };
+        // Nobody is billed for maintenance by name.
+        return { task: stored ?? task, building, payers: [], session: getPMO() };
       },
     },
     faultsIn({ task: now, ...known }, text) {

@@ -18,6 +18,7 @@ const IDS = {
   fields: 'closeTaskSummaryFields',
   text: 'txtPageCloseTaskSummaryField',
   hours: 'txtPageCloseTaskHours',
+  billTo: 'ddPageCloseTaskBillTo',
   label: 'txtSaveCloseTaskSummaryPageText',
   optional: 'txtPageCloseTaskSummaryFieldOptional',
   billable: { tick: 'chkBillableNote2', holder: 'billableNote2Wrap' },

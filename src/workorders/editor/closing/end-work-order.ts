@@ -4,12 +4,15 @@
  */
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
+import { tenantsKey } from '../../../buildings/tenants.ts';
 import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
+import type { Billed } from '../../../records/charges/billing-fields.ts';
+import { payersOf } from '../../../records/charges/payers.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
@@ -38,7 +41,7 @@ export function endingOf(
   { order, draftKey }: ToEnd,
   closing: Closing,
   hours?: string,
-): Ending<Case> {
+): Ending<Case & Billed> {
   const { serviceRequestId: id, buildingId, tenantId } = order;
   const drafts = endDrafts(draftKey);
 
@@ -47,13 +50,14 @@ export function endingOf(
     draftKey: drafts.summary,
     saved: order.workSummary,
     source: {
-      keys: [workOrders.key(id), getBuildingTag(buildingId)],
+      keys: [workOrders.key(id), getBuildingTag(buildingId), tenantsKey(buildingId)],
       async read() {
         const [stored, building] = await Promise.all([
           workOrders.read(id),
           getChargedBuilding(buildingId, tenantId),
         ]);
-        return { order: stored ?? order, building, session: getPMO() };
+        const payers = await payersOf(building);
+        return { order: stored ?? order, building, payers, session: getPMO() };
       },
     },
     labor: { fault: STRINGS.LABOR_BEFORE_CLOSING, hours: hours ?? '' },
@@ -69,7 +73,7 @@ export function endingOf(
         await nalert(`This work order is ${now.status.toLowerCase()} already.`);
         return false;
       }
-      const takesHours = hours !== undefined || summary.labor !== '';
+      const takesHours = hours !== undefined || summary.labor !== undefined;
       const sent = [drafts.summary, ...(takesHours ? [drafts.hours] : [])];
       if (!(await mayEnd(draftKey, sent))) return false;
       // Some may end it before they have committed the time of their clock.

@@ -22,6 +22,7 @@ const IDS = {
   fields: 'saveCompleteWOSummaryFields',
   text: 'txtSaveCompleteWOSummaryPageField',
   hours: 'txtSaveCompleteWOHours',
+  billTo: 'ddSaveCompleteWOBillTo',
   label: 'txtSaveCompleteWOSummaryPageText',
   optional: 'txtSaveCompleteWOSummaryPageFieldOptional',
   billable: { tick: 'chkBillableNote1', holder: 'billableNote1Wrap' },
