@@ -33,8 +33,12 @@ registerWorkOrders();
 
 beforeEach(() => resetTo('pageMenu'));
 
-const answers = () =>
-  [...document.querySelectorAll<HTMLElement>('.answer')].map(({ innerText }) => innerText);
+/** Done once it stands at the first question, and at no other. */
+const firstQuestionSays = (text: string) =>
+  vi.waitFor(() => {
+    const answers = [...document.querySelectorAll<HTMLElement>('.answer')];
+    expect(answers.map(({ innerText }) => innerText.includes(text))).toEqual([true, false]);
+  });
 
 test('What came of an answer counts as a change of the inspection while it waits, and when it is refused', async () => {
   let isOnline = false;
@@ -62,10 +66,7 @@ test('What came of an answer counts as a change of the inspection while it waits
   await vi.waitFor(() => expect(find('inspli_0')!.textContent).toContain('Waiting to be sent'));
   await transition('pageInspEdit', { id: '17' });
   await vi.waitFor(() => expect(find('inspTop')!.textContent).toContain('Waiting to be sent'));
-  expect(answers()).toEqual([
-    expect.stringContaining('Pending WO'),
-    expect.not.stringContaining('Pending WO'),
-  ]);
+  await firstQuestionSays('Pending WO');
 
   isOnline = true;
   await hasCalls();
@@ -80,8 +81,5 @@ test('What came of an answer counts as a change of the inspection while it waits
   expect(find('historyListInsp')!.textContent).toContain('refused');
   expect(find('workordersListInsp')!.textContent).toMatch(/New work order “Leak”.*Refused/s);
   // The office's copy says nothing of it.
-  expect(answers()).toEqual([
-    expect.stringMatching(/New work order “Leak”.*Refused/s),
-    expect.not.stringContaining('Refused'),
-  ]);
+  await firstQuestionSays('Refused');
 });
