@@ -2,12 +2,15 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test, type TestSite } from './journey.ts';
 import { comeAtOnce } from './quick.ts';
+import { AnsweringScreen } from './screens/answering.ts';
 import { answer } from './screens/dialog.ts';
 import { Inbox } from './screens/inbox.ts';
+import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PMTaskScreens } from './screens/pm-tasks.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { untilStored } from './stored.ts';
 
 const TECH = 'tech@example.com';
 
@@ -127,4 +130,95 @@ test('both leave the basement together, and the steps of both are done', async (
   const done = () => task.steps.filter(({ state }) => state === 'done').length;
   await expect.poll(done).toBe(2);
   await tablet.context().close();
+});
+
+/** A walk of three sections, open on both: `answerOthers` answers all but the first one on the tablet. */
+async function shareWalk(page: Page, browser: Browser, site: TestSite) {
+  const { organization } = site;
+  const walk = organization.inspectionsOf(TECH).find(({ kind }) => kind === 'dynamic')!;
+  organization.changeInspection(walk.id, (one) => (one.sections = one.sections.slice(0, 3)));
+  const [lobby, dock, garage] = walk.sections;
+  const tablet = await onBoth(page, browser, site);
+  const [here, there] = [new InspectionScreens(page), new InspectionScreens(tablet)];
+  for (const screens of [here, there]) {
+    await screens.openList();
+    await screens.open(walk);
+    await screens.tap('Start Inspection');
+  }
+  async function answerOthers(): Promise<void> {
+    await there.openSection('Floor 1', dock!.name);
+    await pass(tablet);
+    await tablet.getByLabel('Remarks').fill('Lock is broken');
+    await there.tap('NEXT');
+    await answer(tablet, 'Save your work', 'Save');
+    await pass(tablet);
+    await there.tap('Save');
+    await expect.poll(() => garage!.questions[1]!.answer.chosen.size).toBe(1);
+    await tablet.context().close();
+  }
+  const answers = () =>
+    walk.sections.map(({ questions }) =>
+      questions.flatMap(({ answer: { chosen, text } }) => [...chosen, ...(text ? [text] : [])]),
+    );
+  return { walk, lobby: lobby!, dock: dock!, garage: garage!, here, answerOthers, answers };
+}
+
+async function pass(phone: Page): Promise<void> {
+  const answers = new AnsweringScreen(phone);
+  await answers.choose('Door and lock', 'Pass');
+  await answers.choose('Lights and switches', 'Pass');
+}
+
+test('two inspectors share a walk: in the basement neither answers anew what the other has answered', async ({
+  page,
+  browser,
+  site,
+}) => {
+  const { walk, lobby, dock, garage, here, ...shared } = await shareWalk(page, browser, site);
+  await shared.answerOthers();
+  // One section can't be had before the phone is in the basement.
+  site.organization.fail(({ parameters }) => parameters.get('qsid') === String(garage.id), {
+    status: 500,
+  });
+  await here.openSection('Floor 1', lobby.name);
+  await untilStored(page, `_${dock.id}`, 'Lock is broken');
+  await page.context().setOffline(true);
+  await pass(page);
+  await here.tap('NEXT');
+  await answer(page, 'Save your work', 'Save');
+  await expect(page.getByLabel('Remarks')).toHaveValue('Lock is broken');
+  await here.tap('NEXT');
+  await expect(page.getByText('A colleague has answered here since')).toBeVisible();
+  await page.getByLabel('Remarks').fill('Swept');
+  await here.tap('Save');
+  await here.tap('Complete');
+  await expect(here.row(walk)).toHaveCount(0);
+
+  await page.context().setOffline(false);
+  await expect.poll(() => walk.status).toBe('Completed');
+  expect(shared.answers()).toEqual([
+    [0, 0],
+    [0, 0, 'Lock is broken'],
+    [0, 0, 'Swept'],
+  ]);
+});
+
+test('the last of two inspectors completes their walk, whatever the other has answered since the page opened', async ({
+  page,
+  browser,
+  site,
+}) => {
+  const { walk, lobby, here, answerOthers, answers } = await shareWalk(page, browser, site);
+  await here.openSection('Floor 1', lobby.name);
+  await pass(page);
+  await answerOthers();
+  // It still looks closed.
+  await page.getByRole('button', { name: 'Complete', exact: true }).click({ force: true });
+  await expect(here.row(walk)).toHaveCount(0);
+  await expect.poll(() => walk.status).toBe('Completed');
+  expect(answers()).toEqual([
+    [0, 0],
+    [0, 0, 'Lock is broken'],
+    [0, 0],
+  ]);
 });

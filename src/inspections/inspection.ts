@@ -89,6 +89,8 @@ export function decodeSection(value: unknown) {
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
   return overlay(fields, {
+    /** Colleagues had answered there before the user did, and the device doesn't have that yet. */
+    isBehind: flag(fields['isBehind']),
     sectionQuestions: list(fields['sectionQuestions'], (sent) => withoutKeys(decodeQuestion(sent))),
   });
 }

@@ -21,7 +21,7 @@ interface Sent {
   readonly isMine: boolean;
   readonly externalMapping?: string;
   /** Change codes by the section's id. */
-  readonly sections?: Record<string, number>;
+  sections?: Record<string, number>;
 }
 
 const ME = 70;
@@ -110,6 +110,26 @@ test('only what has changed is read again, by section', async () => {
   const files: unknown[] = [];
   for await (const some of inspections.files([myInspections])) files.push(...some!);
   expect(files).toHaveLength(5);
+});
+
+test('whoever opens a section gets it first, and right behind it all others that colleagues have changed', async () => {
+  await load();
+  asked = [];
+  sent[1]!.sections = { a: 2, b: 2, c: 1 };
+  await renewSection('2', 'b', new AbortController().signal);
+  expect(asked.slice(0, 2)).toEqual(['2', '2 b']);
+  await renewSection('2', 'a', new AbortController().signal);
+  await vi.waitFor(async () => expect(await sectionQuestions.read('2', 'c')).toBeDefined());
+  expect(asked.filter((one) => one === '2 c')).toHaveLength(1);
+});
+
+test('sections that have come without their record are no older than it', async () => {
+  await load();
+  sent[1]!.fcode = 2;
+  sent[1]!.sections!['b'] = 2;
+  broken = new Set(['2']);
+  await load();
+  expect((await inspections.read('2'))!.sections).toMatchObject([{ fcode: '1' }, { fcode: '2' }]);
 });
 
 test('sections come along although the list says nothing of them', async () => {

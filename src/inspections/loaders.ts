@@ -6,6 +6,7 @@
 import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
+import { stay } from '../core/session/stay.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { getChangeCodes } from '../core/store/change-codes.ts';
 import { flag, isList, list, record } from '../core/text/decode.ts';
@@ -17,6 +18,7 @@ import {
 } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import { referenceParameters, serviceRequest } from '../records/reference.ts';
+import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import {
   loadChanged,
@@ -40,7 +42,7 @@ import {
   type InspectionRow,
   type Section,
 } from './inspection.ts';
-import { allInspections, inspections, myInspections, sectionQuestions } from './repository.ts';
+import { allInspections, inspections, keepQuestions, myInspections } from './repository.ts';
 
 const READ = { qorBT: 'OB', json: 'T' };
 const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
@@ -83,7 +85,7 @@ async function loadSection(
   sectionArrived(inspectionId);
   // The inspection counts questions there.
   const hasCome = allQuestions > 0 ? value.questions?.length : value.questions;
-  if (hasCome) return sectionQuestions.keep(inspectionId, sectionId, text, fcode);
+  if (hasCome) return keepQuestions(inspectionId, sectionId, text, fcode);
   run.doubt();
   return [];
 }
@@ -209,9 +211,28 @@ export const { renew: updateSingleInspection, find: findInspection } = singleRec
   ({ assignedTo }) => assignedTo === getPMO().lprty,
 );
 
-/** For whoever opens one section: colleagues may have been at work there. */
-export const renewSection = (id: string, sectionId: string, signal: AbortSignal) =>
-  renewing(
-    inspections,
-    readWith((one) => one.sectionId === sectionId),
-  )(id, signal);
+/**
+ * For whoever opens one section: colleagues may have been at work there. What they have changed in the others
+ * comes right behind it, before the user is where there is no network.
+ */
+export async function renewSection(
+  id: string,
+  sectionId: string,
+  signal: AbortSignal,
+): Promise<Inspection | undefined> {
+  const isOpened = (one: Section) => one.sectionId === sectionId;
+  const found = await renewing(inspections, readWith(isOpened))(id, signal);
+  if (found) void quietly(bringSections(found));
+  return found;
+}
+
+/** One after the other, so that no section is read twice for those who go from one to the next. */
+let bringing: Promise<unknown> = Promise.resolve();
+
+/** It goes on although the user turns to another page. */
+function bringSections({ serviceRequestId: id, sections }: Inspection): Promise<unknown> {
+  const signal = stay();
+  const bring = () =>
+    startRun('record', (run) => loadRecords(run, sectionRows(id, sections), SECTIONS), { signal });
+  return (bringing = bringing.then(bring, bring));
+}

@@ -10,6 +10,7 @@
  *     await save(inspections, inspection, sendAnswers(), answered);
  */
 import { getPropsReqPM } from '../core/queue/write.ts';
+import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { recordParts } from '../records/cache/record-parts.ts';
@@ -21,6 +22,7 @@ import {
   isCreatedByServer,
   isOpen,
   type Inspection,
+  type Section,
 } from './inspection.ts';
 import { withClientKeys } from './client-keys.ts';
 import type { InspectionQuestion } from './question.ts';
@@ -73,3 +75,21 @@ export const sectionQuestions = recordParts({
   decode: decodeSectionQuestions,
   documentsOf: (section) => filesOf(section.sectionQuestions),
 });
+
+/**
+ * Keeps what a load has read of a section, unless the user has answered there since. The record takes over its
+ * change code at once: until it is read itself, it would seem to know of answers that are missing here.
+ */
+export function keepQuestions(id: string, sectionId: string, reply: string, code: string): Group {
+  const isOld = (one: Section) => one.sectionId === sectionId && one.fcode !== code;
+  const takeCode = (one: Section) => (isOld(one) ? { ...one, fcode: code } : one);
+  const ops = [
+    ...sectionQuestions.keep(id, sectionId, reply, code),
+    inspections.adapt(id, (inspection) =>
+      inspection.sections.some(isOld)
+        ? { ...inspection, sections: inspection.sections.map(takeCode) }
+        : inspection,
+    ),
+  ];
+  return (isNewer) => (isNewer(sectionQuestions.key(id, sectionId)) ? [] : ops);
+}

@@ -62,13 +62,18 @@ registerModule(aModule('workorders'));
 
 beforeEach(() => resetTo('pageMenu'));
 
-/** Opens the inspection on a phone without a network. */
-async function open(inspection: object = {}, session: object = {}): Promise<void> {
+/** Opens the inspection, on a phone without a network where no server is played. */
+async function open(
+  inspection: object = {},
+  session: object = {},
+  server: () => object | undefined = () => undefined,
+): Promise<void> {
   pressed = 0;
   seed = undefined;
   ({ said } = await startClient({
     session: { showInspections: true, ...session },
     press: () => pressed,
+    server,
   }));
   onTestFinished(async () => {
     pressed = 2;
@@ -244,6 +249,17 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   expect(await myTasks.read()).toEqual([]);
 });
 
+test('What a colleague has answered since the inspection was opened holds up no end', async () => {
+  let sent = { ...INSPECTION, fcode: 1 };
+  await open({}, {}, () => ({ data: [sent] }));
+  await vi.waitFor(async () => expect(await inspections.read('17')).toMatchObject({ fcode: '1' }));
+  const bodyQuestions = [line('q_2', 2, { isRequired: true, value: 'Dry' })];
+  sent = { ...sent, fcode: 2, bodyQuestions };
+  find('btnInspSaveCommentAndComplete')!.click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(said).toEqual([]);
+});
+
 test('What another window has completed a moment ago is not completed again', async () => {
   await open({ bodyQuestions: [] });
   const ended = { ...INSPECTION, status: 'Pending Completion' };
@@ -389,6 +405,26 @@ test('Of a suite that the phone lacks, the inspection says whether it holds up t
     expect(await told()).toMatchObject([{ fsbmt: 'submitAnswersComplete' }]),
   );
 });
+
+test.each([
+  ['2', false, true, false, 'its questions are as new as the record'],
+  ['1', false, true, true, 'a colleague has answered it since'],
+  ['1', true, false, false, 'a colleague has taken an answer back since'],
+  ['', true, false, true, 'it was answered here'],
+])(
+  'Of a suite with change code "%s", answered: %s, complete by the record: %s, the end is %s: %s',
+  async (code, isAnswered, sectionComplete, isEnd) => {
+    await openSuite({}, [
+      { sectionId: 9, section: '220', fcode: 2, allQuestions: 1, sectionComplete },
+    ]);
+    const question = line('q_9', 9, { isRequired: true, value: isAnswered ? 'Dry' : '' });
+    const questions = JSON.stringify({ sectionQuestions: [question] });
+    await commit([[sectionQuestions.key('17', '9'), questions, code]]);
+    await press('btnInspSectionSaveCommentAndComplete');
+    expect(said).toEqual(isEnd ? [] : [`${STRINGS.OTHERS_OPEN}\n220`]);
+    expect(await told()).toHaveLength(isEnd ? 1 : 0);
+  },
+);
 
 test('What is typed to the same choice in several suites stays apart, whatever keys they have in common', async () => {
   const suites = [7, 8, 9].map((sectionId) => ({ sectionId, section: `21${sectionId}` }));

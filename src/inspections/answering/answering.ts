@@ -2,20 +2,23 @@
  * The answers to one inspection while the user works on it: what they type in each section, and how that is
  * saved, given up, or sent with the end.
  */
+import { isOnline } from '../../core/requests/online.ts';
 import { confirm, confirmLoss, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
-import { showFault, type Fault } from '../../kit/controls/fault.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import { say } from '../../kit/news.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
+import { quietly } from '../../sync/engine/failure.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
-import { isOpen, sayOver, type Inspection, type Section } from '../inspection.ts';
+import { isOpen, sayOver, type Inspection } from '../inspection.ts';
+import { renewSection, updateSingleInspection } from '../loaders.ts';
 import { inspections } from '../repository.ts';
 import { complete, saveAnswers, type Answered } from './changes.ts';
-import { missingAmong, wrongAmong } from './checks.ts';
+import { lackingIn, openBeside, wrongIn } from './lacking.ts';
 import { allSections, nameOfSection, type AskedSection } from './sections.ts';
 import { changedAmong } from './changed.ts';
 import { pass, passesAmong } from './passing.ts';
@@ -47,7 +50,7 @@ export async function answering(editor: Editor) {
     sections: readonly AskedSection[],
     done: () => void = () => {},
   ): Promise<boolean> {
-    const fault = firstOf(sections, (section) => wrongAmong(section.asked, typed.of(section.id)));
+    const fault = wrongIn(sections, typed);
     if (fault) {
       await showFault(fault);
       return false;
@@ -110,6 +113,9 @@ export async function answering(editor: Editor) {
     say(meant.length === all.length ? 'All passed' : 'All others passed');
   }
 
+  const renew = (id: string, section: string | undefined) =>
+    section ? renewSection(id, section, editor.signal) : updateSingleInspection(id, editor.signal);
+
   /**
    * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. While
    * others are open it says which, and leads nowhere: more is to be done in them than to mend one answer. Else
@@ -119,6 +125,7 @@ export async function answering(editor: Editor) {
     scene: Scene,
     lead: (sectionId: string) => unknown,
     here?: string,
+    isRenewed = false,
   ): Promise<boolean> {
     await saving;
     // The screen may not show yet what was saved a moment ago.
@@ -127,20 +134,27 @@ export async function answering(editor: Editor) {
       await nalert(sayOver(record));
       return false;
     }
-    const { end } = offersOf({ ...scene, record });
-    if (end !== 'open') {
+    const { end: offered } = offersOf({ ...scene, record });
+    if (offered !== 'open') {
       await nalert(
-        end === 'unknown' ? STRINGS.INSP_AWAITS_BUILDING : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
+        offered === 'unknown'
+          ? STRINGS.INSP_AWAITS_BUILDING
+          : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
       );
       return false;
     }
-    const [{ sections, missing }] = await Promise.all([allSections(record), typed.gather()]);
-    const others = here ? openBeside(here, record, { sections, missing }, typed.of) : [];
+    const [all] = await Promise.all([allSections(record), typed.gather()]);
+    const lacking = lackingIn(record, all, typed);
+    if (lacking && !isRenewed && isOnline()) {
+      // Colleagues may have answered it meanwhile.
+      await quietly(renew(record.serviceRequestId, here));
+      return end(scene, lead, here, true);
+    }
+    const others = here ? openBeside(here, record, all, typed) : [];
     if (others.length > 0) {
-      await nalert([STRINGS.OTHERS_OPEN, ...shortened(others)].join('\n'));
+      await nalert([STRINGS.OTHERS_OPEN, ...others].join('\n'));
       return false;
     }
-    const lacking = faultAmong(sections, typed.of) ?? faultOf(missing, typed.unsaved());
     if (lacking) {
       await typed.open(lacking.sectionId);
       await lead(lacking.sectionId);
@@ -149,7 +163,7 @@ export async function answering(editor: Editor) {
     }
     if (!(await mayEnd(editor.draftKey, typed.keys()))) return false;
 
-    const answered = newIn(sections);
+    const answered = newIn(all.sections);
     const last = answered.filter(({ section }) => !here || section.id === here);
     const saved = [
       // They are safe then, whatever the server says to the end.
@@ -177,62 +191,3 @@ export async function answering(editor: Editor) {
 
 const idsOf = (answered: readonly Answered[]) => answered.map(({ section }) => section.id);
 const hasAnswers = ({ answers }: Answered) => Object.keys(answers).length > 0;
-
-interface Lacking extends Fault {
-  readonly sectionId: string;
-}
-
-type TypedIn = (sectionId: string) => Answers;
-
-function faultAmong(sections: readonly AskedSection[], typedIn: TypedIn): Lacking | undefined {
-  return firstOf(sections, ({ id, asked }) => {
-    const fault = wrongAmong(asked, typedIn(id)) ?? missingAmong(asked, typedIn(id));
-    return fault && { ...fault, sectionId: id };
-  });
-}
-
-/** The names of the other sections where something required is missing, in their order. */
-function openBeside(
-  here: string,
-  inspection: Inspection,
-  { sections, missing }: Awaited<ReturnType<typeof allSections>>,
-  typedIn: TypedIn,
-): readonly string[] {
-  const open = new Set([
-    ...sections.filter(({ id, asked }) => missingAmong(asked, typedIn(id))).map(({ id }) => id),
-    ...missing.filter((one) => !one.sectionComplete).map(({ sectionId }) => sectionId),
-  ]);
-  return inspection.sections
-    .filter(({ sectionId }) => sectionId !== here && open.has(sectionId))
-    .map(({ section: name, parentSection: parentName }) =>
-      nameOfSection({ name, parentName }, inspection),
-    );
-}
-
-/** As many as fit on a small screen. */
-const MOST_NAMES = 6;
-
-const shortened = (names: readonly string[]): readonly string[] =>
-  names.length > MOST_NAMES
-    ? [...names.slice(0, MOST_NAMES - 1), `and ${names.length - MOST_NAMES + 1} more`]
-    : names;
-
-/**
- * Of a section that the device lacks, the inspection itself says whether something is missing. What was typed
- * there can't be sent yet.
- */
-function faultOf(sections: readonly Section[], typedIn: readonly string[]): Lacking | undefined {
-  const open = sections.find((one) => !one.sectionComplete || typedIn.includes(one.sectionId));
-  if (!open) return undefined;
-  const { ANSWER_ALL_REQUIRED, SECTION_NOT_LOADED } = STRINGS;
-  const text = open.sectionComplete ? SECTION_NOT_LOADED : ANSWER_ALL_REQUIRED;
-  return { text, sectionId: open.sectionId };
-}
-
-function firstOf<T, R>(all: readonly T[], find: (one: T) => R | undefined): R | undefined {
-  for (const one of all) {
-    const found = find(one);
-    if (found) return found;
-  }
-  return undefined;
-}

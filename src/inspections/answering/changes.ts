@@ -5,7 +5,7 @@ import { sayAnswers, type Answers } from '../../forms/question.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { StoreOps } from '../../core/store/store.ts';
 import type { Write } from '../../records/save.ts';
-import type { Inspection } from '../inspection.ts';
+import type { Inspection, Section } from '../inspection.ts';
 import { sectionQuestions } from '../repository.ts';
 import { progressOf } from './checks.ts';
 import { GENERAL, type AskedSection } from './sections.ts';
@@ -59,6 +59,7 @@ export function saveAnswers(
     alongside: beside.flatMap(({ section }) =>
       sectionQuestions.change(inspection.serviceRequestId, section.id, (kept) => ({
         ...kept,
+        isBehind: section.isBehind,
         sectionQuestions: withAnswers(kept.sectionQuestions, answers),
       })),
     ),
@@ -83,13 +84,21 @@ export function complete({ write, alongside }: Saved): Saved {
 /** Says on the record of a dynamic inspection how far a section is. */
 export function mark(
   inspection: Inspection,
-  { id, asked }: AskedSection,
+  { id, asked, isBehind }: AskedSection,
   answers: Answers = {},
 ): Inspection {
+  const now = progressOf(asked, answers);
+  const take = (one: Section): Section => ({
+    ...one,
+    ...now,
+    // What colleagues have answered there counts, too.
+    ...(isBehind && {
+      savedQuestions: Math.max(one.savedQuestions, now.savedQuestions),
+      sectionComplete: one.sectionComplete || now.sectionComplete,
+    }),
+  });
   return {
     ...inspection,
-    sections: inspection.sections.map((one) =>
-      one.sectionId === id ? { ...one, ...progressOf(asked, answers) } : one,
-    ),
+    sections: inspection.sections.map((one) => (one.sectionId === id ? take(one) : one)),
   };
 }

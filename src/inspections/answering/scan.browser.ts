@@ -61,6 +61,7 @@ test.each<[object, string, readonly string[] | string | undefined]>([
     parentId: '',
     parentName: '',
     asked: [askedOf(question, 1)],
+    isBehind: false,
   };
   const answer = await scanPlace(inspection, section);
   expect(answer ?? said[0]).toEqual(expected);

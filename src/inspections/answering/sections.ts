@@ -3,6 +3,7 @@
  * dynamic one lie beside it. What is asked about the whole inspection is a section, too: the first one.
  */
 import { STRINGS } from '../../core/strings/strings.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { filesOfRecord } from '../../photos/pending-photos.ts';
 import type { Inspection, Section } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
@@ -17,6 +18,8 @@ export interface AskedSection {
   readonly parentId: string;
   readonly parentName: string;
   readonly asked: readonly Asked[];
+  /** Colleagues have answered there since these questions came: the record knows more of them. */
+  readonly isBehind: boolean;
 }
 
 /** The section that is about the whole inspection; drafts on phones know it by this name. */
@@ -39,6 +42,7 @@ export async function sectionsOf(inspection: Inspection): Promise<readonly Asked
     parentId: '',
     parentName: '',
     asked: headerQuestions.map((question) => askedOf(question)),
+    isBehind: false,
   };
   const others = [...Map.groupBy(bodyQuestions, ({ sectionId }) => sectionId)].map(
     async ([id, questions]): Promise<AskedSection> => {
@@ -49,6 +53,7 @@ export async function sectionsOf(inspection: Inspection): Promise<readonly Asked
         parentId: parentSectionId,
         parentName: parentSection,
         asked: await askAll(inspection, questions),
+        isBehind: false,
       };
     },
   );
@@ -58,7 +63,7 @@ export async function sectionsOf(inspection: Inspection): Promise<readonly Asked
 /** All that the device has; `missing` are those that it lacks. */
 export async function allSections(inspection: Inspection) {
   const beside = inspection.isDynamicInspection ? inspection.sections : [];
-  const read = await Promise.all(beside.map((section) => readSection(inspection, section)));
+  const read = await readSections(inspection, beside);
   return {
     sections: [
       ...(await sectionsOf(inspection)),
@@ -68,21 +73,34 @@ export async function allSections(inspection: Inspection) {
   };
 }
 
-/** One that lies beside it; undefined when the device doesn't have it, or only its name. */
-export async function readSection(
+/** Those that lie beside it; undefined for each that the device doesn't have, or only its name. */
+export async function readSections(
   inspection: Inspection,
-  { sectionId, section, parentSectionId, parentSection, allQuestions }: Section,
-): Promise<AskedSection | undefined> {
-  const kept = await sectionQuestions.read(inspection.serviceRequestId, sectionId);
-  if (!kept || (kept.sectionQuestions.length === 0 && allQuestions > 0)) return undefined;
-  return {
-    id: sectionId,
-    name: section,
-    parentId: parentSectionId,
-    parentName: parentSection,
-    asked: await askAll(inspection, kept.sectionQuestions),
-  };
+  sections: readonly Section[],
+): Promise<readonly (AskedSection | undefined)[]> {
+  const { serviceRequestId } = inspection;
+  // What was answered here has no change code.
+  const codes = await getChangeCodes(
+    sections.map(({ sectionId }) => sectionQuestions.key(serviceRequestId, sectionId)),
+  );
+  return Promise.all(
+    sections.map(async (one, index): Promise<AskedSection | undefined> => {
+      const kept = await sectionQuestions.read(serviceRequestId, one.sectionId);
+      if (!kept || (kept.sectionQuestions.length === 0 && one.allQuestions > 0)) return undefined;
+      return {
+        id: one.sectionId,
+        name: one.section,
+        parentId: one.parentSectionId,
+        parentName: one.parentSection,
+        asked: await askAll(inspection, kept.sectionQuestions),
+        isBehind: kept.isBehind || isOther(codes[index], one.fcode),
+      };
+    }),
+  );
 }
+
+const isOther = (stored: string | undefined, named: string) =>
+  stored !== undefined && named !== '' && stored !== named;
 
 function askAll(
   { isEquipmentInspection }: Inspection,

@@ -109,6 +109,18 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
+  /** The step that changes a record after what was read beside it, such as one of its parts. */
+  function adapt(id: string, change: (stored: T) => T): StoreOp {
+    return [
+      kind.key(id),
+      (reply) => {
+        const before = decode(reply);
+        const after = before && change(before);
+        return after === before ? reply : encode(after!);
+      },
+    ];
+  }
+
   async function foundWith(id: string): Promise<readonly FoundRows<T, R>[]> {
     const ids = await Promise.all(found.map((one) => one.ids()));
     return found.filter((_, index) => ids[index]!.includes(id));
@@ -266,6 +278,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     read,
     add,
     change,
+    adapt,
     keep,
     renew,
     keepList,

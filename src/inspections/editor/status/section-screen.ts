@@ -11,7 +11,7 @@ import { unavailable } from '../../../kit/views/states.ts';
 import type { RecordScreen } from '../../../records/editor/editor.ts';
 import { answering } from '../../answering/answering.ts';
 import { sectionFields } from '../../answering/fields.ts';
-import { GENERAL, readSection } from '../../answering/sections.ts';
+import { GENERAL, readSections } from '../../answering/sections.ts';
 import { isOpen, type Inspection, type Section } from '../../inspection.ts';
 import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
@@ -51,9 +51,9 @@ export function sectionScreen(
     kind: { ...inspections, renew },
     async know(inspection) {
       const known = find(inspection);
-      const [scene, section] = await Promise.all([
+      const [scene, [section]] = await Promise.all([
         INSPECTION.know(inspection),
-        known && readSection(inspection, known),
+        readSections(inspection, known ? [known] : []),
       ]);
       return { ...scene, asked: section ? [section] : [] };
     },
@@ -115,6 +115,7 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
       const asked = typed ? fields(now, section, typed) : nothing;
       return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(keepPane)}>
         ${section || isGone(now) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
+        ${section?.isBehind && isOpen(now.record) && !isGone(now) ? behind : nothing}
         ${isGone(now) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;
     },
@@ -154,6 +155,10 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
     },
   };
 }
+
+const behind = html`<p class="fault" role="status">
+  ${icon('warning')}<span>${STRINGS.SECTION_BEHIND}</span>
+</p>`;
 
 const button = (id: string, name: string, run: () => unknown, kind = '', isOver = false) =>
   html`<button id=${id} class=${kind} ?disabled=${isOver} @click=${tap(run)}>${name}</button>`;

@@ -1,0 +1,92 @@
+/** What keeps an inspection from its end: an answer that is wrong, or one that is missing, in whatever section. */
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Answers } from '../../forms/question.ts';
+import type { Fault } from '../../kit/controls/fault.ts';
+import type { Inspection, Section } from '../inspection.ts';
+import { missingAmong, wrongAmong } from './checks.ts';
+import { nameOfSection, type allSections, type AskedSection } from './sections.ts';
+
+interface Lacking extends Fault {
+  readonly sectionId: string;
+}
+
+type All = Awaited<ReturnType<typeof allSections>>;
+
+/** What the user has typed and not saved. */
+interface Typed {
+  readonly of: (sectionId: string) => Answers;
+  readonly unsaved: () => readonly string[];
+}
+
+export const wrongIn = (sections: readonly AskedSection[], typed: Typed): Fault | undefined =>
+  firstOf(sections, ({ id, asked }) => wrongAmong(asked, typed.of(id)));
+
+/** What has to be mended first. */
+export function lackingIn(
+  inspection: Inspection,
+  { sections, missing }: All,
+  typed: Typed,
+): Lacking | undefined {
+  const lacking = firstOf(sections, (section): Lacking | undefined => {
+    const fault = wrongIn([section], typed) ?? missingIn(inspection, section, typed);
+    return fault && { ...fault, sectionId: section.id };
+  });
+  return lacking ?? faultOf(missing, typed.unsaved());
+}
+
+/** The names of the other sections where something required is missing, in their order. */
+export function openBeside(
+  here: string,
+  inspection: Inspection,
+  { sections, missing }: All,
+  typed: Typed,
+): readonly string[] {
+  const open = new Set([
+    ...sections.filter((one) => missingIn(inspection, one, typed)).map(({ id }) => id),
+    ...missing.filter((one) => !one.sectionComplete).map(({ sectionId }) => sectionId),
+  ]);
+  const names = inspection.sections
+    .filter(({ sectionId }) => sectionId !== here && open.has(sectionId))
+    .map(({ section: name, parentSection: parentName }) =>
+      nameOfSection({ name, parentName }, inspection),
+    );
+  return names.length > MOST_NAMES
+    ? [...names.slice(0, MOST_NAMES - 1), `and ${names.length - MOST_NAMES + 1} more`]
+    : names;
+}
+
+/** As many as fit on a small screen. */
+const MOST_NAMES = 6;
+
+/** Of one that is behind the record knows what is missing, until the user answers there. */
+function missingIn(
+  { sections }: Inspection,
+  { id, asked, isBehind }: AskedSection,
+  typed: Typed,
+): Fault | undefined {
+  const missing = missingAmong(asked, typed.of(id));
+  if (!isBehind) return missing;
+  if (sections.some((one) => one.sectionId === id && one.sectionComplete)) return undefined;
+  const isAnswered = typed.unsaved().includes(id);
+  return missing ?? (isAnswered ? undefined : { text: STRINGS.ANSWER_ALL_REQUIRED });
+}
+
+/**
+ * Of a section that the device lacks, the inspection itself says whether something is missing. What was typed
+ * there can't be sent yet.
+ */
+function faultOf(sections: readonly Section[], typedIn: readonly string[]): Lacking | undefined {
+  const open = sections.find((one) => !one.sectionComplete || typedIn.includes(one.sectionId));
+  if (!open) return undefined;
+  const { ANSWER_ALL_REQUIRED, SECTION_NOT_LOADED } = STRINGS;
+  const text = open.sectionComplete ? SECTION_NOT_LOADED : ANSWER_ALL_REQUIRED;
+  return { text, sectionId: open.sectionId };
+}
+
+function firstOf<T, R>(all: readonly T[], find: (one: T) => R | undefined): R | undefined {
+  for (const one of all) {
+    const found = find(one);
+    if (found) return found;
+  }
+  return undefined;
+}
