@@ -2,6 +2,7 @@
 import type { TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
 import { choice } from '../kit/controls/choice.ts';
+import { blocker } from '../kit/views/blocker.ts';
 
 interface Named {
   readonly buildingId: string;
@@ -24,7 +25,13 @@ interface BuildingChoice {
 
 export function buildingChoice(field: BuildingChoice): TemplateResult {
   const { id, buildings, chosen, choose, isRequired, isGiven } = field;
-  const { referToBuildingAs } = getPMO();
+  const { referToBuildingAs, referToBuildingAsPlural } = getPMO();
+  if (isRequired && buildings.length === 0) {
+    const them = referToBuildingAsPlural.toLowerCase();
+    return blocker(
+      `There are no ${them} to choose from. A refresh brings those that your office has given you.`,
+    );
+  }
   const { none = `-- Select ${referToBuildingAs} --` } = field;
   return choice<Named>({
     id,

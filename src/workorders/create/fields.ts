@@ -1,7 +1,6 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
-import { noTypes } from '../../buildings/no-types.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
@@ -10,6 +9,7 @@ import { propose } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
+import { blocker } from '../../kit/views/blocker.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';
@@ -36,7 +36,7 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
   const buildingId = buildingIdOf(entered, known.buildings);
   const isGiven = seed.buildingId !== undefined;
   const isBuildingMissing = Number(buildingId) > 0 && !form.building;
-  const isReady = form.building && !form.isTenantMissing;
+  const isReady = form.building && !form.isTenantMissing && !form.blocker;
   return html`${buildingChoice({
     id: 'ddNewWOBuilding',
     buildings: known.buildings.filter((one) => !isGiven || one.buildingId === buildingId),
@@ -52,7 +52,7 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
           title: 'Not on this device yet',
           text: `This ${isBuildingMissing ? 'building' : 'tenant'} comes with the next refresh that reaches the server.`,
         })
-      : nothing
+      : form.blocker && blocker(form.blocker)
   }
   ${photos} ${isReady ? rest(form, entering) : nothing}`;
 }
@@ -60,14 +60,12 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
 /** What it is, for whom and where. */
 function trouble(form: Form, { known: { session }, enter }: Entering) {
   return [
-    form.issueTypes.length === 0
-      ? noTypes('issues')
-      : issueTypeChoices(ISSUE, form.issueTypes, {
-          category: form.category,
-          type: form.issueType,
-          chooseCategory: (id) => enter(chooseCategory(id)),
-          chooseType: (id) => enter(chooseIssueType(id)),
-        }),
+    issueTypeChoices(ISSUE, form.issueTypes, {
+      category: form.category,
+      type: form.issueType,
+      chooseCategory: (id) => enter(chooseCategory(id)),
+      chooseType: (id) => enter(chooseIssueType(id)),
+    }),
     choice({
       id: 'ddNewWOTenant',
       label: session.referToTenantAs.toUpperCase(),
@@ -80,17 +78,8 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       ? html`<dl class="facts">
           ${fact(STRINGS.CONTACT, session.username, 'spNewWOContactSelf')}
         </dl>`
-      : choice({
-          id: 'ddNewWOContact',
-          label: STRINGS.CONTACT,
-          rows: form.contacts,
-          chosen: form.contact,
-          choose({ id }) {
-            const floor = form.tenant?.contacts.find((contact) => contact.id === id)?.floor;
-            return enter({ contact: id, ...(floor && { floor }) });
-          },
-          isRequired: true,
-        }),
+      : contact(form, enter),
+    form.noSuites && blocker(form.noSuites),
     html`<div class="pair">
       ${form.suites.length > 0 ? suites(form, enter) : nothing}
       ${
@@ -116,6 +105,21 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       lines: 3,
     }),
   ];
+}
+
+function contact({ tenant, contacts, contact, noContacts }: Form, enter: Entering['enter']) {
+  if (noContacts) return blocker(noContacts);
+  return choice({
+    id: 'ddNewWOContact',
+    label: STRINGS.CONTACT,
+    rows: contacts,
+    chosen: contact,
+    choose({ id }) {
+      const floor = tenant?.contacts.find((one) => one.id === id)?.floor;
+      return enter({ contact: id, ...(floor && { floor }) });
+    },
+    isRequired: true,
+  });
 }
 
 /** What the organization asks about it, and what becomes of it. */

@@ -51,15 +51,22 @@ const BUILDING = {
 };
 const FILLED = { building: '1', issueType: '7', suite: '11', details: 'Wet' };
 
+interface World {
+  readonly building?: object;
+  readonly session?: object;
+  readonly seed?: object;
+  readonly tenants?: readonly Tenant[];
+}
+
 function fill(
   entered: Partial<Entered>,
-  { building = {}, session = {}, seed = {} }: Record<string, object> = {},
+  { building = {}, session = {}, seed = {}, tenants = [ACME, BOLT, GUEST] }: World = {},
 ) {
   const known: Known = {
     session: decodeSession({ partyId: 70, name: 'Me', pmoId: 9, ...session }, SERVER, ''),
     buildings: [],
     building: entered.building === null ? undefined : decodeBuilding({ ...BUILDING, ...building }),
-    tenants: [ACME, BOLT, GUEST],
+    tenants,
     template: undefined,
   };
   return formOf({ ...UNTOUCHED, ...FILLED, ...entered, seed }, known);
@@ -78,7 +85,7 @@ const FLOORS = { showSuites: false };
 const NEW_TENANT = { seed: { tenantId: '9' } };
 const TENANTS_ONLY = { showSelfReportedWO: false };
 
-test.each<[Partial<Entered>, string | undefined, object?]>([
+test.each<[Partial<Entered>, string | undefined, World?]>([
   [{}, undefined],
   [{ details: ' ' }, undefined],
   [{ building: null, details: '' }, 'Please select a building'],
@@ -92,8 +99,22 @@ test.each<[Partial<Entered>, string | undefined, object?]>([
   [{ suite: null }, undefined, { building: FLOORS }],
   [{ details: '' }, 'Please enter the work order details'],
   [{}, 'Please select a tenant', { building: TENANTS_ONLY }],
-  [{}, 'Please select a tenant', { building: TENANTS_ONLY, session: { vendorEmployee: true } }],
+  [
+    { issueType: null },
+    'This building takes work orders from its tenants only. Your office can create one for you.',
+    { building: TENANTS_ONLY, session: { vendorEmployee: true } },
+  ],
+  [
+    { issueType: null },
+    'This building takes work orders from its tenants only, and this device knows none of them. A refresh brings those that your office has added.',
+    { building: TENANTS_ONLY, tenants: [] },
+  ],
   [{ tenant: '5' }, 'Please select a contact'],
+  [
+    { tenant: '5' },
+    'This tenant has no contacts. Your office can add them.',
+    { tenants: [{ ...ACME, contacts: [] }] },
+  ],
   [{ tenant: '5', contact: '55' }, 'This tenant is not on this device yet.', NEW_TENANT],
   [{ tenant: '5', contact: '55' }, undefined],
   [
@@ -102,7 +123,7 @@ test.each<[Partial<Entered>, string | undefined, object?]>([
     { building: { defaultSuites: [] } },
   ],
 ])('with %j the user hears: %s', (entered, text, world) => {
-  expect(faultIn(fill(entered, world as Record<string, object>))?.text).toBe(text);
+  expect(faultIn(fill(entered, world))?.text).toBe(text);
 });
 
 test.each<[Partial<Entered>, readonly string[]]>([
@@ -143,7 +164,7 @@ const MINE = { id: '70', name: 'Me' };
 const NOBODY = { id: '0', name: '-- Unassigned --' };
 const canAssign = { session: { canAssign: true } };
 
-test.each<[string, Partial<Entered>, object, object]>([
+test.each<[string, Partial<Entered>, World, object]>([
   ['who may not assign', { assignee: '71' }, {}, MINE],
   ['where the office assigns', {}, { building: { noMobileAutoAssign: true } }, NOBODY],
   ['who may', {}, canAssign, NOBODY],
@@ -151,5 +172,5 @@ test.each<[string, Partial<Entered>, object, object]>([
   ['for a question', {}, { ...canAssign, seed: { isForMe: true } }, MINE],
   ['a vendor', { assignee: '71' }, { session: { canAssign: true, vendorEmployee: true } }, NOBODY],
 ])('%s: who gets it', (_, entered, world, assignee) => {
-  expect(fill(entered, world as Record<string, object>).assignee).toMatchObject(assignee);
+  expect(fill(entered, world).assignee).toMatchObject(assignee);
 });

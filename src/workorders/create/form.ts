@@ -11,7 +11,8 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
-import type { Fault } from '../../kit/controls/fault.ts';
+import { firstFault, type Fault } from '../../kit/controls/fault.ts';
+import { sayNone } from '../../kit/views/blocker.ts';
 import { codingLists } from '../../records/costs/job-cost.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
@@ -70,6 +71,7 @@ export function formOf(entered: Entered, known: Known) {
   return {
     ...reporter,
     building,
+    blocker: blockerIn(known),
     issueTypes,
     issueType,
     category: issueType?.categoryId ?? entered.category,
@@ -79,6 +81,7 @@ export function formOf(entered: Entered, known: Known) {
     template,
     suites,
     suite,
+    noSuites: building?.showSuites && suites.length === 0 ? STRINGS.NO_WO_WITHOUT_SUITE : '',
     floor: building?.showSuites ? '' : (entered.floor ?? ''),
     locations,
     isStrict,
@@ -91,6 +94,21 @@ export function formOf(entered: Entered, known: Known) {
     details: entered.details ?? seed.details ?? '',
     isInformed: entered.isInformed && !session.vendorEmployee,
   };
+}
+
+/** Why nothing can be ordered in the building, whatever else is filled in; '' where something can. */
+function blockerIn({ session, building, tenants }: Known): string {
+  if (!building) return '';
+  if (building.issueTypes.length === 0) return sayNoTypes('issues');
+  if (building.showSelfReportedWO) return '';
+  const { vendorEmployee, referToBuildingAs, referToTenantAsPlural } = session;
+  const [here, theirs] = [referToBuildingAs, referToTenantAsPlural].map((word) =>
+    word.toLowerCase(),
+  );
+  const rule = `This ${here} takes work orders from its ${theirs} only`;
+  if (vendorEmployee) return `${rule}. Your office can create one for you.`;
+  if (tenants.length > 0) return '';
+  return `${rule}, and this device knows none of them. A refresh brings those that your office has added.`;
 }
 
 /** For whom it is. */
@@ -115,6 +133,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
     isTenantMissing,
     contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],
     contact,
+    noContacts: tenant?.contacts.length === 0 ? sayNone(session.referToTenantAs, 'contacts') : '',
     isSelfReported,
     isProactive: entered.isProactive && !isSelfReported,
     /** As the record names them. */
@@ -145,22 +164,17 @@ function assignment(entered: Entered, { session, building }: Known) {
 /** What the user has to mend first. */
 export function faultIn(form: Form): Fault | undefined {
   const { building, issueType, suites, suite, details, tenant, contact, isSelfReported } = form;
-  const { isTenantMissing, issueTypes } = form;
-  const checks: readonly (readonly [isWrong: boolean, text: string, field: string])[] = [
+  const { isTenantMissing, blocker, noContacts, noSuites } = form;
+  return firstFault([
     [!building, STRINGS.SELECT_BUILDING, 'ddNewWOBuilding'],
     [isTenantMissing, STRINGS.TENANT_MISSING, 'ddNewWOBuilding'],
-    [issueTypes.length === 0, sayNoTypes('issues'), 'ddNewWOBuilding'],
+    [blocker !== '', blocker, 'ddNewWOBuilding'],
     [!issueType, STRINGS.SELECT_ISSUE_TYPE, 'ddNewWOIssueType'],
     [suites.length > 0 && !suite, STRINGS.SELECT_SUITE, 'ddNewWOSuite'],
     [details === '', STRINGS.ENTER_DETAILS, 'txtNewWODetails'],
     [!tenant && !isSelfReported, STRINGS.SELECT_TENANT, 'ddNewWOTenant'],
+    [noContacts !== '', noContacts, 'ddNewWOTenant'],
     [tenant !== undefined && !contact, STRINGS.SELECT_CONTACT, 'ddNewWOContact'],
-    [
-      suites.length === 0 && (building?.showSuites ?? false),
-      STRINGS.NO_WO_WITHOUT_SUITE,
-      'ddNewWOTenant',
-    ],
-  ];
-  const [, text, field] = checks.find(([isWrong]) => isWrong) ?? [];
-  return text && field ? { text, field } : undefined;
+    [noSuites !== '', noSuites, 'ddNewWOTenant'],
+  ]);
 }
