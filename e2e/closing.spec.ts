@@ -162,6 +162,32 @@ test('what a work order lacks is said before the summary is typed, which outlast
   );
 });
 
+for (const [end, button, calls] of [
+  ['closed beside them', 'Save & Close', ['submitCommentandClose', 'submitHours']],
+  ['closed from its status', 'Close Task', ['closeTask']],
+] as const) {
+  test(`hours saved before a work order is ${end} are in the books once`, async ({
+    page,
+    site: { organization },
+  }) => {
+    const order = underWay(organization, TECH, 'Leak');
+    await page.goto('/');
+    const screens = await logIn(page, TECH);
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await page.locator('#txtHours').fill('2');
+    await page.locator('#btnSaveComment').click();
+    await expect(page.getByText('Hours saved')).toBeVisible();
+    await screens.section('Update Status');
+    await screens.tap(button);
+    await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
+    await expect(page.getByLabel('HOURS')).toHaveCount(0);
+    await screens.tap('Close Task');
+    await expect.poll(() => taken(organization, order)).toEqual(['submitAddLabor', ...calls]);
+    expect(order.hours).toBe(2);
+  });
+}
+
 test.describe('where the phone knows its place', () => {
   const here = { latitude: 45.5152, longitude: -122.6784 };
   test.use({ permissions: [], geolocation: here });
@@ -268,6 +294,26 @@ test.describe('where costs are shared out', () => {
     const [labor] = site.organization.journal.filter(({ fsbmt }) => fsbmt === 'submitAddLabor');
     expect(labor!.parameters.get('billing_to_org_id')).toBe(String(tenant!.id));
     expect(order).toMatchObject({ status: 'Closed', hours: 2 });
+  });
+
+  test('hours that were typed before come along, and are not saved without a payer', async ({
+    page,
+    site,
+  }) => {
+    const order = orderThere(site, true);
+    await page.goto('/');
+    const screens = await logIn(page, TECH);
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await screens.tap('Arrive');
+    await page.locator('#txtHours').fill('2');
+    await expect(page.locator('#btnSaveComment')).toHaveCount(0);
+    await screens.openClosing();
+    await expect(page.getByLabel('HOURS')).toHaveValue('2');
+    await page.getByLabel('BILL TO').selectOption(order.building.tenants[0]!.name);
+    await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
+    await screens.tap('Close Task');
+    await expect.poll(() => order).toMatchObject({ status: 'Closed', hours: 2 });
   });
 
   test('nobody has to be named in a building that nobody rents', async ({ page, site }) => {

@@ -48,6 +48,10 @@ export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => tru
   return [...open].some((draft) => draft.isUnsaved && meant(draft.storeKey));
 }
 
+/** What stands in a form that is open, here or on a page below; undefined where it isn't. */
+export const typedIn = <T extends object>(key: string) =>
+  [...open].find(({ storeKey }) => storeKey === storeKeyOf(key))?.value as T | undefined;
+
 /**
  * The draft of these fields, `saved` being what the record holds. The key names the record and the
  * form (`wo_17_comment`); the user is added here. It stays open until the signal ends. What it has

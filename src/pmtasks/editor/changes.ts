@@ -4,6 +4,8 @@
  */
 import { ASSIGNMENT, addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { asBuildingBills } from '../../records/charges/billing-fields.ts';
+import { addHoursAsLabor, type PlainLabor } from '../../records/labor/labor.ts';
 import { assignmentParameters, type Assignment } from '../../records/reassign/assignment.ts';
 import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
@@ -62,6 +64,9 @@ export const reassign = (assignment: Assignment): Write => {
     pending: STRINGS.TASK_REASSIGNED + assignee.name + STRINGS.PENDING,
   };
 };
+
+export const addLabor = (labor: PlainLabor, building: Building | undefined): Write =>
+  asBuildingBills(addHoursAsLabor(labor, building), building);
 
 /** As its building calls the end of a task. */
 export function endOf(building: Building | undefined) {

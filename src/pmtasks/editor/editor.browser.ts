@@ -7,7 +7,7 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { myTasks } from '../../records/my-tasks.ts';
 import { told } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/screen.ts';
+import { enter, find, press, shows } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
 import { myPMTasks, pmTasks } from '../repository.ts';
 
@@ -247,6 +247,20 @@ test('hours that a task lacks are booked on the way to its end, as they were typ
   expect(await told()).toMatchObject([
     { fsbmt: 'submitAddLabor', lhrs: '1.5', billable: 'N' },
     { fsbmt: 'submitCommentandClose' },
+  ]);
+});
+
+test('hours are saved as the labor that closing asks for, until there is some', async () => {
+  await open({ session: { onCloseRequireTimePM: true } });
+  for (const hours of ['0', '2', '1']) {
+    enter('txtPMHours', hours);
+    await press('btnPMSaveComment');
+    await shows('historyListPM', `${hours} HOURS`);
+  }
+  expect(await told()).toMatchObject([
+    { fsbmt: 'submitHours', thrs: 0 },
+    { fsbmt: 'submitAddLabor', lhrs: '2', billable: 'N' },
+    { fsbmt: 'submitHours', thrs: 1 },
   ]);
 });
 

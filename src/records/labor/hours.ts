@@ -1,5 +1,6 @@
 /** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
-import { html } from 'lit-html';
+import { html, nothing } from 'lit-html';
+import type { Building } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
@@ -7,8 +8,10 @@ import { tap } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
-import type { Editor } from '../editor/section.ts';
+import type { Billed } from '../charges/billing-fields.ts';
+import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
+import { isWorkTime, type PlainLabor } from './labor.ts';
 import './hours.css';
 
 interface Ids {
@@ -25,12 +28,26 @@ export function addHours(hours: string, status: string) {
   };
 }
 
-/** `draftKey` is where they stay until they are saved. */
-export async function hoursField<T extends Editable & { readonly status: string }>(
+interface Booking<T extends Editable, K extends Billed> {
+  /** The line of the history for hours that are not booked as labor. */
+  readonly pending: (hours: string) => string;
+  /** Whether the user will be asked for labor when they close the record. */
+  readonly needsLabor: (scene: SectionProps<T, K>) => boolean;
+  readonly addLabor: (labor: PlainLabor, building: Building | undefined) => Write<T>;
+}
+
+/**
+ * `draftKey` is where they stay until they are saved. Where closing asks for labor, they are saved as that:
+ * the user would enter them a second time otherwise. If it also asks who pays, they only go along with the end.
+ */
+export async function hoursField<
+  T extends Editable & { readonly status: string },
+  K extends Billed,
+>(
   ids: Ids,
   draftKey: string,
   { signal, saveTyped }: Editor<T>,
-  pending: (hours: string) => string,
+  { pending, needsLabor, addLabor }: Booking<T, K>,
 ) {
   const typed = await draft(draftKey, { hours: '' }, signal);
 
@@ -42,14 +59,18 @@ export async function hoursField<T extends Editable & { readonly status: string 
     return undefined;
   }
 
-  async function toWrite({ status }: T): Promise<Write<T> | undefined> {
+  async function toWrite(scene: SectionProps<T, K>): Promise<Write<T> | undefined> {
     const hours = await take();
-    return hours === undefined
-      ? undefined
-      : { ...addHours(hours, status), pending: pending(hours) };
+    if (hours === undefined) return undefined;
+    return needsLabor(scene) && isWorkTime(hours)
+      ? addLabor({ hours }, scene.building)
+      : { ...addHours(hours, scene.record.status), pending: pending(hours) };
   }
 
-  const field = (record: T) =>
+  const save = (scene: SectionProps<T, K>) =>
+    saveTyped(ids.section, typed, () => toWrite(scene), 'Hours saved');
+
+  const field = (scene: SectionProps<T, K>) =>
     html`<div id=${ids.section} class="hours">
       ${textField({
         id: ids.hours,
@@ -58,12 +79,11 @@ export async function hoursField<T extends Editable & { readonly status: string 
         change: (hours) => typed.change({ hours }),
         keyboard: 'decimal',
       })}
-      <button
-        id=${ids.save}
-        @click=${tap(() => saveTyped(ids.section, typed, () => toWrite(record), 'Hours saved'))}
-      >
-        Save
-      </button>
+      ${
+        needsLabor(scene) && scene.payers.length > 0
+          ? nothing
+          : html`<button id=${ids.save} @click=${tap(() => save(scene))}>Save</button>`
+      }
     </div>`;
 
   return { field, take };

@@ -9,9 +9,8 @@ import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
-import { asBuildingBills, type Billed } from '../../../records/charges/billing-fields.ts';
+import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
-import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
@@ -19,7 +18,7 @@ import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
-import { endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
+import { addLabor, endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
 import { entered, type Entries } from '../work/entries.ts';
 import { areMeant } from '../work/meter-readings.ts';
 import { changesSteps, ticked, type Ticks } from '../work/ticks.ts';
@@ -84,7 +83,7 @@ export function endingOf({
       const writes: Write<PMTask>[] = [
         ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
         ...(hasEntries ? [saveReadings(now, entries)] : []),
-        ...(labor ? [asBuildingBills(addHoursAsLabor(labor, building), building)] : []),
+        ...(labor ? [addLabor(labor, building)] : []),
         ...(hours && !labor ? [addHours(hours, now.status)] : []),
         endWork(building, summary),
       ];

@@ -13,14 +13,16 @@ export interface Case {
 }
 
 /** Labor that waits to be sent counts, too. */
+export const lacksLabor = ({ task, session }: Omit<Case, 'building'>) =>
+  session.onCloseRequireTimePM && !hasLabor(task.history);
+
 export function faultsIn({ task, building, session }: Case, text: string): string[] {
-  const needsLabor = session.onCloseRequireTimePM && !hasLabor(task.history);
   const needsSteps =
     task.onCloseRequireStepsPM &&
     task.steps.some(({ isStepDone, isStepNA }) => !isStepDone && !isStepNA);
   return [
     summaryFault(building, text),
-    needsLabor ? STRINGS.ADD_LABOR_BEFORE_CLOSE_PM : undefined,
+    lacksLabor({ task, session }) ? STRINGS.ADD_LABOR_BEFORE_CLOSE_PM : undefined,
     needsSteps ? STRINGS.COMPLETE_STEPS_BEFORE_CLOSE_PM : undefined,
   ].filter((fault) => fault !== undefined);
 }

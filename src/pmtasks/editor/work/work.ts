@@ -8,10 +8,12 @@ import { draft } from '../../../kit/drafts.ts';
 import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { hoursField } from '../../../records/labor/hours.ts';
-import { endOf } from '../changes.ts';
+import type { PMTask } from '../../pm-task.ts';
+import { addLabor, endOf } from '../changes.ts';
 import { workDrafts } from '../closing/drafts.ts';
+import { lacksLabor } from '../closing/rules.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Known, Scene } from '../section.ts';
 import { readingsSection, type EntryDraft } from './meter-readings.ts';
 import { partsAndTools } from './parts-and-tools.ts';
 import { stepsSection, type TickDraft } from './steps.ts';
@@ -29,8 +31,11 @@ export async function work(editor: Editor) {
   const typedEntries = await draft<EntryDraft>(keys.entries, { entries: {} }, signal);
   const steps = stepsSection(editor, typedTicks);
   const readings = readingsSection(editor, typedEntries);
-  const pending = (hours: string) => `Added ${Number(hours)} hours pending`;
-  const { field, take } = await hoursField(IDS, keys.hours, editor, pending);
+  const { field, take } = await hoursField<PMTask, Known>(IDS, keys.hours, editor, {
+    pending: (hours) => `Added ${Number(hours)} hours pending`,
+    needsLabor: ({ record: task, session }) => lacksLabor({ task, session }),
+    addLabor,
+  });
 
   async function end({ record: task, building }: Scene): Promise<void> {
     const hours = await take();
@@ -47,7 +52,7 @@ export async function work(editor: Editor) {
       steps(scene),
       readings(scene),
       partsAndTools(scene),
-      offersOf(scene).hours ? field(scene.record) : nothing,
+      offersOf(scene).hours ? field(scene) : nothing,
     ],
     next(scene: Scene) {
       const { end: offered } = offersOf(scene);

@@ -9,7 +9,7 @@ import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft } from '../../../kit/drafts.ts';
+import { discardDraft, typedIn } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
@@ -60,7 +60,10 @@ export function endingOf(
         return { order: stored ?? order, building, payers, session: getPMO() };
       },
     },
-    labor: { fault: STRINGS.LABOR_BEFORE_CLOSING, hours: hours ?? '' },
+    labor: {
+      fault: STRINGS.LABOR_BEFORE_CLOSING,
+      hours: hours ?? typedIn<{ hours: string }>(drafts.hours)?.hours ?? '',
+    },
     remedies: {
       [STRINGS.SIGNATURE_REQUIRED]: (record) => ({
         label: 'Add Signature',

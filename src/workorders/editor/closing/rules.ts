@@ -28,14 +28,17 @@ export interface Case {
   readonly session: Session;
 }
 
+/** Completing it needs none. */
+export const lacksLabor = ({ order, session }: Omit<Case, 'building'>) =>
+  session.onCloseRequireTimeWO && !hasLabor(order.history);
+
 /** Why it can't end with this summary, in the order in which the user is told. */
 export function faultsIn(
   closing: Closing,
   { order, building, session }: Case,
   text: string,
 ): string[] {
-  const needsLabor =
-    !isCompletion(closing) && session.onCloseRequireTimeWO && !hasLabor(order.history);
+  const needsLabor = !isCompletion(closing) && lacksLabor({ order, session });
   const labor = needsLabor ? STRINGS.LABOR_BEFORE_CLOSING : undefined;
   const summary = summaryFault(building, text);
   const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);

@@ -5,17 +5,25 @@ import { tap } from '../../../kit/controls/binding.ts';
 import { transition } from '../../../kit/pages.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import { hoursField } from '../../../records/labor/hours.ts';
+import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { clockStatus } from '../../../timer/tracked.ts';
+import type { WorkOrder } from '../../work-order.ts';
 import { endDrafts } from '../closing/drafts.ts';
-import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import { lacksLabor } from '../closing/rules.ts';
+import { closesWork, offersOf } from '../offers.ts';
+import type { Editor, Known, Scene } from '../section.ts';
 
 const IDS = { section: 'liComment', hours: 'txtHours', save: 'btnSaveComment' };
 
 export async function hoursSection(editor: Editor) {
   const { draftKey } = editor;
   const { hours: hoursKey } = endDrafts(draftKey);
-  const { field, take } = await hoursField(IDS, hoursKey, editor, () => STRINGS.SAVE_PENDING);
+  const { field, take } = await hoursField<WorkOrder, Known>(IDS, hoursKey, editor, {
+    pending: () => STRINGS.SAVE_PENDING,
+    needsLabor: ({ record: order, session, building }) =>
+      closesWork(session, building) && lacksLabor({ order, session }),
+    addLabor: addHoursAsLabor,
+  });
 
   async function end(scene: Scene): Promise<void> {
     const isCounted = clockStatus(scene) !== undefined;
@@ -25,10 +33,9 @@ export async function hoursSection(editor: Editor) {
   }
 
   function content(scene: Scene) {
-    const { record } = scene;
     if (!offersOf(scene).hours) return nothing;
-    if (!clockStatus(scene)) return field(record);
-    const { timeTrackingOrigHours: recorded } = record;
+    if (!clockStatus(scene)) return field(scene);
+    const { timeTrackingOrigHours: recorded } = scene.record;
     return recorded
       ? html`<dl class="facts" id="liComment">${fact(STRINGS.RECORDED_TIME, recorded)}</dl>`
       : nothing;
