@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import '../kit/look/look.css';
 import { enter, field, find } from '../testing/screen.ts';
 import { answerFields } from './answer-fields.ts';
-import { answersTo, type Answers, type Kind, type Question } from './question.ts';
+import { answersTo, type Answer, type Answers, type Kind, type Question } from './question.ts';
 
 const holder = document.body.appendChild(document.createElement('div'));
 beforeEach(() => render(html``, holder));
@@ -58,6 +58,23 @@ test('A choice opens a question, whose answer is one of its own', () => {
     choose(1);
     expect(find('why')!.value).toBe('Worn out');
   }
+});
+
+test.each<[Kind, string[], boolean, boolean]>([
+  ['list', [''], true, true],
+  ['list', ['', 'ok'], true, false],
+  ['list', [''], false, false],
+  ['radio', [], true, true],
+  ['boxes', [], true, true],
+  ['boxes', ['ok'], true, false],
+  ['line', [], true, false],
+])('A %s of %j that is required: %s, says that it can’t be answered: %s', (...known) => {
+  const [kind, ids, isRequired, isSaid] = known;
+  const choices = ids.map((id) => ({ id, name: id }));
+  const faultIn = ([answer = '']: Answer) => (isRequired && !answer ? 'Required' : undefined);
+  show([ask('state', kind, { choices, isRequired, faultIn })]);
+  expect(holder.innerText.includes('no answers to choose from')).toBe(isSaid);
+  expect(find('state')).not.toBeNull();
 });
 
 test('A tick and a date are answers, too', () => {

@@ -11,6 +11,7 @@ import { choice } from '../kit/controls/choice.ts';
 import { showFault } from '../kit/controls/fault.ts';
 import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
 import type { Draft } from '../kit/drafts.ts';
+import { blocker, sayNone } from '../kit/views/blocker.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
 import { formattedText } from '../kit/views/formatted-text.ts';
@@ -21,6 +22,7 @@ import {
   asInput,
   faultAmong,
   isEmpty,
+  lacksChoices,
   openedBy,
   sayAnswer,
   TICKED,
@@ -102,6 +104,11 @@ function fieldFor(question: Question, answer: Answer, enter: (answer: Answer) =>
   const shared = captionOf(question);
   if (question.isReadOnly) {
     return html`<dl class="facts asked">${fact(shared.label, sayAnswer(question) || '—')}</dl>`;
+  }
+  if (lacksChoices(question)) {
+    return html`<div class="field" id=${question.field} tabindex="-1">
+      ${caption(shared)} ${blocker(sayNone('question', 'answers to choose from'))}
+    </div>`;
   }
 
   switch (kind) {

@@ -65,6 +65,14 @@ export function limitIn(sent: unknown): number | undefined {
   return length > 0 ? length : undefined;
 }
 
+const CHOSEN: readonly Kind[] = ['list', 'radio', 'boxes'];
+
+/** Whether it must be answered by a choice, and there is none. */
+export const lacksChoices = ({ kind, isRequired, choices, faultIn }: Question): boolean =>
+  isRequired &&
+  CHOSEN.includes(kind) &&
+  choices.every(({ id }) => id === '' || faultIn([id]) !== undefined);
+
 export const isEmpty = (answer: Answer) => answer.join('') === '';
 
 /** Whether anything was answered. */

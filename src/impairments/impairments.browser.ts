@@ -99,6 +99,18 @@ test('a building without types of impairments says so once the types are known',
   await says('Sprinklers');
 });
 
+test('an impairment can be created as soon as a building has any', async () => {
+  const isOffered = () => Boolean(find('btnCreateImpairment')?.checkVisibility());
+  const key = getSummaryTag('namesForImpairments');
+  const mill = { buildingId: 41, buildingName: 'Mill' };
+  await commit([[key, JSON.stringify([mill])]]);
+  await transition('pageImpairments');
+  await vi.waitFor(() => expect(find('impList')).not.toBeNull());
+  expect(isOffered()).toBe(false);
+  await commit([[key, JSON.stringify([{ ...mill, hasImpairmentModule: true }])]]);
+  await vi.waitFor(() => expect(isOffered()).toBe(true));
+});
+
 /** Ann has to be told of sprinklers that are shut off in the first building. */
 const ANN = {
   impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],

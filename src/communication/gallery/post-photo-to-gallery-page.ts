@@ -5,6 +5,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
+import { blocker, sayNone } from '../../kit/views/blocker.ts';
 import { watch } from '../../records/watch.ts';
 import { newMessage } from '../new-message.ts';
 import { onePhoto } from '../one-photo.ts';
@@ -59,15 +60,19 @@ export async function pagePostPhotoToGalleryLoaded({
         choose: ({ id }) => enter({ site: id, gallery: '' }),
         isRequired: true,
       })}
-      ${choice({
-        id: 'ddSelectPhotoGallery',
-        label: 'PHOTO GALLERY',
-        isPlain: true,
-        rows: [NO_GALLERY, ...(site?.galleries ?? [])],
-        chosen: gallery,
-        choose: ({ id }) => enter({ gallery: id }),
-        isRequired: true,
-      })}
+      ${
+        site?.galleries.length === 0
+          ? blocker(sayNone('site', 'photo galleries'))
+          : choice({
+              id: 'ddSelectPhotoGallery',
+              label: 'PHOTO GALLERY',
+              isPlain: true,
+              rows: [NO_GALLERY, ...(site?.galleries ?? [])],
+              chosen: gallery,
+              choose: ({ id }) => enter({ gallery: id }),
+              isRequired: true,
+            })
+      }
       ${photo.draw()}
       ${textField({
         id: 'txtGalDescription',

@@ -79,12 +79,14 @@ function what(entering: Entering) {
 function where(entering: Entering) {
   const { building, entered, own } = entering;
   const { allFloors = [] } = building ?? {};
-  const { suites = [] } = allFloors.find(({ id }) => id === entered.floor.id) ?? {};
+  // A machine stands in a suite.
+  const floors = allFloors.filter((floor) => floor.suites.length > 0);
+  const { suites = [] } = floors.find(({ id }) => id === entered.floor.id) ?? {};
   const floorLabel = getPMO().referToFloorAs.toUpperCase();
   return html`<details id="liEqLocation" open>
     <summary><h2>Location</h2></summary>
     <div class="fields">
-      ${select('floor', 'ddFloorEq2', floorLabel, [NONE, ...allFloors], entering)}
+      ${select('floor', 'ddFloorEq2', floorLabel, [NONE, ...floors], entering)}
       ${select('suite', 'ddSuiteEq2', STRINGS.SUITE, [NONE, ...suites.toSorted(byName)], entering)}
       ${own ? nothing : text('where', 'editFieldLocation', STRINGS.LOCATION, entering)}
     </div>

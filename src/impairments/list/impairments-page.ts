@@ -1,10 +1,12 @@
 /** What is out of service, since when and until when. */
 import { html } from 'lit-html';
+import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { filtered } from '../../records/list/filters.ts';
 import { showList } from '../../records/list/list.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
+import { watch } from '../../records/watch.ts';
 import type { ImpairmentRow } from '../impairment.ts';
 import { renewImpairments } from '../loaders.ts';
 import { impairmentsList } from '../repository.ts';
@@ -26,6 +28,18 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
   const [content, spinner] = [getDOM('impListContent'), getDOM('impLoading2')];
   refreshIndicator('refreshIndicatorImpairmentsList', 'impairments', signal);
   bindEvent('btnCreateImpairment', 'click', () => transition('pageImpairmentCreate'));
+  const buildings = {
+    keys: [getSummaryTag('namesForImpairments')],
+    read: () => getPartialBuildingList('namesForImpairments'),
+  };
+  void watch(
+    buildings,
+    (all) => {
+      const isSomewhere = all.some(({ hasImpairmentModule }) => hasImpairmentModule);
+      show('impListActions', isSomewhere);
+    },
+    signal,
+  );
 
   const { fields, rows, renew, hint } = await filtered<Name, ImpairmentRow>(
     {

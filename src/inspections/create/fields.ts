@@ -2,8 +2,10 @@
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
+import { blocker } from '../../kit/views/blocker.ts';
 import type { TemplateRow } from '../templates.ts';
 import type { Entered, Form } from './form.ts';
 
@@ -53,17 +55,18 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
       chosen: form.assignee,
       choose: ({ id }) => enter({ assignee: id }),
     })}
-    ${
-      form.tenants.length > 0
-        ? choice({
-            id: 'ddInspTenant',
-            label: getPMO().referToTenantAs.toUpperCase(),
-            isRequired: true,
-            rows: form.tenants,
-            chosen: form.tenant,
-            choose: ({ id }) => enter({ tenant: id }),
-          })
-        : nothing
-    }
+    ${form.template?.isForTenant ? tenant(form, enter) : nothing}
   </div>`;
+}
+
+function tenant({ tenants, tenant: chosen }: Form, enter: Entering['enter']) {
+  if (tenants.length === 0) return blocker(STRINGS.TEN_INSP_NOT_AVAILABLE_FOR_BUILDING);
+  return choice({
+    id: 'ddInspTenant',
+    label: getPMO().referToTenantAs.toUpperCase(),
+    isRequired: true,
+    rows: tenants,
+    chosen,
+    choose: ({ id }) => enter({ tenant: id }),
+  });
 }

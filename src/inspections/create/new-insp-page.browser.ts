@@ -8,7 +8,7 @@ import { commit } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/screen.ts';
+import { enter, find, press, shows } from '../../testing/screen.ts';
 import { registerInspections } from '../register.ts';
 import { allInspections, inspections, myInspections } from '../repository.ts';
 
@@ -53,6 +53,7 @@ beforeEach(async () => {
       { id: 8, name: 'Bob' },
     ],
   };
+  const mill = { ...building, buildingId: 41, buildingName: 'Mill' };
   const { id } = getPMO();
   await commit([
     [`inspectionTemplates_${id}`, JSON.stringify({ data: TEMPLATES })],
@@ -63,7 +64,7 @@ beforeEach(async () => {
           JSON.stringify({ data: [{ ...COPY, templateId }] }),
         ] as const,
     ),
-    [getSummaryTag('hasInspectionsModule'), JSON.stringify([building])],
+    [getSummaryTag('hasInspectionsModule'), JSON.stringify([building, mill])],
     [getBuildingTag('40'), JSON.stringify({ data: [building] })],
     [tenantsKey('40'), JSON.stringify([{ id: 5, name: 'Larkin' }])],
     [myInspections.key, '{"data":[]}'],
@@ -116,6 +117,18 @@ test('one for somebody else is only queued', async () => {
   expect(await getCalls()).toMatchObject([{ call: { parameters: { prm_assign_to: '9' } } }]);
   expect([await myInspections.ids(), await allInspections.ids()]).toEqual([[], []]);
   expect(await myTasks.read()).toEqual([]);
+});
+
+test('a building without tenants says at once that none can be inspected', async () => {
+  const none = 'Tenant inspection is not available for this building';
+  enter('ddInspTemplate', '3');
+  expect(find('newInspContent')!.textContent).not.toContain(none);
+  enter('ddInspBuilding', '1');
+  await shows('newInspContent', none);
+  enter('txtInspName', 'Move-out');
+  await press('btnNewInsp2');
+  expect(said).toEqual([none]);
+  expect(await getCalls()).toEqual([]);
 });
 
 test('what is missing is said in its order, and nothing is sent', async () => {

@@ -20,23 +20,29 @@ let said: readonly string[];
 let created: Promise<{ readonly serviceRequestId: string } | undefined>;
 let kept: string;
 
+const BUILDING = {
+  buildingId: 40,
+  assignees: [
+    { id: 0, name: '-- Unassigned --' },
+    { id: 9, name: 'Ann' },
+    { id: ME, name: 'Marcus' },
+  ],
+};
+
 beforeEach(async () => {
   ({ said } = await startClient({ session: { partyId: ME, showPM: true }, press: () => 2 }));
   await resetTo('pageMenu');
   onTestFinished(async () => {
     await resetTo('pageMenu');
   });
-  const assignees = [
-    { id: 0, name: '-- Unassigned --' },
-    { id: 9, name: 'Ann' },
-    { id: ME, name: 'Marcus' },
-  ];
-  const building = { buildingId: 40, assignees };
   await commit([
-    [getBuildingTag('40'), JSON.stringify({ data: [building] })],
     [myPMTasks.key, '{"data":[]}'],
     [`myTasks${getPMO().id}`, '{"data":[]}'],
   ]);
+});
+
+async function open(...buildings: readonly object[]): Promise<void> {
+  await commit([[getBuildingTag('40'), JSON.stringify({ data: buildings })]]);
   created = moduleLink('newTask')!(
     {
       opener: {
@@ -54,9 +60,21 @@ beforeEach(async () => {
     ({ serviceRequestId }) => [['link', (kept = serviceRequestId)]],
   );
   await vi.waitFor(() => expect(find('txtNameAddUnscheduledTask')).not.toBeNull());
+}
+
+test.each([
+  ['has nobody to give it to', 'has no assignees', [{ ...BUILDING, assignees: [{ id: 0 }] }]],
+  ['is not on the device', 'is not on this device yet', []],
+])('Where the building %s, the form says so before it is filled in', async (_, why, buildings) => {
+  await open(...buildings);
+  expect(find('unscheduledTaskContent')!.textContent).toContain(`This building ${why}`);
+  await press('btnCreateNewUnscheduledTask');
+  expect(said).toEqual(['Please select an assignee']);
+  expect(await getCalls()).toEqual([]);
 });
 
 test('What is wrong with a new task is said in its order, and nothing is sent', async () => {
+  await open(BUILDING);
   const wrong = [
     ['txtDaysAddUnscheduledTask', '2.5', 'Days to Complete is invalid'],
     ['txtDaysAddUnscheduledTask', '100000', 'Days to Complete must be less than 5 digits'],
@@ -78,6 +96,7 @@ test.each([
 ])(
   'A task is kept with its link, and in the lists of its assignee alone: %s',
   async (_, row, count) => {
+    await open(BUILDING);
     enter('ddAssignToAddUnscheduledTask', row);
     await press('btnCreateNewUnscheduledTask');
     const { serviceRequestId: id } = (await created)!;

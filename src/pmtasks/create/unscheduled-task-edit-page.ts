@@ -3,7 +3,6 @@ import { html, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
@@ -11,6 +10,7 @@ import { newRecord } from '../../records/new-record.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import type { Alongside } from '../../records/save.ts';
 import type { TaskSeed } from '../../records/module-links.ts';
+import { assigneeChoice } from '../assignee-choice.ts';
 import type { PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
 import { faultIn, newTaskOf, type Entered } from './new-task.ts';
@@ -77,11 +77,9 @@ export async function pageUnscheduledTaskEditLoaded({
           value: entered.name,
           change: (name) => typed.change({ name }),
         })}
-        ${choice({
+        ${assigneeChoice({
           id: 'ddAssignToAddUnscheduledTask',
-          label: 'ASSIGNEE',
-          isRequired: true,
-          rows: assignees,
+          building,
           chosen: chosen(),
           choose(one) {
             typed.change({ assignee: one.id });

@@ -6,7 +6,6 @@ import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { choice } from '../../kit/controls/choice.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
@@ -17,6 +16,7 @@ import { refusedRows } from '../../records/refused.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/module-links.ts';
+import { assigneeChoice } from '../assignee-choice.ts';
 
 const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
 type Field = keyof typeof NOTHING;
@@ -30,7 +30,8 @@ export async function offerUnscheduled(
   const startsOpen = typed.isUnsaved;
   const recordKey = `unscheduled_${id}`;
   const unsent = new Unsent();
-  const { assignees = [] } = (await getBuilding(buildingId)) ?? {};
+  const building = await getBuilding(buildingId);
+  const { assignees = [] } = building ?? {};
   const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
 
   async function add(): Promise<void> {
@@ -81,11 +82,9 @@ export async function offerUnscheduled(
           <summary><h2>Add Unscheduled Task</h2></summary>
           <div class="fields">
             ${text('name', 'NAME', 'txtNameEQ2', 100)}
-            ${choice({
+            ${assigneeChoice({
               id: 'ddAssignToEQ2',
-              label: 'ASSIGNEE',
-              isRequired: true,
-              rows: assignees,
+              building,
               chosen: chosen(),
               choose(one) {
                 typed.change({ assignee: one.id });

@@ -1,0 +1,26 @@
+/** Who gets a task that nobody has planned: somebody has to. */
+import type { Assignee, Building } from '../buildings/building.ts';
+import { getPMO } from '../core/session/session.ts';
+import { canBeChosen } from '../core/text/decode.ts';
+import { choice } from '../kit/controls/choice.ts';
+import { blocker, sayNone } from '../kit/views/blocker.ts';
+
+interface AssigneeChoice {
+  readonly id: string;
+  /** Undefined while the device doesn't have it. */
+  readonly building: Building | undefined;
+  readonly chosen: Assignee | undefined;
+  readonly choose: (assignee: Assignee) => unknown;
+}
+
+export function assigneeChoice({ building, ...field }: AssigneeChoice) {
+  const { referToBuildingAs: here } = getPMO();
+  if (!building) {
+    return blocker(
+      `This ${here.toLowerCase()} is not on this device yet. It comes with the next refresh.`,
+    );
+  }
+  const { assignees } = building;
+  if (!assignees.some(canBeChosen)) return blocker(sayNone(here, 'assignees'));
+  return choice({ ...field, label: 'ASSIGNEE', isRequired: true, rows: assignees });
+}
