@@ -53,7 +53,9 @@ async function logIn(): Promise<void> {
   await setPMO(await reply.json());
   await openQueue({ login: 'tech@example.com', logIn: async () => true });
   const list = await makeDirectRequest(getMyWorkOrders(true));
-  order = decodeReply(list, ({ data }) => id(record((data as unknown[])[0])['serviceRequestId']));
+  ({ value: order } = decodeReply(list, ({ data }) =>
+    id(record((data as unknown[])[0])['serviceRequestId']),
+  ));
 }
 
 function comments(count: number): QueuedWrite[] {

@@ -3,6 +3,7 @@ import { CONST } from '../core/constants.ts';
 import { sessionLives } from '../core/queue/access.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
+import type { Reply } from '../core/requests/reply.ts';
 import type { Group } from '../core/reads/reads.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { renewing } from '../records/cache/single-record.ts';
@@ -11,7 +12,7 @@ import { equipmentReference, isPlaceholder, referenceParameters } from '../recor
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { shouldStoreList, readRawList, rowsIn } from '../sync/engine/empty-lists.ts';
-import { startRun, type Reply, type Run, type Watcher } from '../sync/engine/run.ts';
+import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
 import { allEquipment, equipmentIn, equipmentKey } from './repository.ts';

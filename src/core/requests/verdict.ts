@@ -4,6 +4,7 @@
  */
 import { flag } from '../text/decode.ts';
 import type { RequestFailure } from './failure.ts';
+import { parse } from './json.ts';
 
 export type Verdict =
   /** It has done, or given, what it was asked for. */
@@ -49,13 +50,3 @@ export function isDenied(json: unknown): boolean {
 
 export const isObject = (json: unknown): json is object =>
   typeof json === 'object' && json !== null;
-
-/** Undefined when it is no JSON. Some replies are the JSON text of a JSON text. */
-export function parse(reply: string): unknown {
-  try {
-    const json: unknown = JSON.parse(reply);
-    return typeof json === 'string' ? (parse(json) ?? json) : json;
-  } catch {
-    return undefined;
-  }
-}

@@ -7,9 +7,9 @@ import { keepMaterial } from '../../buildings/added-materials.ts';
 import { CONST } from '../../core/constants.ts';
 import { encode, getCallUrl } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { messageOf, unwrap } from '../../core/requests/reply.ts';
+import { parse } from '../../core/requests/json.ts';
+import { messageOf } from '../../core/requests/reply.ts';
 import { makeUpdateRequest } from '../../core/reads/reads.ts';
-import { decodeJSON } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { record } from '../../core/text/decode.ts';
@@ -68,7 +68,7 @@ export async function createMaterial(
   }
   const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: last.number })}`);
   if (reply === undefined) return STRINGS.MATERIAL_NO_CREATE;
-  const { material: made } = record(decodeJSON(unwrap(reply)));
+  const { material: made } = record(parse(reply));
   if (!made) return messageOf(reply) || STRINGS.BAD_RESPONSE;
   if (!(await keepMaterial(buildingId, made))) return STRINGS.BUILDING_CACHE_CORRUPTED;
   last = { data: '', number: 0 };

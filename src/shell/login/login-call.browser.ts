@@ -3,17 +3,6 @@ import { startClient } from '../../testing/client.ts';
 import { callLogin, readLoginReply } from './login-call.ts';
 
 test.each([
-  ['as JSON', String.raw`{"success":true,"name":"Ann \\ \"Bo\" \u00e9"}`, 'Ann \\ "Bo" é'],
-  [
-    'with bare backslashes',
-    String.raw`{"success":true,"name":"CORP\ann, \"Bo\""}`,
-    'CORP\\ann, "Bo"',
-  ],
-])('reads a reply %s', (_, reply, name) => {
-  expect(readLoginReply(reply)).toEqual({ success: true, name });
-});
-
-test.each([
   [['It is locked.', 'Call us.'], 'It is locked.'],
   ['It is locked.', 'It is locked.'],
   [undefined, 'Login unsuccessful. Please try again.'],
@@ -22,9 +11,14 @@ test.each([
   await expect(callLogin({ user: 'ann', password: 'x' })).rejects.toThrow(told);
 });
 
-test.each(['<html>Sign in to the hotel</html>', '', 'null', '[]', '{"error":"busy"}'])(
-  'takes %j for no answer',
-  (reply) => {
-    expect(() => readLoginReply(reply)).toThrow('unreadable');
-  },
-);
+test.each([
+  '<html>Sign in to the hotel</html>',
+  '',
+  'null',
+  '[]',
+  '{"error":"busy"}',
+  '{"success":true}',
+  '{"success":"true","userId":0}',
+])('takes %j for no answer', (reply) => {
+  expect(() => readLoginReply(reply)).toThrow('unreadable');
+});

@@ -3,10 +3,12 @@ import { CONST, VERSION } from '../../core/constants.ts';
 import { encode, getUrlBase } from '../../core/requests/builders.ts';
 import { exchange } from '../../core/requests/exchange.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
+import { parse } from '../../core/requests/json.ts';
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { getPMO } from '../../core/session/session.ts';
+import { NOBODY } from '../../core/session/session-decode.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { flag, list, record, text, type Fields } from '../../core/text/decode.ts';
+import { flag, id, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { readDeviceId } from '../notifications/subscription.ts';
 import type { Credentials } from './credentials.ts';
@@ -41,7 +43,7 @@ export async function callLogin(
         j_qorVersion: VERSION,
         tz: Date.now(),
       }),
-      timeout: CONST.TEN_SECONDS,
+      timeout: CONST.HALF_MINUTE,
       QTOK: getPMO().QTOK,
     },
     signal,
@@ -53,16 +55,12 @@ export async function callLogin(
   throw new LoginRefused(reason || text(message) || STRINGS.LOGIN_ERROR_TRY_AGAIN);
 }
 
-/** An error page is no answer. Some servers leave backslashes as they are, which is no JSON. */
+/** An error page is no answer, nor is a yes that doesn't say whom the server has let in. */
 export function readLoginReply(reply: string): Fields {
-  const escaped = reply.replaceAll('\\', '\\\\').replaceAll('\\\\"', '\\"');
-  for (const json of [reply, escaped]) {
-    try {
-      const fields = record(JSON.parse(json));
-      if ('success' in fields) return fields;
-    } catch {
-      // The other reading may do.
-    }
+  const fields = record(parse(reply));
+  const isNobody = (id(fields['userId']) || NOBODY) === NOBODY;
+  if (!('success' in fields) || (flag(fields['success']) && isNobody)) {
+    throw new RequestFailure('unreadable');
   }
-  throw new RequestFailure('unreadable');
+  return fields;
 }

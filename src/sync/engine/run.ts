@@ -23,7 +23,7 @@ import { sessionLives } from '../../core/queue/access.ts';
 import { getUrlBase, type RequestProps } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { decodeReply, unwrap } from '../../core/requests/reply.ts';
+import { decodeReply, type Reply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import type { Fields } from '../../core/text/decode.ts';
@@ -77,12 +77,6 @@ export interface Watcher {
   missed?(failure: LoadFailure): void;
   /** What came says too little to count as an answer. */
   doubted?(): void;
-}
-
-export interface Reply<T> {
-  /** As the server sent it. */
-  readonly text: string;
-  readonly value: T;
 }
 
 export interface Run {
@@ -178,8 +172,8 @@ export async function startRun<T>(
           let reply = '';
           let failure: RequestFailure;
           try {
-            reply = unwrap(await send(ask));
-            return { text: reply, value: decodeReply(reply, decode) };
+            reply = await send(ask);
+            return decodeReply(reply, decode);
           } catch (error) {
             ended.throwIfAborted();
             if (!(error instanceof RequestFailure)) {

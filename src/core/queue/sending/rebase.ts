@@ -5,7 +5,7 @@
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
-import { parse } from '../../requests/verdict.ts';
+import { parse } from '../../requests/json.ts';
 import { record, type Fields } from '../../text/decode.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
 
