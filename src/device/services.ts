@@ -235,7 +235,7 @@ export interface PushMessage {
 }
 
 export interface Push {
-  /** Where push messages reach this device, as JSON text for the server; '' for nowhere. */
+  /** Where push messages reach this device, as JSON text for the server; '' for nowhere, or where the browser doesn't say. */
   subscription(): Promise<string>;
   /** Whether the user can have notifications, and has said neither yes nor no. */
   isUndecided(): Promise<boolean>;

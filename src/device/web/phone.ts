@@ -1,5 +1,6 @@
 /** What the browser tells of the phone and its network, and its vibration. */
 import type { ConnectionType, Device, DeviceFacts, Network } from '../services.ts';
+import { ifAnswered } from './if-answered.ts';
 import type { Database } from './storage/database.ts';
 import { madeOnce } from './storage/own-values.ts';
 
@@ -22,7 +23,9 @@ export function webDevice(database: Database): Device {
   return {
     async facts() {
       const { userAgent, maxTouchPoints, userAgentData }: Talkative = navigator;
-      const hints = await userAgentData?.getHighEntropyValues(['platformVersion', 'model']);
+      const hints =
+        userAgentData &&
+        (await ifAnswered(userAgentData.getHighEntropyValues(['platformVersion', 'model'])));
       return {
         ...phoneOf(userAgent, maxTouchPoints, hints),
         uid: await madeOnce(database, 'uid', () => crypto.randomUUID()),

@@ -1,5 +1,6 @@
 /** Push messages through the browser's own service. The service worker receives and shows them. */
 import type { Push, PushMessage } from '../services.ts';
+import { ifAnswered } from './if-answered.ts';
 
 /** Browsers without push lack one or the other. */
 async function findManager(): Promise<PushManager | undefined> {
@@ -13,11 +14,11 @@ const toText = (subscription: PushSubscription | null | undefined) =>
 
 export const webPush: Push = {
   async subscription() {
-    return toText(await (await findManager())?.getSubscription());
+    return toText(await ifAnswered(findManager().then((manager) => manager?.getSubscription())));
   },
 
   async isUndecided() {
-    return (await findManager()) !== undefined && Notification.permission === 'default';
+    return (await ifAnswered(findManager())) !== undefined && Notification.permission === 'default';
   },
 
   async subscribe(key) {
