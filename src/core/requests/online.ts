@@ -90,10 +90,9 @@ async function look(
   QTOK: string,
   isLatest: () => boolean,
 ): Promise<Verdict> {
-  const timeout = online ? CONST.FIVE_SECONDS : CONST.TEN_SECONDS;
   let answer: string | RequestFailure;
   try {
-    answer = await exchange({ ...request, timeout, QTOK });
+    answer = await exchange({ ...request, timeout: CONST.TEN_SECONDS, QTOK });
   } catch (error) {
     answer = error instanceof RequestFailure ? error : new RequestFailure('offline');
   }

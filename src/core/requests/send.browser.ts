@@ -75,7 +75,7 @@ test('a request gives up after its time, sooner while the client believes itself
   expect(await getIsOnline(true)).toBe(false);
   await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason: 'timeout' });
   const probe = 10_000;
-  expect(times.slice(0, 5)).toEqual([42_000, 5000, 30_000, probe, 10_000]);
+  expect(times.slice(0, 5)).toEqual([42_000, probe, 30_000, probe, 10_000]);
 });
 
 test('a caller who leaves ends the request', async () => {
