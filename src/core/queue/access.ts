@@ -79,9 +79,8 @@ interface Pass {
 export async function authorize(isDead = false): Promise<Pass> {
   const asked = access;
   if (asked && isCurrentSession(asked)) {
-    // The log-in has a door of its own, which may be closed while the server works.
     if (!asked.isAccepted) {
-      asked.isAccepted = (await asked.logIn()) || (!isDead && (await isStillKnown()));
+      asked.isAccepted = await (isDead ? asked.logIn() : isLetIn(asked));
     }
     if (asked.isAccepted && isCurrentSession(asked)) {
       const { owner, ended, isLeaving = false } = asked;
@@ -93,6 +92,16 @@ export async function authorize(isDead = false): Promise<Pass> {
 
 export function isCurrentSession({ owner }: { owner: string }): boolean {
   return ownerOf(getPMO()) === owner;
+}
+
+/** The log-in has a door of its own, which may be closed or slow while the server works: a yes of either will do. */
+function isLetIn({ logIn }: User): Promise<boolean> {
+  const loggedIn = logIn();
+  const known = isStillKnown();
+  return Promise.race([
+    loggedIn.then((isIn) => isIn || known),
+    known.then((isKnown) => isKnown || loggedIn),
+  ]);
 }
 
 /** The same as `sessionLives`, on however slow a network: nothing is sent until then. */

@@ -44,7 +44,7 @@ function serve(asked: Asked, url: string): unknown {
 const write = (parameters: Parameters, options: Partial<QueuedWrite> = {}) =>
   changeReq({ subTT: 'UpdateWO', ...parameters }, { module_name: 'workorders', ...options });
 
-async function logIn(user: string, accepted = true): Promise<void> {
+async function logIn(user: string, accepted: boolean | Promise<boolean> = true): Promise<void> {
   await setPMO({ userId: user, QTOK: `token of ${user}`, endpoint: 'server.example' });
   await openQueue({ login: `${user}@example.com`, logIn: async () => accepted });
 }
@@ -229,6 +229,17 @@ test.each<[string, () => void]>([
   expect(received).toEqual([]);
   expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'login' });
   letIn();
+  expect(await hasCalls()).toBe(false);
+  expect(comments()).toEqual(['1']);
+});
+
+test.each([
+  ['a session that lives needs no log-in', true, new Promise<boolean>(() => {})],
+  ['a log-in needs no session that lives', false, Promise.resolve(true)],
+])('%s before anything is sent', async (_, lives, loggingIn) => {
+  sessionLives = lives;
+  await logIn('ann', loggingIn);
+  await makeCall(write({ comment: '1' }));
   expect(await hasCalls()).toBe(false);
   expect(comments()).toEqual(['1']);
 });
