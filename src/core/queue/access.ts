@@ -94,13 +94,19 @@ export function isCurrentSession({ owner }: { owner: string }): boolean {
   return ownerOf(getPMO()) === owner;
 }
 
-/** The log-in has a door of its own, which may be closed or slow while the server works: a yes of either will do. */
+/**
+ * The log-in has a door of its own, which may be closed or slow while the server works: a yes of either
+ * will do. The log-in has a few seconds to come first, since it tells where an organization has moved.
+ */
 function isLetIn({ logIn }: User): Promise<boolean> {
   const loggedIn = logIn();
   const known = isStillKnown();
+  const late = new Promise((resolve) => {
+    setTimeout(resolve, CONST.FIVE_SECONDS);
+  });
   return Promise.race([
     loggedIn.then((isIn) => isIn || known),
-    known.then((isKnown) => isKnown || loggedIn),
+    late.then(() => known).then((isKnown) => isKnown || loggedIn),
   ]);
 }
 

@@ -237,6 +237,8 @@ test.each([
   ['a session that lives needs no log-in', true, new Promise<boolean>(() => {})],
   ['a log-in needs no session that lives', false, Promise.resolve(true)],
 ])('%s before anything is sent', async (_, lives, loggingIn) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
   sessionLives = lives;
   await logIn('ann', loggingIn);
   await makeCall(write({ comment: '1' }));
