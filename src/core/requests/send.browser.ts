@@ -42,7 +42,19 @@ test.each([
   expect(probes).toBe(1);
   server = { status: 200, reachable: true };
   await makeDirectRequest(getQuickSizes());
-  expect(isOnline()).toBe(true);
+  expect(await getIsOnline()).toBe(true);
+});
+
+test('a server that answers this and not that is not found and lost again and again', async () => {
+  await startClient({ server: ({ sr }) => (sr === '1' ? 500 : REPLY) });
+  expect(await getIsOnline(true)).toBe(false);
+  const told = vi.fn();
+  const ending = new AbortController();
+  onOnline(told, ending.signal);
+  await makeDirectRequest(getQuickSizes());
+  expect(await getIsOnline()).toBe(false);
+  expect(told).not.toHaveBeenCalled();
+  ending.abort();
 });
 
 test('one probe serves all who ask; what was just learnt needs none', async () => {

@@ -18,7 +18,9 @@ export async function makeDirectRequest(
   const { QTOK } = getPMO();
   try {
     const reply = await exchange({ ...props, timeout: timeoutOf(props), QTOK }, signal);
-    if (isAnswer(judge(reply))) setOnline(true);
+    // A server that was lost is back once it answers the plain read, too. Where it gave this and not that, the
+    // client would find and lose it without end.
+    if (isOnline() && isAnswer(judge(reply))) setOnline(true);
     else void getIsOnline(true);
     return reply;
   } catch (error) {
