@@ -15,6 +15,7 @@ const REASONS: Readonly<Record<Reason, string>> = {
   held: STRINGS.RELOAD_DATA_ONLINE,
   login: STRINGS.MUST_LOGIN,
   missing: STRINGS.BAD_RESPONSE,
+  failed: STRINGS.BAD_RESPONSE,
 };
 
 const NO_PHOTO: Readonly<Record<CameraFailure['reason'], string>> = {

@@ -38,7 +38,7 @@ export function sayChange(info: Change): string {
 export function sayReason({ serverResponse = '', status }: Partial<RefusedCallInfo>): string {
   const words = messageOf(serverResponse);
   if (words || status === undefined) return words;
-  if (status === 0) return STRINGS.NEVER_ANSWERED;
+  if (status === 0) return STRINGS.NOT_SENT;
   const isTooLarge = judge(new RequestFailure('refused', status)) === 'rejected';
   return isTooLarge ? STRINGS.LIMIT_LOW : `${STRINGS.SERVER_ERROR}${status}`;
 }

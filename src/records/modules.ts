@@ -10,7 +10,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
 import { jumpTo, mayGoElsewhere, onTurn, pushPage, type Stop } from '../kit/pages.ts';
-import { isStorageFull } from '../sync/engine/failure.ts';
+import { isStorageFull } from '../core/store/try-store.ts';
 import { raceAbort } from '../sync/engine/pause.ts';
 import {
   dataModules,

@@ -1,5 +1,6 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest';
 import { exec, provide } from '../../device/bridge.ts';
+import { StorageFailure } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -25,6 +26,7 @@ import {
   countUnsentCalls,
   type QueueEvent,
 } from './queue.ts';
+import { registerRebaser } from './sending/rebase.ts';
 import { addition, CLOSE } from './touched-parts.ts';
 import { allowSending, openQueue } from './user-switch.ts';
 import type { QueuedWrite, TouchedParts } from './write.ts';
@@ -307,6 +309,46 @@ const onNewOrder = (comment: string, options: Partial<QueuedWrite> = {}) =>
     { comment, extMappingJSON: JSON.stringify([{ name: 'sr', externalMapping: 'VANTRO1' }]) },
     { recordKey: 'wo_VANTRO1', ...options },
   );
+
+describe('what the phone fails to prepare', () => {
+  let faults: MockInstance;
+  beforeEach(() => {
+    faults = vi.spyOn(console, 'error').mockReturnValue();
+    toWrite = () => YES;
+  });
+
+  test('is sent as the phone knows it, where only the merging with newer values fails', async () => {
+    registerRebaser('odd', () => Promise.reject(new TypeError('no such field')));
+    const change = { recordKey: 'odd_7_1', base: { comment: '' } };
+    await makeCall([write({ comment: '1' }, change), write({ comment: '2' })]);
+    expect(await tryFor(0)).toBe(true);
+    expect(received).toEqual([]);
+    expect(faults).toHaveBeenCalled();
+    expect(await tryFor(30)).toBe(false);
+    expect(received).toEqual(['1', '2']);
+  });
+
+  test('is set aside alone', async () => {
+    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const { Files } = webServices({ database: 'odd', tables: TABLES });
+    provide({ Files: { ...Files, read: () => Promise.reject(new Error('odd')) } });
+    await makeCall([write({ comment: '1' }, { enclosed: { photo } }), write({ comment: '2' })]);
+    expect(await tryFor(0)).toBe(true);
+    expect(received).toEqual(['2']);
+    expect(await tryFor(90)).toBe(false);
+    expect(await getRefusedCalls()).toMatchObject([{ status: 0, call: { enclosed: { photo } } }]);
+  });
+
+  test('waits with all others on a full disk, however long', async () => {
+    const full = new StorageFailure('full', 'No room');
+    registerRebaser('odd', () => Promise.reject(full));
+    await makeCall(write({ comment: '1' }, { recordKey: 'odd_7_1', base: { comment: '' } }));
+    expect(await tryFor(600)).toBe(true);
+    expect(news.at(-1)).toMatchObject({ type: 'stopped', reason: 'failed' });
+    expect(faults).not.toHaveBeenCalled();
+    expect(await getRefusedCalls()).toEqual([]);
+  });
+});
 
 test('what hangs on a refused record is set aside, sent again and deleted with it', async () => {
   toWrite = (comment) => (comment === 'new order' ? NO : YES);

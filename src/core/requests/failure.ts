@@ -13,7 +13,9 @@ export type Reason =
   /** The server has not let the user in yet in this run. */
   | 'login'
   /** The file is no longer on the device. */
-  | 'missing';
+  | 'missing'
+  /** The device could not do its part. */
+  | 'failed';
 
 export class RequestFailure extends Error {
   override readonly name = 'RequestFailure';

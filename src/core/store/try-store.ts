@@ -11,3 +11,8 @@ export async function tryStore(keeping: Promise<unknown>): Promise<boolean> {
     throw error;
   }
 }
+
+/** Whether the device has no room for it. */
+export function isStorageFull(error: unknown): boolean {
+  return error instanceof StorageFailure && error.reason === 'full';
+}

@@ -64,7 +64,7 @@ export const GENERIC = {
   LOST: 'This phone has lost what was not sent yet:',
   LOST_ENTER_AGAIN: 'It can’t be sent any more. Please enter it again.',
   SERVER_ERROR: 'The server answers with error ',
-  NEVER_ANSWERED: 'The server never answers.',
+  NOT_SENT: 'It could not be sent.',
   TAKES_NONE:
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
   GOES_WITH: 'It goes with what the server has refused:',

@@ -4,7 +4,7 @@ import { isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
-import { isStorageFull } from '../../sync/engine/failure.ts';
+import { isStorageFull } from '../../core/store/try-store.ts';
 
 export interface Fetched {
   /** What it holds, in words: "work orders". */

@@ -1,6 +1,7 @@
 /** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
 import { agrees } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
+import { logError } from '../../core/errors.ts';
 import { modes } from '../../core/modes.ts';
 import { sendQuickly } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
@@ -17,7 +18,7 @@ const PATIENCE = CONST.TEN_SECONDS;
 export async function askToLogOut(): Promise<void> {
   // A slow network must not hold the user here.
   await Promise.race([
-    Promise.all([sendQuickly(), getIsOnline()]),
+    Promise.all([sendQuickly().catch(logError), getIsOnline()]),
     new Promise((resolve) => setTimeout(resolve, PATIENCE)),
   ]);
   await tellAllRefusals();

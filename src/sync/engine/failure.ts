@@ -1,19 +1,14 @@
 /** How the user is told why data did not get to the device. */
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline } from '../../core/requests/online.ts';
+import { isStorageFull } from '../../core/store/try-store.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { StorageFailure } from '../../device/services.ts';
 import { tellFailure } from '../../kit/failures.ts';
 
 /** Whether a run was ended from outside: its user has left, or had enough of it. */
 export function isAbortError(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'AbortError';
-}
-
-/** Whether the device has no room for it. */
-export function isStorageFull(error: unknown): boolean {
-  return error instanceof StorageFailure && error.reason === 'full';
 }
 
 /** `offline` says that it takes a network. */

@@ -11,9 +11,10 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
+import { isStorageFull } from '../../core/store/try-store.ts';
 import { painted } from '../../kit/painted.ts';
 import { onReturn } from '../../kit/return.ts';
-import { isStorageFull, isAbortError } from './failure.ts';
+import { isAbortError } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
 /** Lists that are being read, and when each was last read. */

@@ -1,9 +1,11 @@
 /** Sends one call once, and answers what came of it. */
 import { CONST } from '../../constants.ts';
+import { logError } from '../../errors.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
+import { isStorageFull } from '../../store/try-store.ts';
 import { isCurrentSession, sessionLives } from '../access.ts';
 import { withRefusedBase } from '../refused.ts';
 import type { QueuedCall, QueueView } from '../table.ts';
@@ -26,7 +28,7 @@ export interface Answer {
   readonly reply: string;
   /** Why it has to wait, if it has to. */
   readonly failure: RequestFailure;
-  /** Nothing was sent: the server has not said what it has of the record. */
+  /** Nothing was sent: the server has not said what it has of the record, or that could not be made use of. */
   readonly isNotSent?: true;
 }
 
@@ -43,6 +45,24 @@ export async function attempt(
   call: QueuedCall,
   isAsKnown = false,
 ): Promise<Answer> {
+  try {
+    return await send(context, call, isAsKnown);
+  } catch (error) {
+    // What keeps all calls waiting, such as a full disk or a user who leaves, counts against none.
+    const concernsAll =
+      error instanceof RequestFailure || context.signal.aborted || isStorageFull(error);
+    if (concernsAll) throw error;
+    logError(error);
+    const trouble: Answer = {
+      verdict: 'trouble',
+      reply: '',
+      failure: new RequestFailure('refused', 0, { cause: error }),
+    };
+    return isAsKnown ? trouble : { ...trouble, isNotSent: true };
+  }
+}
+
+async function send(context: SendContext, call: QueuedCall, isAsKnown: boolean): Promise<Answer> {
   const { number } = call;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
@@ -71,7 +91,7 @@ export async function attempt(
     const isTaken = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
     // Whoever may have come in meanwhile hasn't told it.
-    if (isCurrentSession(context)) await rememberAccepted(rebased, write);
+    if (isCurrentSession(context)) await rememberAccepted(rebased, write).catch(logError);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'accepted' };
   } finally {

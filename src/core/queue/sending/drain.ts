@@ -3,9 +3,11 @@
  * next one follow. What stands in the way makes all wait, until somebody asks again; only a photo doesn't.
  */
 import { CONST } from '../../constants.ts';
+import { logError } from '../../errors.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { stay } from '../../session/stay.ts';
+import { isStorageFull } from '../../store/try-store.ts';
 import { authorize, queueUserSignal } from '../access.ts';
 import { resetQueueTime } from './attempt.ts';
 import { deliver } from './delivery.ts';
@@ -29,7 +31,7 @@ export function getLastTrouble(): string {
   return lastTrouble;
 }
 
-/** Sends until nothing waits, or something stands in the way, or the user has left; done then. */
+/** Sends until nothing waits, or something stands in the way, or the user has left; done then. It never fails. */
 export function drain(): Promise<void> {
   asked = true;
   const signal = queueUserSignal();
@@ -71,8 +73,7 @@ async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
     resetQueueTime();
     lastTrouble = '';
   } catch (error) {
-    if (!(error instanceof RequestFailure)) throw error;
-    const { reason, status, message } = error;
+    const { reason, status, message } = asFailure(error);
     lastTrouble = reason === 'refused' ? message : '';
     emitQueueEvent({ type: 'stopped', reason, status });
     // Others needn't wait any longer than it takes to know whether the server means it, however far the
@@ -80,6 +81,13 @@ async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
     const wait = Math.min(nextRetryAt() - Date.now(), CONST.HALF_MINUTE);
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
+}
+
+/** Whoever lets the queue send, such as a log-out, can do nothing about a fault of the device. */
+function asFailure(error: unknown): RequestFailure {
+  if (error instanceof RequestFailure) return error;
+  if (!isStorageFull(error)) logError(error);
+  return new RequestFailure('failed', 0, { cause: error });
 }
 
 /** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
