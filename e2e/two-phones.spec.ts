@@ -99,6 +99,43 @@ test('each changes the status of a work order, until the office closes it', asyn
   await expect(taskCount).toHaveText(String(tasks - 1));
 });
 
+test('a hold leaves Critical as the office has it by then', async ({ page, context, site }) => {
+  const { organization } = site;
+  const order = organization
+    .workOrdersOf(TECH)
+    .find(({ arrivedAt, critical, status }) => arrivedAt && !critical && status === 'Open')!;
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  /** Somebody in the office changes it, and the phone hears of it. */
+  async function setCritical(critical: boolean): Promise<void> {
+    organization.changeWorkOrder(order.id, (one) => (one.critical = critical));
+    await context.setOffline(true);
+    await expect(page.getByText('Offline. You can go on working')).toBeVisible();
+    await context.setOffline(false);
+    await untilStored(page, `wo_501_${order.id}`, `"fcode":${order.code}`);
+  }
+
+  await screens.section('Update Status');
+  await page.getByLabel('FLAG').selectOption('Parts Ordered');
+  await screens.tap('Put On Hold');
+  await page.locator('#txtStatusComment').fill('Part ordered');
+  await setCritical(true);
+  await screens.tap('Put on Hold');
+  await expect.poll(() => order.status).toBe('Open/On-Hold');
+  expect(order.critical).toBe(true);
+
+  await page.getByLabel('Critical').uncheck();
+  await screens.resolveHold();
+  await expect.poll(() => order).toMatchObject({ status: 'Open', critical: false });
+  await setCritical(true);
+  await expect(page.getByLabel('Critical')).toBeChecked();
+  await expect(page.getByLabel('FLAG').locator(':checked')).toHaveText('Parts Ordered');
+  await screens.putOnHold('Part ordered');
+  await expect.poll(() => order).toMatchObject({ status: 'Open/On-Hold', critical: true });
+});
+
 test('both leave the basement together, and the steps of both are done', async ({
   page,
   browser,

@@ -8,7 +8,9 @@ import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
 import { lastingId } from '../../../records/reference.ts';
+import { save } from '../../../records/save.ts';
 import { pause } from '../../../timer/clocks.ts';
+import { workOrders } from '../../repository.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -26,7 +28,7 @@ const RESOLVE = {
   done: 'Hold resolved',
 };
 
-export function statusSection({ draftKey, save, redraw }: Editor) {
+export function statusSection({ draftKey, redraw }: Editor) {
   /** What the user has chosen and not saved; all else is as the record has it. */
   let chosen: { flag?: string; isCritical?: boolean } = {};
 
@@ -44,7 +46,7 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
 
     async function saveChosen(): Promise<void> {
       const formValues = formInWords('liUpdateStatus');
-      await save({ ...setFlag(flagNow(), isCritical()), formValues });
+      await save(workOrders, order, { ...setFlag(flagNow(), isCritical()), formValues });
       chosen = {};
       redraw();
       say('Status saved');
@@ -56,8 +58,13 @@ export function statusSection({ draftKey, save, redraw }: Editor) {
       const rules = commentRules(order, session, building, isReasonRequired);
       const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
       if (!comment) return;
+      // Somebody else may have changed it while the user was writing.
+      const now = (await workOrders.read(order.serviceRequestId)) ?? order;
+      const write = change(comment, chosen.isCritical ?? now.alert);
       const { formValues } = comment;
-      await save({ ...change(comment, isCritical()), formValues }, pause(lastingId(order)));
+      await save(workOrders, now, { ...write, formValues }, pause(lastingId(now)));
+      delete chosen.isCritical;
+      redraw();
       await discardDraft(holdKey);
       say(done);
     }
