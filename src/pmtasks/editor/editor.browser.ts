@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
+import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -33,7 +34,7 @@ registerPMTasks();
 
 let said: readonly string[];
 /** The button that the user presses when asked. */
-let pressed: number;
+let pressed: number | Promise<number>;
 
 beforeEach(() => resetTo('pageMenu'));
 
@@ -111,6 +112,21 @@ test('a reading out of range is saved only when it is meant', async () => {
   pressed = 2;
   await press('btnSaveReadingsPM');
   expect(await told()).toMatchObject([{ 'Stack%20%2B%20temp': '900' }]);
+});
+
+test('a reading that a colleague enters while the user is asked is not taken back', async () => {
+  await open();
+  enter('Stack_20_2B_20temp', '900');
+  const { promise, resolve } = Promise.withResolvers<number>();
+  pressed = promise;
+  const saved = press('btnSaveReadingsPM');
+  const [stack, fuel] = TASK.meterReadings;
+  await keep({ meterReadings: [stack, { ...fuel, value: '12' }] });
+  await vi.waitFor(() => expect(find('fuel')!.value).toBe('12'));
+  resolve(2);
+  await saved;
+  const [call] = await getCalls();
+  expect(call!.call).toMatchObject({ parameters: { fuel: '' }, base: { fuel: '' } });
 });
 
 test('a tick that isn’t saved outlasts the way back, but not another text of its step', async () => {

@@ -87,13 +87,17 @@ export async function editRecord<T extends Editable, Known>(
   }
 
   function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
-    const saveShown: Editor<T>['save'] = (writes, alongside) =>
-      save(kind, shown!.record, writes, alongside);
+    /** What is saved changes the record as it is on screen now: what colleagues enter until then stays theirs. */
+    function beginSaving(): Editor<T>['save'] {
+      const { record: onScreen } = shown!;
+      return (writes, alongside) => save(kind, onScreen, writes, alongside);
+    }
     const editor: Editor<T> = {
       signal,
       draftKey: `${name}_${lastingId(record)}`,
-      save: saveShown,
-      saveTyped: savingTyped(saveShown, redraw),
+      save: (writes, alongside) => beginSaving()(writes, alongside),
+      saveTyped: (form, typed, take, done) =>
+        savingTyped(beginSaving(), redraw)(form, typed, take, done),
       redraw,
       leave: host.leave,
     };
