@@ -7,9 +7,11 @@ import { logError } from '../core/errors.ts';
 import { Listeners } from '../core/listeners.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { confirm } from '../core/strings/alerts.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
+import { attempt } from '../kit/failures.ts';
 import type { Clock } from './clock.ts';
 import {
   clockKeys,
@@ -44,7 +46,7 @@ export async function keepTime(signal: AbortSignal): Promise<void> {
   if (signal.aborted) return;
   const note = () => {
     // Without room for it the last note stays.
-    if (isRunning) commit(tick()).catch(logError);
+    if (isRunning) void tryStore(commit(tick()));
   };
   const timer = setInterval(() => {
     if (!isRunning) return;
@@ -87,7 +89,7 @@ async function pauseLeftOver(signal: AbortSignal): Promise<void> {
   if (running) await commit(pauseEnded(Math.max(running.since, await readLastTick())));
   const ended = (await readClocks()).find(({ endedAt }) => endedAt !== undefined);
   // Ahead of now it lies where the phone's time was set back since.
-  if (ended) void offerRest(ended, Math.min(ended.endedAt!, Date.now()), signal);
+  if (ended) void attempt(() => offerRest(ended, Math.min(ended.endedAt!, Date.now()), signal));
 }
 
 const KEEP_PAUSED = 1;

@@ -4,6 +4,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { config } from '../../core/session/config.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
@@ -76,8 +77,7 @@ async function attemptLogin(): Promise<void> {
 async function remindOfUpdates(): Promise<void> {
   const { platform, fromStore } = await exec('Device', 'facts', []);
   if (platform !== 'android' || !fromStore || (await getKV('isAutoUpdatesShown'))) return;
-  await setKV('isAutoUpdatesShown', true);
-  await nalert(STRINGS.AUTO_UPD);
+  if (await tryStore(setKV('isAutoUpdatesShown', true))) await nalert(STRINGS.AUTO_UPD);
 }
 
 function setLink(id: string, scheme: string, address: string): void {

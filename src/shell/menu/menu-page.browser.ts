@@ -4,6 +4,7 @@ import { VERSION } from '../../core/constants.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { type Bucket } from '../../core/queue/write.ts';
 import type { Session } from '../../core/session/session.ts';
+import { stay } from '../../core/session/stay.ts';
 import { commit, setKV } from '../../core/store/store.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
@@ -13,7 +14,9 @@ import type { DataSource, ModuleName } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
+import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { aModule } from '../../testing/module.ts';
+import { greet } from '../notices/greet.ts';
 
 const opened = vi.fn();
 
@@ -60,6 +63,18 @@ test('only what the user may use is there, and nothing counts while all goes by 
   await vi.waitFor(() => expect(tiles()).toEqual(['Work Orders', 'Time Cards']));
   expect(document.getElementById('loggedUserName')!.textContent).toBe('Ann Lee');
   await expect.element(page.getByRole('button', { name: 'Refresh' })).not.toBeInTheDocument();
+});
+
+test('on a full disk the menu opens as ever, and says what is new once there is room', async () => {
+  await useSmallDisk(400_000);
+  const { said } = await startClient();
+  await fillDisk();
+  await resetTo('pageMenu');
+  await greet(stay());
+  expect(said).toEqual([]);
+  await makeRoom();
+  await resetTo('pageMenu');
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('This version')]));
 });
 
 test('on demand the tiles say what waits on either side', async () => {

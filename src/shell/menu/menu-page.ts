@@ -5,6 +5,7 @@ import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
@@ -125,10 +126,10 @@ function tileFor(tile: Tile, waits: ReturnType<typeof waiting> | undefined): Tem
   </li>`;
 }
 
-/** Once for each version, also after the first login. */
+/** Once for each version, also after the first login; on a full disk, as soon as that can be noted. */
 async function tellWhatIsNew(): Promise<void> {
   if ((await getKV('whatIsNewVersion')) === VERSION) return;
-  await setKV('whatIsNewVersion', VERSION);
+  if (!(await tryStore(setKV('whatIsNewVersion', VERSION)))) return;
   await nalert(
     'This version includes bug fixes and performance improvements.',
     STRINGS.WHATS_NEW_BUTTON,

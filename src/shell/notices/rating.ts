@@ -5,6 +5,7 @@
 import { CONST } from '../../core/constants.ts';
 import { config } from '../../core/session/config.ts';
 import { getKVs, setKV } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
@@ -18,7 +19,10 @@ const NO = 3;
 
 export async function askForRating(): Promise<void> {
   const [started, reminded, never] = await getKVs(RATING_KEYS);
-  if (!started) return setKV('dateStartedApp', Date.now());
+  if (!started) {
+    await tryStore(setKV('dateStartedApp', Date.now()));
+    return;
+  }
   const due = reminded ? Number(reminded) + CONST.ONE_DAY : Number(started) + 30 * CONST.ONE_DAY;
   if (never || Date.now() < due) return;
 
@@ -26,7 +30,7 @@ export async function askForRating(): Promise<void> {
   const page = config().storePages[platform];
   if (!fromStore || !page) return;
   const answer = await confirm(STRINGS.RATE_APP, STRINGS.RATE_APP_BUTTONS, STRINGS.RATE_APP_HDR);
-  if (answer === LATER) await setKV('remindPressedDate', Date.now());
-  if (answer === RATE || answer === NO) await setKV('rateNever', true);
+  if (answer === LATER) await tryStore(setKV('remindPressedDate', Date.now()));
+  if (answer === RATE || answer === NO) await tryStore(setKV('rateNever', true));
   if (answer === RATE) await exec('Links', 'open', [page]);
 }

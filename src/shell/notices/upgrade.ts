@@ -3,6 +3,7 @@ import { CONST } from '../../core/constants.ts';
 import { isRecent } from '../../core/recent.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { integer } from '../../core/text/decode.ts';
@@ -20,7 +21,7 @@ export async function offerUpgrade(): Promise<boolean> {
   const reminded = integer(await getKV(remindedKey));
   if (isRecent(reminded, 7 * CONST.ONE_DAY)) return false;
   const answer = await confirm(upgradeMsg, STRINGS.REMIND_DOWNLOAD_BUTTONS);
-  if (answer === LATER) await setKV(remindedKey, Date.now());
+  if (answer === LATER) await tryStore(setKV(remindedKey, Date.now()));
   if (answer === DOWNLOAD) await exec('Links', 'open', [upgradeLink]);
   return true;
 }

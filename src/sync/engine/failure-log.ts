@@ -8,6 +8,7 @@ import { LoadFailure } from '../../core/reads/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { id, integer, list, record, text } from '../../core/text/decode.ts';
 import { Stored } from '../../core/store/stored.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { inWords } from '../../kit/failures.ts';
 
 export interface Failure {
@@ -60,5 +61,5 @@ export async function recordFailure(error: unknown): Promise<void> {
     ...(data !== undefined && { data }),
   };
   const isOther = (one: Failure) => one.userID !== userID || one.message !== message;
-  await failures.update((kept) => [...kept.filter(isOther), failure].slice(-KEPT));
+  await tryStore(failures.update((kept) => [...kept.filter(isOther), failure].slice(-KEPT)));
 }

@@ -5,7 +5,6 @@
  */
 import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
-import { logError } from '../../core/errors.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
@@ -96,8 +95,7 @@ export async function loadEverything(
     );
   } catch (error) {
     if (isAbortError(error)) return false;
-    // A full disk has no room for it either, and the user hears of that all the same.
-    await recordFailure(error).catch(logError);
+    await recordFailure(error);
     await tellLoadFailure(error);
     return false;
   }

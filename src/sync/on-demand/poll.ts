@@ -9,6 +9,7 @@ import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { countDownloads } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun } from '../engine/run.ts';
@@ -42,14 +43,16 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   // Vendors have none.
   if (vendorEmployee) changed.workorders_unassigned = 0;
 
-  await commit([
-    stamps.step((now) => {
-      // A list that was stored while the server counted is newer than its count.
-      for (const name of NAMES) if (now[name] !== asked[name]) delete changed[name];
-      return now;
-    }),
-    countDownloads(user, changed),
-  ]);
+  await tryStore(
+    commit([
+      stamps.step((now) => {
+        // A list that was stored while the server counted is newer than its count.
+        for (const name of NAMES) if (now[name] !== asked[name]) delete changed[name];
+        return now;
+      }),
+      countDownloads(user, changed),
+    ]),
+  );
 }
 
 /** Asks once in every interval until the signal ends, never twice at a time, whatever comes of it. */

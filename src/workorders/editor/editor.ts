@@ -5,6 +5,7 @@ import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
 import { commit } from '../../core/store/store.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { filesSection } from '../../photos/files-section.ts';
 import { filesOfRecord, pendingPhotosKey } from '../../photos/pending-photos.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';
@@ -47,7 +48,9 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
       filesOfRecord(order),
     ]);
     // Its clock stands still, whoever has put it on hold.
-    if (order.isHeld && timer.clock?.status === 'running') void commit(pause(timer.clock.id));
+    if (order.isHeld && timer.clock?.status === 'running') {
+      void tryStore(commit(pause(timer.clock.id)));
+    }
     return { building, timer, files, payers: await payersOf(building) };
   },
   knownFrom: ({ buildingId }) => [
