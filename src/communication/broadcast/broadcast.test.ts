@@ -68,7 +68,8 @@ test('It goes to whom the screen names, in the words that stand there', () => {
 
 test('A template brings its answers only where people can give them', () => {
   const { subject, message } = DRILL;
-  const words = { template: 'Drill', subject, message };
+  const templateWords = { subject, message };
+  const words = { template: 'Drill', templateWords, ...templateWords };
   expect(chooseTemplate(form(), DRILL)).toEqual({ ...words, prompts: ['Out'], isTracked: true });
   expect(chooseTemplate(form({}, WITHOUT), DRILL)).toEqual({ ...words, prompts: [] });
 });
@@ -81,8 +82,20 @@ test('The words of a template go with its building, those of the user stay', () 
   const between = { ...READY, template: 'Drill', ...chooseBuilding(unread, '') };
   expect(between.subject).toBe('Noon');
   expect(chooseBuilding(formOf(between, BUILDINGS), '41')).toMatchObject(withoutWords);
-  for (const own of ['subject', 'prompts']) {
-    expect(chooseBuilding(form(), '41')).not.toHaveProperty(own);
+  const drill = { ...READY, ...chooseTemplate(form(), DRILL), template: '' };
+  for (const [own, left] of [
+    [{ subject: 'Noon' }, { subject: 'Noon', message: '' }],
+    [{ message: 'No water' }, { subject: '', message: 'No water' }],
+    [
+      { subject: 'Noon', message: 'No water' },
+      { subject: 'Noon', message: 'No water' },
+    ],
+  ]) {
+    const entered = { ...drill, ...own };
+    expect({ ...entered, ...chooseBuilding(form(entered), '41') }).toMatchObject({
+      ...left,
+      prompts: ['Out'],
+    });
   }
   // The row for no template was chosen all the time.
   expect(chooseTemplate(form(), undefined)).toEqual({});

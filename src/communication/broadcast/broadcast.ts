@@ -31,8 +31,10 @@ export const UNTOUCHED = {
   ...BY_EMAIL,
   /** Whether views and answers are tracked. */
   isTracked: false,
-  /** The name of the one that the message was taken from, '' for none. */
+  /** The name of the one that the message was taken from, '' for none or once it was changed. */
   template: '',
+  /** What that gave: it may name its building. */
+  templateWords: { subject: '', message: '' },
   subject: '',
   message: '',
   /** What people can answer. */
@@ -93,12 +95,23 @@ export function seekAnswers(changes: Partial<Broadcast>): Partial<Broadcast> {
   return seeks ? { ...changes, isTracked: true } : changes;
 }
 
-/** What another building makes of it: its groups and templates were those of the one before. */
-export function chooseBuilding({ isFromTemplate }: Form, building: string): Partial<Broadcast> {
+/**
+ * What another building makes of it: its groups and templates were those of the one before, and so is whatever
+ * a template gave and the user has left as it was.
+ */
+export function chooseBuilding(
+  { isFromTemplate, templateWords, subject, message }: Form,
+  building: string,
+): Partial<Broadcast> {
   const others = { building, group: '' };
   if (!building) return { ...others, ...BY_EMAIL };
-  if (!isFromTemplate) return others;
-  return { ...others, template: '', subject: '', message: '', prompts: [] };
+  const all = { ...others, templateWords: UNTOUCHED.templateWords };
+  if (isFromTemplate) return { ...all, template: '', subject: '', message: '', prompts: [] };
+  return {
+    ...all,
+    ...(subject === templateWords.subject && { subject: '' }),
+    ...(message === templateWords.message && { message: '' }),
+  };
 }
 
 /** Whether the user has written something that a template would replace. */
@@ -114,6 +127,7 @@ export function chooseTemplate(
   const { name = '', subject = '', message = '', prompts = [] } = chosen ?? {};
   return seekAnswers({
     template: name,
+    templateWords: { subject, message },
     subject,
     message,
     prompts: hasTelephone ? withWords(prompts).slice(0, MOST_PROMPTS) : [],
