@@ -1,4 +1,6 @@
 /** A phone with its storage: its browser can be killed at any moment and started again. */
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { chromium, type BrowserContext, type Page } from '@playwright/test';
 import { CAMERA, findChromium } from '../scripts/chromium.mjs';
 import { comeAtOnce } from './quick.ts';
@@ -35,6 +37,16 @@ export class Phone {
     const closed = browser.waitForEvent('close');
     for (const { id } of processInfo) process.kill(id, 'SIGKILL');
     await closed;
+  }
+
+  /** Once it has ended, takes the files of all large values away that contain this text: the disk was bad. */
+  lose(text: string): void {
+    const files = readdirSync(this.#folder, { recursive: true, withFileTypes: true })
+      .filter((one) => one.isFile() && one.parentPath.includes('.indexeddb.blob'))
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .filter((path) => readFileSync(path).includes(text));
+    if (files.length === 0) throw new Error(`No large value contains ${text}`);
+    for (const path of files) rmSync(path);
   }
 
   async close(): Promise<void> {

@@ -1,7 +1,8 @@
 /** Starts the client: the device it runs on, its first page, then all else that it can do. */
+import { replaceLost } from './core/queue/lost.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
-import { provide } from './device/bridge.ts';
+import { exec, provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
 import { setLazyModules } from './kit/lazy-modules.ts';
 import { onTransition } from './kit/pages.ts';
@@ -19,6 +20,7 @@ import { timeCardsTile } from './timecards/tile.ts';
 import { workOrdersTile } from './workorders/tile.ts';
 
 provide(webServices({ database: 'vantro', tables: TABLES }));
+exec('DataStorage', 'onLost', [Object.keys(TABLES), replaceLost]);
 openErrorLog();
 if (import.meta.env.PROD) void keepCurrent((document.currentScript as HTMLScriptElement).src);
 

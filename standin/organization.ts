@@ -19,6 +19,7 @@ import { createData, DEMO, nextCode, type Size, type Upgrade } from './data/data
 import type { FormTemplate } from './data/form-templates.ts';
 import type { Impairment } from './data/impairments.ts';
 import type { Incident } from './data/incidents.ts';
+import type { InspectionTemplate } from './data/inspections/inspection-templates.ts';
 import type { Inspection } from './data/inspections/inspections.ts';
 import type {
   Building,
@@ -81,6 +82,7 @@ export interface Organization {
   readonly inspections: ReadonlyMap<number, Inspection>;
   /** What a user finds under My Inspections, the next due first. */
   inspectionsOf(login: string): readonly Inspection[];
+  readonly inspectionTemplates: readonly InspectionTemplate[];
   readonly impairments: ReadonlyMap<number, Impairment>;
   readonly incidents: ReadonlyMap<number, Incident>;
   messagesOf(login: string): readonly Message[];
@@ -245,6 +247,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     pmTasks: data.pmTasks,
     pmTasksOf: (login) => ownPMTasks(data, userNamed(login)),
     inspections: data.inspections,
+    inspectionTemplates: data.inspectionTemplates,
     inspectionsOf: (login) => ownInspections(data, userNamed(login)),
     impairments: data.impairments,
     incidents: data.incidents,

@@ -14,9 +14,10 @@ type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
 
 /** Why something was not kept. Nothing of the transaction is in the database then. */
 export class StorageFailure extends Error {
-  readonly reason: 'full' | 'failed';
+  /** `lost` for a value that is stored, but can't be read any more. */
+  readonly reason: 'full' | 'lost' | 'failed';
 
-  constructor(reason: 'full' | 'failed', message: string, cause?: unknown) {
+  constructor(reason: StorageFailure['reason'], message: string, cause?: unknown) {
     super(message, { cause });
     this.name = 'StorageFailure';
     this.reason = reason;
@@ -24,6 +25,12 @@ export class StorageFailure extends Error {
 }
 
 export type Durability = 'strict' | 'relaxed';
+
+/** Where a value was stored that can't be read any more. */
+export interface LostValue {
+  readonly table: string;
+  readonly key: IDBValidKey;
+}
 
 export interface DataStorage {
   /**
@@ -45,10 +52,15 @@ export interface DataStorage {
   /** Done once the system has cleared what was kept, before this run or while it lasts. */
   whenCleared(): Promise<void>;
   /**
-   * Where a transaction finds no room, `evictCopies` is asked for some, and the transaction begins anew; it
+   * Where a transaction finds no room, `makeWay` is asked for some, and the transaction begins anew; it
    * fails once that answers false: there is nothing left that could go.
    */
   onFull(makeWay: () => Promise<boolean>): void;
+  /**
+   * Where a transaction meets a value that can't be read any more, `replace` is told of all that are lost in these
+   * tables, and the transaction begins anew. What `replace` reads itself must not be among them.
+   */
+  onLost(tables: readonly string[], replace: (lost: readonly LostValue[]) => Promise<void>): void;
 }
 
 export interface Vault {

@@ -8,7 +8,7 @@ import { judge } from '../core/requests/verdict.ts';
 import { NAMED, nameOfChange, WITHOUT_USER_TEXT } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
-interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject'> {
+interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject' | 'creates'> {
   readonly call:
     | Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed' | 'formValues'>
     | undefined;
@@ -28,8 +28,8 @@ export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string
 
 /** Comment “Valve shut” for work order 48201. */
 export function sayChange(info: Change): string {
-  const { subject, call } = info;
-  if (call?.creates && subject) return `New ${subject}`;
+  const { subject, call, creates = call?.creates } = info;
+  if (creates && subject) return `New ${subject}`;
   const about = call?.parameters['labor_date'] || subject;
   return about ? `${sayWhat(info)} for ${String(about)}` : sayWhat(info);
 }

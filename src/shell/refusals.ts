@@ -108,7 +108,7 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     if (call.dependsOnReqId) return [];
     const all = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
     // Of a record that the server doesn't have there is nothing to go on with.
-    const ends = call.call?.creates ? [] : all.filter((one) => closesRecord(one.call));
+    const ends = call.creates ? [] : all.filter((one) => closesRecord(one.call));
     const others = all.length - ends.length;
     return [
       sayRefusal(call),

@@ -13,16 +13,16 @@ interface Dependent extends QueuedCall {
  */
 export function withDependents<C extends Dependent>(
   calls: readonly C[],
-  { number, write }: QueuedCall,
+  { number, outline }: QueuedCall,
 ): C[] {
-  const placeholders = new Set([createdPlaceholder(write)]);
+  const placeholders = new Set([createdPlaceholder(outline)]);
   const numbers = new Set<number>();
   return calls.filter((call) => {
     const needs =
       neededPlaceholders(call.write).some((one) => placeholders.has(one)) ||
       (!call.isOutdated && call.dependencies.some((one) => numbers.has(one)));
     if (!needs && call.number !== number) return false;
-    placeholders.add(createdPlaceholder(call.write));
+    placeholders.add(createdPlaceholder(call.outline));
     if (!call.isOutdated) numbers.add(call.number);
     return true;
   });

@@ -2,7 +2,7 @@
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 import { movesRecord } from './touched-parts.ts';
-import { photoOf, type QueuedWrite } from './write.ts';
+import { photoOf, type Outline, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
   /** `isAgain`: they were refused before, and the user wants them sent once more. */
@@ -47,9 +47,9 @@ export function emitQueueEvent(event: QueueEvent): void {
 /** What has become of a write. */
 export function emitWriteEvent(
   type: 'sent' | 'refused' | 'deleted',
-  write: QueuedWrite | undefined,
+  { write, outline }: { readonly write: QueuedWrite | undefined; readonly outline: Outline },
 ): void {
-  const { recordKey, creates, referencedBy } = write ?? {};
+  const { recordKey, creates, referencedBy } = outline;
   const photo = photoOf(write);
   emitQueueEvent({
     type,

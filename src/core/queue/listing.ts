@@ -27,6 +27,8 @@ export interface QueueCallInfo {
   readonly serverResponse?: string;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
+  /** The placeholder of the record that it creates. */
+  readonly creates?: string;
   /** The `reqId` of what it hangs on, such as a new record or what an end was checked for: both are sent again or deleted together. */
   readonly dependsOnReqId?: string;
   /** Undefined when the device can't read it any more. */
@@ -97,7 +99,7 @@ function dependencyIn(calls: readonly QueuedCall[]) {
   const leaders = new Map<number, number>();
   const awaited = new Set(calls.flatMap(({ dependencies }) => dependencies));
   for (const call of calls) {
-    const mayLead = createdPlaceholder(call.write) || awaited.has(call.number);
+    const mayLead = createdPlaceholder(call.outline) || awaited.has(call.number);
     if (!mayLead || leaders.has(call.number)) continue;
     const [, ...followers] = withDependents(calls, call);
     for (const { number } of followers) leaders.set(number, call.number);
@@ -109,7 +111,7 @@ function dependencyIn(calls: readonly QueuedCall[]) {
 }
 
 function describe(
-  { number, write: call, subject }: QueuedCall,
+  { number, write: call, outline: { creates }, subject }: QueuedCall,
   reqStatus: string,
   reply = '',
 ): QueueCallInfo {
@@ -122,6 +124,7 @@ function describe(
     url: call ? requestUrl(call, { utoken: number }) : '',
     ...(reply && { serverResponse: reply }),
     subject,
+    ...(creates && { creates }),
     call,
   };
 }

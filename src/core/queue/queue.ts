@@ -118,10 +118,10 @@ export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const group = await withAllDependents(owner, reqId);
   await deleteCalls(group.map(({ number }) => number));
-  for (const { write } of group) {
-    const photo = photoOf(write);
+  for (const call of group) {
+    const photo = photoOf(call.write);
     if (photo) await exec('Files', 'remove', [photo]);
-    emitWriteEvent('deleted', write);
+    emitWriteEvent('deleted', call);
   }
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
@@ -179,7 +179,7 @@ export async function isReadTooEarly(): Promise<boolean> {
 /** Whether the record stored there was made here, and the server has refused it. */
 export async function isRefusedRecord(key: string): Promise<boolean> {
   const refused = await allRefused(ownerOf(getPMO()));
-  return refused.some(({ write }) => write?.creates !== undefined && write.recordKey === key);
+  return refused.some(({ outline }) => outline.creates !== undefined && outline.recordKey === key);
 }
 
 /** Whether anything of the user's waits although the server has answered it. */

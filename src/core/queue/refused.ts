@@ -53,12 +53,12 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
   const moved = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const waiting = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
-    for (const { number, write } of calls) {
+    for (const { number, outline } of calls) {
       const row = await waiting.get(number);
       if (!row) continue;
       // Should it be sent once more, it gets as much patience as the first time.
       const { noes: _noes, troubles: _troubles, reads: _reads, isLate: _isLate, ...call } = row;
-      const owns = write?.creates && write.recordKey;
+      const owns = outline.creates && outline.recordKey;
       const { owner } = row;
       await refused.put(
         { ...rest, owner, call, reply: sealed, isTold, ...(owns && { owns }) },
@@ -131,7 +131,9 @@ export async function allRefused(owner: string): Promise<Refused[]> {
 
 /** The placeholders of the new records, and of what was added to others, that were refused. */
 export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<string>> {
-  return new Set((await allRefused(owner)).flatMap(({ write }) => createdPlaceholder(write) ?? []));
+  return new Set(
+    (await allRefused(owner)).flatMap(({ outline }) => createdPlaceholder(outline) ?? []),
+  );
 }
 
 /**
@@ -143,7 +145,7 @@ export async function refusedDependencies(
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
   const refused = await allRefused(owner);
-  const placeholders = new Set(refused.flatMap(({ write }) => createdPlaceholder(write) ?? []));
+  const placeholders = new Set(refused.flatMap(({ outline }) => createdPlaceholder(outline) ?? []));
   if (
     refused.length === 0 ||
     writes.some((closing) => neededPlaceholders(closing).some((one) => placeholders.has(one)))

@@ -13,12 +13,14 @@ import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
 import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
-import { BUCKETS, photoOf, type Bucket, type QueuedWrite } from './write.ts';
+import { BUCKETS, photoOf, type Bucket, type Outline, type QueuedWrite } from './write.ts';
 
 export interface QueuedCall {
   readonly number: number;
   /** Undefined when the device can't read it any more. */
   readonly write: QueuedWrite | undefined;
+  /** Known also then. */
+  readonly outline: Outline;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
   /** The numbers of those that it must not arrive without. */
@@ -76,25 +78,31 @@ export async function enqueue(
       // A photo may take long: it doesn't mark its record as unsent, but itself.
       ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
+      ...(write.creates && { creates: write.creates }),
+      ...(write.adds && { adds: write.adds }),
       call: await exec('Vault', 'seal', [JSON.stringify(encodeWrite(write))]),
     })),
   );
   const changed = await transact(
-    ['calls', 'written', ...VALUES],
+    ['calls', 'backups', 'written', ...VALUES],
     'readwrite',
     async (transaction) => {
       const calls = transaction.objectStore('calls');
+      const backups = transaction.objectStore('backups');
       const written = transaction.objectStore('written');
       const kept: Hanging[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
         const others = dependenciesOf(write, [...waiting, ...kept]);
         const dependencies = others.map(({ number }) => number);
-        const number = await calls.add({
+        const call: Call = {
           ...row,
           ...(dependencies.length > 0 && { after: dependencies }),
           ...(!row.photo && others.some((one) => photoOf(one.write)) && { photo: 2 }),
-        });
+        };
+        const number = await calls.add(call);
+        const { call: _, ...backup } = call;
+        await backups.put(backup, number);
         kept.push({ number, write, dependencies });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
@@ -261,7 +269,17 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const { call, subject = '', after: dependencies = [] } = row;
   const text = await exec('Vault', 'unseal', [call]);
   const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
-  return { number, write, subject, dependencies, isLate: isLate(number, row) };
+  const outline = write ?? outlineOf(row);
+  return { number, write, outline, subject, dependencies, isLate: isLate(number, row) };
+}
+
+function outlineOf({ about, creates, adds }: Call): Outline {
+  const [recordKey, ...referencedBy] = [about ?? []].flat();
+  return {
+    ...(recordKey && { recordKey, referencedBy }),
+    ...(creates && { creates }),
+    ...(adds && { adds }),
+  };
 }
 
 export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<boolean> {

@@ -8,6 +8,7 @@ import { tryStore } from '../store/try-store.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
 import { reviveSession, setQueueUser, setAccepted, clearQueueUser, type User } from './access.ts';
+import { forgetOldBackups } from './lost.ts';
 import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
 
@@ -23,7 +24,7 @@ export async function openQueue(user: User): Promise<void> {
     const logouts = await calls.index('bucket').getAllKeys([ownerOf(getPMO()), 'logout']);
     for (const number of logouts) await calls.delete(number);
   });
-  await forgetOldChanges();
+  await Promise.all([forgetOldChanges(), forgetOldBackups()]);
 }
 
 /**

@@ -139,8 +139,11 @@ export function neededPlaceholders(write: QueuedWrite | undefined): readonly str
   return list(mappings, (one) => text(record(one)['externalMapping']));
 }
 
+/** What others know a write by. */
+export type Outline = Pick<QueuedWrite, 'recordKey' | 'referencedBy' | 'creates' | 'adds'>;
+
 /** The placeholder by which others name what it makes. */
-export const createdPlaceholder = (write: QueuedWrite | undefined) => write?.creates ?? write?.adds;
+export const createdPlaceholder = ({ creates, adds }: Outline) => creates ?? adds;
 
 /** Whether it changes the record that is stored there, or makes another one from it. */
 export const affectsRecord = (

@@ -23,6 +23,9 @@ export interface Call {
   readonly subject?: string;
   /** The numbers of those that must have arrived before. */
   readonly after?: readonly number[];
+  /** The placeholder of the record that it creates, or of what it adds to one. */
+  readonly creates?: string;
+  readonly adds?: string;
   readonly call: Sealed;
   /** A photo that takes long, or has failed while all else went well: it goes last. */
   readonly isLate?: true;
@@ -57,6 +60,8 @@ export interface Tables extends DBSchema {
       about: [owner: string, about: string | string[]];
     };
   };
+  /** By number: all but the call itself, which may be large, and large values get lost. */
+  backups: { key: number; value: Omit<Call, 'call'> };
   /** Calls that the server has refused for good, under their numbers. */
   refused: {
     key: number;
@@ -113,6 +118,7 @@ export const TABLES = {
       about: ['owner', 'about'],
     },
   },
+  backups: {},
   refused: { indexes: { owner: 'owner', owns: 'owns' } },
   written: { indexes: { call: 'call' } },
   errors: { numbered: 1 },

@@ -12,12 +12,18 @@ export async function sendLeftovers(
   login: string,
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<string | undefined> {
-  if (!(await refreshPMO())) return undefined;
+  if (await refreshPMO()) await sendWithLastSession(login, showFlushing);
+  return (await getOldUsers(login))[0];
+}
+
+async function sendWithLastSession(
+  login: string,
+  showFlushing: (isFlushing: boolean) => void,
+): Promise<void> {
   const isOfOther = (await getOldUsers(login, 'last')).length > 0;
   showFlushing(isOfOther);
   // Without changes only a log-out may wait. One's own changes hold nobody back, and may be kept back.
   if (isOfOther || (await countUnsent()) === 0) await openNetwork(flushOldUser);
   showFlushing(false);
   if ((await countUnsent()) === 0) await forgetToken();
-  return (await getOldUsers(login))[0];
 }

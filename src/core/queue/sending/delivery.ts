@@ -76,7 +76,7 @@ async function removeAccepted(
   const { removed, next, isOwing, hasRefused } = await dequeue(context, call.number);
   acceptedCount += 1;
   if (hasRefused) await markSuperseded(owner, call);
-  if (removed) emitWriteEvent('sent', call.write);
+  if (removed) emitWriteEvent('sent', call);
   if (removed && !isOwing) emitQueueEvent({ type: 'drained' });
   return next;
 }
@@ -162,9 +162,9 @@ async function refusedBefore(
   if (needed.length + dependencies.length === 0) return undefined;
   const refused = await allRefused(owner);
   return refused.find(
-    ({ number, isOutdated, write: one }) =>
+    ({ number, isOutdated, outline }) =>
       (dependencies.includes(number) && !isOutdated) ||
-      needed.includes(createdPlaceholder(one) ?? ''),
+      needed.includes(createdPlaceholder(outline) ?? ''),
   );
 }
 
@@ -181,7 +181,7 @@ async function refuse(
     acceptedBefore.delete(number);
     clearBackoff(number);
   }
-  for (const { write } of calls) emitWriteEvent('refused', write);
+  for (const one of calls) emitWriteEvent('refused', one);
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
   return nextCall(context);
 }

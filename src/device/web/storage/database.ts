@@ -3,7 +3,12 @@
  * whether the disk is full. The connection comes back by itself after the browser has closed it.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
-import { StorageFailure, type DataStorage, type Durability } from '../../services.ts';
+import {
+  StorageFailure,
+  type DataStorage,
+  type Durability,
+  type LostValue,
+} from '../../services.ts';
 
 interface Table {
   /** Each row gets the next number as its key, the first one this. */
@@ -18,6 +23,8 @@ type Mode = 'readonly' | 'readwrite';
 /** How long another window may keep the older form of the tables in use. */
 const BLOCKED_FOR = 5000;
 const A_YEAR = 365 * 24 * 60 * 60;
+/** Values read at once where a lost one is looked for: they may be large. */
+const PART = 25;
 
 export class Database implements DataStorage {
   readonly #name: string;
@@ -30,6 +37,9 @@ export class Database implements DataStorage {
   });
   #makeWay = async () => false;
   #makingWay: Promise<boolean> | undefined;
+  #tablesToSearch: readonly string[] = [];
+  #replace = async (_lost: readonly LostValue[]) => {};
+  #replacing: Promise<void> | undefined;
 
   constructor(name: string, tables: TableDescriptions) {
     this.#name = name;
@@ -63,18 +73,24 @@ export class Database implements DataStorage {
     work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
     durability?: Durability,
   ): Promise<T> {
+    let isSearched = false;
     for (;;) {
       try {
         return await this.transactOnce(tables, mode, work, durability);
       } catch (error) {
-        const isFull = error instanceof StorageFailure && error.reason === 'full';
+        const reason = error instanceof StorageFailure && error.reason;
+        if (reason === 'lost' && !isSearched) {
+          await this.#replaceLost();
+          isSearched = true;
+          continue;
+        }
         // A read fails so where nothing opens any more, and what could make way can't be read either.
-        if (!isFull || mode === 'readonly' || !(await this.#makeRoom())) throw error;
+        if (reason !== 'full' || mode === 'readonly' || !(await this.#makeRoom())) throw error;
       }
     }
   }
 
-  /** The same where nothing is to make way for it. */
+  /** The same where nothing is to make way for it, or to be replaced. */
   async transactOnce<M extends Mode, T>(
     tables: readonly string[],
     mode: M,
@@ -113,6 +129,56 @@ export class Database implements DataStorage {
         this.#makingWay = undefined;
       });
     return this.#makingWay;
+  }
+
+  onLost(tables: readonly string[], replace: (lost: readonly LostValue[]) => Promise<void>): void {
+    this.#tablesToSearch = tables;
+    this.#replace = replace;
+  }
+
+  /**
+   * Whoever meets a lost value at the same moment shares the search. Windows take turns: what one has stored anew,
+   * another must not take for lost.
+   */
+  #replaceLost(): Promise<void> {
+    this.#replacing ??= navigator.locks
+      .request(`lost values of ${this.#name}`, async () => {
+        const lost = await this.#findLost();
+        if (lost.length > 0) await this.#replace(lost);
+      })
+      .finally(() => {
+        this.#replacing = undefined;
+      });
+    return this.#replacing;
+  }
+
+  /** Each is read twice, to be sure: with its neighbours and alone. */
+  async #findLost(): Promise<readonly LostValue[]> {
+    const lost: LostValue[] = [];
+    for (const table of this.#tablesToSearch) {
+      const keys = await this.transactOnce([table], 'readonly', (transaction) =>
+        transaction.objectStore(table).getAllKeys(),
+      );
+      for (let from = 0; from < keys.length; from += PART) {
+        const part = keys.slice(from, from + PART);
+        if (!(await this.isLost(table, ...part))) continue;
+        for (const key of part) if (await this.isLost(table, key)) lost.push({ table, key });
+      }
+    }
+    return lost;
+  }
+
+  /** Whether one of these can't be read any more. The browser ends a transaction that has met one. */
+  async isLost(table: string, ...keys: readonly IDBValidKey[]): Promise<boolean> {
+    try {
+      await this.transactOnce([table], 'readonly', (transaction) =>
+        Promise.all(keys.map((key) => transaction.objectStore(table).get(key))),
+      );
+      return false;
+    } catch (error) {
+      if (error instanceof StorageFailure && error.reason === 'lost') return true;
+      throw error;
+    }
   }
 
   async #begin<M extends Mode>(tables: readonly string[], mode: M, durability: Durability) {
@@ -187,13 +253,19 @@ async function complete<M extends Mode, T>(
   });
   completed.catch(() => {});
   transaction.done.catch(() => {});
+  // Neither the abort nor whoever waits for another request hears why.
+  let lost: DOMException | undefined;
+  transaction.addEventListener('error', ({ target }) => {
+    const { error } = target as IDBRequest;
+    if (error && LOST.test(error.message)) lost = error;
+  });
   try {
     const result = await work(transaction);
     await completed;
     return result;
   } catch (error) {
     undo(transaction);
-    throw transaction.error ?? error;
+    throw lost ?? transaction.error ?? error;
   }
 }
 
@@ -207,16 +279,19 @@ function undo(transaction: { abort(): void }): void {
 
 /** Where the disk has less room than the browser thought, Chromium tells of files that it couldn't write. */
 const NO_ROOM = /NO_SPACE|write blobs/;
+/** It keeps values above some 64 KB in files of their own, and says so where one is gone. */
+const LOST = /Data lost due to missing file/;
 
 /** What the browser says of its storage, in our own terms. */
 function asFailure(error: unknown): unknown {
   if (!(error instanceof DOMException)) return error;
-  return new StorageFailure(
-    isNamed(error, 'QuotaExceededError') || NO_ROOM.test(error.message) ? 'full' : 'failed',
-    // A full disk comes without a word.
-    error.message || error.name,
-    error,
-  );
+  // A full disk comes without a word.
+  return new StorageFailure(reasonOf(error), error.message || error.name, error);
+}
+
+function reasonOf(error: DOMException): StorageFailure['reason'] {
+  if (LOST.test(error.message)) return 'lost';
+  return isNamed(error, 'QuotaExceededError') || NO_ROOM.test(error.message) ? 'full' : 'failed';
 }
 
 function isNamed(error: unknown, name: string): boolean {

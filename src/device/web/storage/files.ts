@@ -28,13 +28,34 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
     );
 
-  const get = (address: string) =>
-    database.transact(
-      [FILES_TABLE],
-      'readonly',
-      (transaction) =>
-        transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | undefined>,
+  /** One that the phone has lost counts as absent, and goes: only then is it fetched again. */
+  async function get(address: string): Promise<KeptFile | undefined> {
+    try {
+      return await database.transactOnce(
+        [FILES_TABLE],
+        'readonly',
+        (transaction) =>
+          transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | undefined>,
+      );
+    } catch (error) {
+      const isLost = error instanceof StorageFailure && error.reason === 'lost';
+      // Read again, to be sure.
+      if (!isLost || !(await database.isLost(FILES_TABLE, address))) throw error;
+      await remove(address);
+      return undefined;
+    }
+  }
+
+  async function remove(...addresses: readonly string[]): Promise<void> {
+    // Nothing makes way for it: it is what makes way.
+    await database.transactOnce(TABLES, 'readwrite', (transaction) =>
+      Promise.all(
+        TABLES.flatMap((name) =>
+          addresses.map((address) => transaction.objectStore(name).delete(address)),
+        ),
+      ),
     );
+  }
 
   const put =
     (entries: readonly Entry[]) =>
@@ -104,16 +125,7 @@ export function webFiles(database: Database): Files {
       const file = await get(address);
       return file && new File([file.bytes], file.name, { type: file.type });
     },
-    async remove(...addresses) {
-      // Nothing makes way for it: it is what makes way.
-      await database.transactOnce(TABLES, 'readwrite', (transaction) =>
-        Promise.all(
-          TABLES.flatMap((name) =>
-            addresses.map((address) => transaction.objectStore(name).delete(address)),
-          ),
-        ),
-      );
-    },
+    remove,
     async have(addresses) {
       const kept = new Set<string>();
       const inOrder = addresses.toSorted();
