@@ -16,6 +16,8 @@ export const PM_TASKS = {
   M_READING_OORANGE: 'You have an out of range meter reading. Do you want to save?',
   ADD_LABOR_BEFORE_CLOSE_PM: 'You must add labor before closing this PM.',
   COMPLETE_STEPS_BEFORE_CLOSE_PM: 'You must complete all steps to close this PM',
+  OTHERS_COMPLETE_STEPS:
+    'You may not mark the steps of this PM. Somebody who may has to complete them first.',
 
   // A task can't be shown.
   PM_NOT_AVAILABLE: 'Sorry, this PM is not available',

@@ -5,6 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { offerModuleLinks } from '../../records/module-links.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { told } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -213,7 +214,9 @@ test('a task lacks what its organization asks for until that is saved', async ()
   const timed = { hasMobileTimeTracking: true, hasPMMobileComplete: true, isCommentRequired: true };
   await open({ session: { onCloseRequireTimePM: true }, building: timed });
   expect(find('liPMSteps')).toBeNull();
-  expect(find('btnPMSaveCommentAndClose')!.disabled).toBe(true);
+  // It looks closed, and says why.
+  expect(find('btnPMSaveCommentAndClose')!.ariaDisabled).toBe('true');
+  await press('btnPMSaveCommentAndClose');
   await press('btnPMStartWork');
   await vi.waitFor(() => expect(find('liPMSteps')).not.toBeNull());
   expect(find('liPMAssign')).toBeNull();
@@ -224,13 +227,17 @@ test('a task lacks what its organization asks for until that is saved', async ()
   minutes.value = '40';
   minutes.dispatchEvent(new Event('input', { bubbles: true }));
   await press('btnPMCommitTimer');
-  await vi.waitFor(() => expect(find('btnPMSaveCommentAndClose')!.disabled).toBe(false));
+  await vi.waitFor(() => expect(find('btnPMSaveCommentAndClose')!.ariaDisabled).toBe('false'));
 
   await openSummary();
   await press('btnSaveCompletePMSummary');
   enter('txtSaveCompletePMSummaryPageField', 'All well');
   await press('btnSaveCompletePMSummary');
-  expect(said).toEqual(['Summary is required', 'You must complete all steps to close this PM']);
+  expect(said).toEqual([
+    expect.stringContaining('once the time of your work is committed'),
+    'Summary is required',
+    'You must complete all steps to close this PM',
+  ]);
   await goBackOne();
   find('steps_d0')!.click();
   await openSummary();
@@ -241,6 +248,16 @@ test('a task lacks what its organization asks for until that is saved', async ()
     'submitSaveSteps',
     'submitCommentandComplete',
   ]);
+});
+
+test('who may not mark the steps is told that somebody else has to, and sent back for nothing', async () => {
+  await open({ task: { stepsEditable: false } });
+  await openSummary();
+  await shows('saveCompletePMSummaryFields', 'Somebody who may has to complete them first');
+  expect(find('saveCompletePMSummaryFields')!.innerText).not.toContain('go back');
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual([STRINGS.OTHERS_COMPLETE_STEPS]);
+  expect(await told()).toEqual([]);
 });
 
 test('hours that a task lacks are booked on the way to its end, as they were typed before', async () => {
@@ -288,6 +305,15 @@ test('a task whose building is not on the device is worked on, and ends once tha
   expect(await told()).toMatchObject([{ steps_1: 'qorrqstcheckbox' }]);
   await keepBuilding({ hasPMMobileComplete: true });
   await vi.waitFor(() => expect(find('pmEnd')!.innerText).toBe('Save & Complete'));
+});
+
+test('the name of a machine leads to it where the task has no details', async () => {
+  const opened = vi.fn(async () => {});
+  offerModuleLinks({ equipment: opened });
+  await open({ task: { equipment: 'Boiler B-1', equipmentId: 5, details: '' } });
+  await shows('btnLoadEquip', 'Boiler B-1');
+  await press('btnLoadEquip');
+  expect(opened).toHaveBeenCalledWith({ id: '5', buildingId: '40' }, undefined);
 });
 
 test('labor is billed as the building says, in the server’s own word', async () => {

@@ -67,6 +67,8 @@ export interface Ending<T extends Billed> {
     /** The hours that were typed on the way here. */
     readonly hours: string;
   };
+  /** The faults that this user can't mend anywhere. */
+  readonly leftToOthers?: readonly string[];
   /** How the user can mend another fault from here. */
   readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
   /** Saves it; false when the user has changed their mind on the way. */
@@ -78,7 +80,17 @@ const offersBill = (building: Building | undefined) => !building?.isBillableNote
 /** Done once the page is drawn; its record is left once it has ended. */
 export async function summarize<T extends Billed>(
   ids: Ids,
-  { title, draftKey, saved, source, faultsIn, labor, remedies = {}, end }: Ending<T>,
+  {
+    title,
+    draftKey,
+    saved,
+    source,
+    faultsIn,
+    labor,
+    leftToOthers = [],
+    remedies = {},
+    end,
+  }: Ending<T>,
   { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
@@ -120,6 +132,7 @@ export async function summarize<T extends Billed>(
     const faults = faultsIn(record, title);
     // What the user can still enter here isn't missing yet.
     const missing = faults.filter((one) => one !== labor.fault);
+    const isMendable = missing.some((one) => !leftToOthers.includes(one));
     render(
       html`${
         missing.length > 0
@@ -132,7 +145,7 @@ export async function summarize<T extends Billed>(
                       : nothing
                   }`;
               })}
-              <p>You can go back for it: what you write here stays.</p>
+              <p>${isMendable ? 'You can go back for it: what' : 'What'} you write here stays.</p>
             </div>`
           : nothing
       }

@@ -71,6 +71,7 @@ export function endingOf({
       return faultsIn({ task: { ...now, steps: ticked(now.steps, ticks) }, ...known }, text);
     },
     labor: { fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM, hours },
+    leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
     async end({ task: now, building, session }, summary, removal) {
       const { labor } = summary;
       if (!isOpen(now)) {

@@ -20,9 +20,12 @@ export function faultsIn({ task, building, session }: Case, text: string): strin
   const needsSteps =
     task.onCloseRequireStepsPM &&
     task.steps.some(({ isStepDone, isStepNA }) => !isStepDone && !isStepNA);
+  const stepsFault = task.stepsEditable
+    ? STRINGS.COMPLETE_STEPS_BEFORE_CLOSE_PM
+    : STRINGS.OTHERS_COMPLETE_STEPS;
   return [
     summaryFault(building, text),
     lacksLabor({ task, session }) ? STRINGS.ADD_LABOR_BEFORE_CLOSE_PM : undefined,
-    needsSteps ? STRINGS.COMPLETE_STEPS_BEFORE_CLOSE_PM : undefined,
+    needsSteps ? stepsFault : undefined,
   ].filter((fault) => fault !== undefined);
 }

@@ -12,14 +12,12 @@ import { summaryOf } from '../../repository.ts';
 import type { Scene } from '../section.ts';
 
 /** Plain words where no module shows equipment. */
-function equipmentLink(task: PMTask) {
+function equipmentLink({ details, equipment, equipmentId: id, buildingId }: PMTask) {
+  const name = details || equipment;
   const open = moduleLink('equipment');
-  if (!open || !task.details) return task.details;
-  const { equipmentId: id, buildingId } = task;
+  if (!open || !name) return name;
   const openIt = async () => open({ id, buildingId }, await summaryOf(id));
-  return html`<button id="btnLoadEquip" class="plain leads" @click=${tap(openIt)}>
-    ${task.details}
-  </button>`;
+  return html`<button id="btnLoadEquip" class="plain leads" @click=${tap(openIt)}>${name}</button>`;
 }
 
 export function details({ record: task }: Scene) {

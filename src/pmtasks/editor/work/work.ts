@@ -3,6 +3,7 @@
  * saved yet by then goes along.
  */
 import { html, nothing } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { transition } from '../../../kit/pages.ts';
@@ -23,6 +24,8 @@ const IDS = { section: 'liPMCloseTask', hours: 'txtPMHours', save: 'btnPMSaveCom
 
 const AWAITS_BUILDING =
   'You can end this task once the data of its building is here. It comes as soon as there is a network.';
+const AWAITS_TIME =
+  'You can end this task once the time of your work is committed. Start its timer, and stop it when you are done.';
 
 export async function work(editor: Editor) {
   const { draftKey, signal } = editor;
@@ -37,7 +40,9 @@ export async function work(editor: Editor) {
     addLabor,
   });
 
-  async function end({ record: task, building }: Scene): Promise<void> {
+  async function end(scene: Scene): Promise<void> {
+    if (offersOf(scene).end === 'closed') return nalert(AWAITS_TIME);
+    const { record: task, building } = scene;
     const hours = await take();
     if (hours === undefined) return;
     const { ticks } = typedTicks.value;
@@ -67,7 +72,7 @@ export async function work(editor: Editor) {
         <button
           id="btnPMSaveCommentAndClose"
           class=${offered === 'open' ? 'main' : ''}
-          ?disabled=${offered === 'closed'}
+          aria-disabled=${offered === 'closed'}
           @click=${tap(() => end(scene))}
         >
           Save & ${endOf(scene.building).verb}
