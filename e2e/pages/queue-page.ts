@@ -43,7 +43,7 @@ async function logIn(): Promise<boolean> {
       url: getCallUrl('login'),
       data: encode({ json: 'T', j_username: login, j_password: 'demo', tz: Date.now() }),
     });
-    await setPMO(decodeReply(reply, (fields) => fields));
+    await setPMO(decodeReply(reply, (fields) => fields).value);
     return true;
   } catch (error) {
     if (error instanceof RequestFailure) return false;
