@@ -24,7 +24,7 @@ import {
   recordsWaiting,
   type QueuedCall,
 } from './table.ts';
-import { photoOf, type Bucket, type QueuedWrite } from './write.ts';
+import { createdPlaceholder, photoOf, type Bucket, type QueuedWrite } from './write.ts';
 
 export { onQueue };
 export type { QueueEvent } from './events.ts';
@@ -125,6 +125,13 @@ export async function delTransact(reqId: string): Promise<void> {
   }
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
+}
+
+/** For what the user has deleted: if the server had refused its creation, that goes, too, with all that depends on it. */
+export async function deleteRefusedCreation(placeholder: string): Promise<void> {
+  const refused = await allRefused(ownerOf(getPMO()));
+  const creation = refused.find(({ outline }) => createdPlaceholder(outline) === placeholder);
+  if (creation) await delTransact(String(creation.number));
 }
 
 /** How many others would be deleted with it. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
@@ -10,6 +10,7 @@ import { storeKeyOf } from '../../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { save } from '../../records/save.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { untilNoneWaits } from '../../testing/refusals.ts';
 import { enter, find, press } from '../../testing/screen.ts';
 import { PERSONS } from '../entries/kinds.ts';
 import { renewIncident } from '../loaders.ts';
@@ -239,6 +240,20 @@ test.each([
   expect(received[0]).toMatchObject(told);
   expect(received[0]!['extMappingJSON']).toContain(added.person_id);
   expect(received[0]).not.toHaveProperty('extMappings');
+});
+
+test('nothing is left to decide about a refused person whom their author deletes', async () => {
+  reply = { success: false };
+  await open({ persons: [] });
+  const person = { person_id: 'VANTROIDENTPID1', FV_P_NAME: 'Bob', FV_P_TYPE: '1' };
+  await save(incidents, (await incidents.read('17'))!, saveEntry(PERSONS, person, true));
+  await untilNoneWaits();
+  expect(await getRefusedCalls()).toHaveLength(1);
+  document.querySelector('#tblIncPerson svg[aria-label="Delete Bob"]')!.closest('button')!.click();
+  await vi.waitFor(async () => {
+    expect([await getRefusedCalls(), await getCalls()]).toEqual([[], []]);
+    expect((await incidents.read('17'))!.persons).toEqual([]);
+  });
 });
 
 test('a person whom another window has added is not added once more', async () => {

@@ -4,6 +4,7 @@ import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
+import { untilNoneWaits } from '../../testing/refusals.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -61,10 +62,7 @@ test('all that were refused go out once more with one tap, in their order, but f
     answers('c', 'flag'),
   ];
   await makeCall([...all, answers('new', 'answer 2')]);
-  const now = vi.spyOn(Date, 'now');
-  for (let minutes = 1; await hasCalls(); minutes += 1) {
-    now.mockReturnValue(performance.timeOrigin + performance.now() + minutes * 60_000);
-  }
+  await untilNoneWaits();
 
   registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
   await resetTo('pageQueueList');

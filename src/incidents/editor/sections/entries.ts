@@ -1,6 +1,7 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
+import { deleteRefusedCreation } from '../../../core/queue/queue.ts';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -29,7 +30,10 @@ export const entriesSection = (kind: EntryKind) => {
       const id = lastingId(idName, shown);
       const entry =
         entries?.find((one) => lastingId(idName, one) === id) ?? unnumbered(idName, shown);
-      if (entry) await save(removeEntry(kind, entry));
+      if (entry) {
+        await save(removeEntry(kind, entry));
+        await deleteRefusedCreation(entry[idName]!);
+      }
       await discardDraft(draftOf(kind, draftKey, id));
       say(`${name} deleted`);
     }
