@@ -1,9 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getCalls } from '../core/queue/queue.ts';
+import { locationCodes } from '../buildings/locations/location-codes.ts';
+import { delTransact, getCalls, getRefusedCalls } from '../core/queue/queue.ts';
+import { setOnline } from '../core/requests/online.ts';
 import { setKV } from '../core/store/store.ts';
+import { sayChange } from '../kit/say-change.ts';
 import { create } from '../records/save.ts';
-import { startClient } from '../testing/client.ts';
+import { startClient, type Asked } from '../testing/client.ts';
+import { untilNoneWaits } from '../testing/refusals.ts';
 import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
+import { untieCode } from './doors/changes.ts';
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
@@ -168,6 +173,7 @@ test('A deleted record is found no more, nor by its codes', async () => {
   await addCode(await pump(), 'P2');
   expect(await equipmentCodes.find('P2')).toMatchObject({ equipmentId: '71' });
   await deleteEquipment(await pump());
+  expect(sayChange((await getCalls()).at(-1)!)).toBe('Deleted equipment “Pump”');
   expect(await allEquipment.read('71')).toBeUndefined();
   expect(await names()).toEqual([]);
   expect([...(await equipmentCodes.all()).keys()]).toEqual([]);
@@ -182,6 +188,54 @@ test('Equipment made here is named by its placeholder until the server has its o
   const sent = await lastSent();
   expect(sent).not.toHaveProperty('equip_id');
   expect(JSON.parse(String(sent['extMappingJSON']))).toMatchObject([{ externalMapping: ID }]);
+});
+
+test.each<[string, string, string]>([
+  ['refused', 'deleteEquip', 'P1'],
+  ['refused', 'removeQrCode', 'D1'],
+  ['given up without a network', 'deleteEquip', 'P1'],
+])('A label is not free once its removal was %s (%s)', async (how, fsbmt, code) => {
+  const codes = [{ qrCode: code, equipmentId: 71, buildingId: 5, floorId: 50 }];
+  let isOnline = how === 'refused';
+  const server = (asked: Asked) => {
+    if (!isOnline) return undefined;
+    if (asked.subTT?.startsWith('GetQrCodes')) return { qrData: codes };
+    return asked.subTT === 'GetEquipmentById' ? group(PUMP) : { success: asked.fsbmt !== fsbmt };
+  };
+  await startClient({ server });
+  followChanges();
+  const list = fsbmt === 'deleteEquip' ? equipmentCodes : locationCodes;
+  await setKV(list.key, JSON.stringify({ qrData: codes }));
+  if (fsbmt === 'deleteEquip') await deleteEquipment(decodeEquipment(PUMP));
+  else await untieCode((await locationCodes.find(code))!);
+  expect(await list.find(code)).toBeUndefined();
+
+  if (isOnline) await untilNoneWaits();
+  else {
+    await delTransact((await getCalls())[0]!.reqId);
+    isOnline = true;
+    setOnline(false);
+    setOnline(true);
+  }
+  await expect.poll(() => list.find(code)).toBeDefined();
+});
+
+test('A refused machine keeps its label until its author deletes it, and leaves nothing to decide about', async () => {
+  const qrData = [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }];
+  await startClient({
+    server: ({ fsbmt, subTT }) =>
+      subTT?.startsWith('GetQrCodes') ? { qrData } : { success: !fsbmt },
+  });
+  followChanges();
+  await add();
+  await addCode((await allEquipment.read(ID))!, 'N1');
+  await untilNoneWaits();
+  expect(await getRefusedCalls()).toHaveLength(2);
+  await expect.poll(() => equipmentCodes.find('P1')).toBeDefined();
+  expect(await equipmentCodes.find('N1')).toMatchObject({ equipmentId: ID });
+  await deleteEquipment((await allEquipment.read(ID))!);
+  expect([await getRefusedCalls(), await getCalls()]).toEqual([[], []]);
+  expect(await equipmentCodes.find('N1')).toBeUndefined();
 });
 
 test("An organization's own fields take the place of the usual ones", async () => {

@@ -1,4 +1,5 @@
 /** Brings equipment to the device: all of a building's, or single records that the user looks for. */
+import { locationCodes } from '../buildings/locations/location-codes.ts';
 import { CONST } from '../core/constants.ts';
 import { sessionLives } from '../core/queue/access.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
@@ -15,7 +16,7 @@ import { shouldStoreList, readRawList, rowsIn } from '../sync/engine/empty-lists
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
-import { allEquipment, equipmentIn, equipmentKey } from './repository.ts';
+import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
 /** Records that are stored at once: between two parts the screen has its turn. */
 const PART = 50;
@@ -149,14 +150,15 @@ export const renewEquipment = renewing(allEquipment, async (run, id, timeout) =>
   return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });
 
-/** Reads the machines that are stored under these keys. */
-export async function renewChanged(keys: readonly string[]): Promise<void> {
+/** Reads the machine that is stored under this key; that of a user who has left is no concern of the next one. */
+export async function renewChanged(key: string): Promise<void> {
   const begin = equipmentKey('');
-  // Those of a user who has left are no concern of the next one.
-  for (const key of keys.filter((one) => one.startsWith(begin))) {
-    await quietly(findEquipment(getEquipmentById(key.slice(begin.length))));
-  }
+  if (key.startsWith(begin)) await findEquipment(getEquipmentById(key.slice(begin.length)));
 }
+
+/** Reads what the codes on machines and doors stand for. */
+export const renewCodes = () =>
+  startRun('list', (run) => Promise.all([equipmentCodes.load(run), locationCodes.load(run)]));
 
 /** The server takes this only as a POST. */
 export const getEquipmentByCode = (code: string): RequestProps => ({

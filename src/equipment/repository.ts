@@ -56,7 +56,11 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
 
 /** Whatever building it is in. */
 export const allEquipment = {
-  ...createRecordCache({ ...KIND, lists: [] as readonly BuildingRows[] }),
+  ...createRecordCache({
+    ...KIND,
+    lists: [] as readonly BuildingRows[],
+    listsOf: ({ buildingId }) => [equipmentIn(buildingId).rows],
+  }),
   add: (equipment: Equipment) => equipmentIn(equipment.buildingId).add(equipment),
   change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
     equipmentIn(equipment.buildingId).change(equipment, change),
@@ -96,6 +100,7 @@ export const equipmentCodes = codeList({
       buildingId: id(fields['buildingId']),
     } as const;
   },
+  recordKey: ({ equipmentId }) => equipmentKey(equipmentId),
   subTT: 'GetQrCodesWithEquipmentAndBuildingIds',
   doing: 'Loading equipment',
   subject: 'Equipment.',

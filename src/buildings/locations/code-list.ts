@@ -24,6 +24,8 @@ interface Change<E> {
 interface CodeSource<E extends Coded> {
   readonly key: () => string;
   readonly decode: (row: unknown) => E;
+  /** Where the record is stored that it stands for: while the server refuses that, it doesn't know the code either. */
+  readonly recordKey?: (entry: E) => string;
   readonly subTT: string;
   /** Said while they are loaded. */
   readonly doing: string;
@@ -31,7 +33,14 @@ interface CodeSource<E extends Coded> {
   readonly subject: string;
 }
 
-export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }: CodeSource<E>) {
+export function codeList<E extends Coded>({
+  key,
+  decode,
+  recordKey,
+  subTT,
+  doing,
+  subject,
+}: CodeSource<E>) {
   const codes = new Stored<ReadonlyMap<string, E>>(
     key,
     (json) => {
@@ -90,10 +99,12 @@ export function codeList<E extends Coded>({ key, decode, subTT, doing, subject }
       const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
       const sent = await readRawList(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
       if (!sent) return;
-      const keep: Group = (isNewer) => [
-        [codes.key, sent.text],
-        ...(isNewer(since.key) ? [] : [[since.key, '[]'] as const]),
-      ];
+      const keep: Group = (isNewer) => {
+        const isOnlyHere = ({ entry }: Change<E>) =>
+          Boolean(entry && recordKey && isNewer(recordKey(entry), 'own'));
+        const rest = since.step((changes) => changes.filter(isOnlyHere));
+        return [[codes.key, sent.text], ...(isNewer(since.key) ? [] : [rest])];
+      };
       await run.store(keep);
     },
   };

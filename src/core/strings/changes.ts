@@ -74,6 +74,11 @@ export const NAMED: readonly string[] = [
   'deletePersons',
   'updateAutoItems',
   'deleteAutoItem',
+  'deleteEquip',
+  'addFloorQrCode',
+  'addSuiteQrCode',
+  'addInOfficeLocationQrCode',
+  'removeQrCode',
 ];
 
 export const nameOfChange = (fsbmt: string) => (CHANGES as Readonly<Record<string, string>>)[fsbmt];

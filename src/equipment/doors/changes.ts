@@ -29,7 +29,12 @@ const idOf = ({ floorId, suiteId, inOficeLocationId }: Location) =>
 const write = (parameters: ChangeParameters, code: string, place: FormValues = []) =>
   getPropsReq(
     { subTT: 'UpdateQRCode', ...parameters, tz: Date.now() },
-    { module_name: 'pms', touches: `code ${code}`, formValues: [[STRINGS.CODE, code], ...place] },
+    {
+      module_name: 'pms',
+      recordKey: `code_${getPMO().id}_${code}`,
+      touches: `code ${code}`,
+      formValues: [[STRINGS.CODE, code], ...place],
+    },
   );
 
 /** The codes that a location has now, as a rule one. */

@@ -34,6 +34,8 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   /** For records that are tasks: one that others have ended is the user's no more. */
   readonly isOpen?: (record: T) => boolean;
   readonly lists: readonly StoredList<T, R>[];
+  /** The lists of a record where it says itself which those are. */
+  readonly listsOf?: (record: T) => readonly StoredList<T, R>[];
   /** What the user has looked up. */
   readonly found?: readonly FoundRows<T, R>[];
   /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
@@ -149,7 +151,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   });
   async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
-    const rows = lists.map((one) => one.forget(id));
+    const made = decode(await getKV(kind.key(id)));
+    const rows = ((made && kind.listsOf?.(made)) ?? lists).map((one) => one.forget(id));
     const links = namedIn.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
     await tryStore(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
@@ -283,6 +286,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     renew,
     keepList,
     keepFound,
+    forget,
     files,
   };
 }
