@@ -1,6 +1,8 @@
 /** One record on two phones, of which one is in a basement: neither takes back what the other has entered. */
 import type { Browser, Page } from '@playwright/test';
+import type { WorkOrder } from '../standin/data/records.ts';
 import { expect, test, type TestSite } from './journey.ts';
+import { underWay } from './under-way.ts';
 import { comeAtOnce } from './quick.ts';
 import { AnsweringScreen } from './screens/answering.ts';
 import { answer } from './screens/dialog.ts';
@@ -99,7 +101,19 @@ test('each changes the status of a work order, until the office closes it', asyn
   await expect(taskCount).toHaveText(String(tasks - 1));
 });
 
-test('a hold leaves Critical as the office has it by then', async ({ page, context, site }) => {
+/** The work order is changed there, and the phone hears of it. */
+async function inOffice(page: Page, order: WorkOrder, change: () => void): Promise<void> {
+  const offline = page.getByText('Offline. You can go on working');
+  // It may still stand there from the last time.
+  await expect(offline).toBeHidden();
+  change();
+  await page.context().setOffline(true);
+  await expect(offline).toBeVisible();
+  await page.context().setOffline(false);
+  await untilStored(page, `wo_501_${order.id}`, `"fcode":${order.code}`);
+}
+
+test('a hold leaves Critical as the office has it by then', async ({ page, site }) => {
   const { organization } = site;
   const order = organization
     .workOrdersOf(TECH)
@@ -108,14 +122,10 @@ test('a hold leaves Critical as the office has it by then', async ({ page, conte
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await screens.row(order).click();
-  /** Somebody in the office changes it, and the phone hears of it. */
-  async function setCritical(critical: boolean): Promise<void> {
-    organization.changeWorkOrder(order.id, (one) => (one.critical = critical));
-    await context.setOffline(true);
-    await expect(page.getByText('Offline. You can go on working')).toBeVisible();
-    await context.setOffline(false);
-    await untilStored(page, `wo_501_${order.id}`, `"fcode":${order.code}`);
-  }
+  const setCritical = (critical: boolean) =>
+    inOffice(page, order, () =>
+      organization.changeWorkOrder(order.id, () => (order.critical = critical)),
+    );
 
   await screens.section('Update Status');
   await page.getByLabel('FLAG').selectOption('Parts Ordered');
@@ -134,6 +144,45 @@ test('a hold leaves Critical as the office has it by then', async ({ page, conte
   await expect(page.getByLabel('FLAG').locator(':checked')).toHaveText('Parts Ordered');
   await screens.putOnHold('Part ordered');
   await expect.poll(() => order).toMatchObject({ status: 'Open/On-Hold', critical: true });
+});
+
+test('who closes a work order hears first what the office has made of it since', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const order = underWay(organization, TECH, 'Exit Sign or Extinguisher');
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.addLabor('1');
+  await expect.poll(() => order.hours).toBe(1);
+  await screens.tap('Save & Close');
+  await page.getByLabel('WORK SUMMARY').fill('New lamp');
+  const setStatus = (status: typeof order.status) =>
+    inOffice(page, order, () =>
+      organization.changeWorkOrder(order.id, () => (order.status = status)),
+    );
+
+  await setStatus('Open/On-Hold');
+  await screens.tap('Close Task');
+  await answer(page, 'This work order is on hold now. Resolve the hold first');
+  await setStatus('Open');
+  await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('New lamp');
+  await screens.tap('Close Task');
+  await page.getByLabel('Serial number').fill('A 17');
+  // While the last question is answered, too.
+  await inOffice(page, order, () => organization.assignWorkOrder(order.id, 'manager@example.com'));
+  await screens.tap('Save');
+  await answer(page, 'Diane Whitaker has this work order now.', 'Cancel');
+  await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('New lamp');
+  expect(order.status).toBe('Open');
+  await screens.tap('Close Task');
+  await answer(page, 'Diane Whitaker has this work order now.', 'Close Task');
+  await expect(page.getByLabel('Serial number')).toHaveValue('A 17');
+  await screens.tap('Save');
+  await expect.poll(() => order).toMatchObject({ status: 'Closed', workSummary: 'New lamp' });
 });
 
 test('both leave the basement together, and the steps of both are done', async ({

@@ -2,7 +2,7 @@
  * A task of preventive maintenance, and the short row of it that every list keeps. The fields named
  * here are clean; all others that the server sent stay on the record as they came.
  */
-import { flag, id, list, overlay, record, text, texts } from '../core/text/decode.ts';
+import { flag, id, list, overlay, record, text, texts, type Named } from '../core/text/decode.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
@@ -72,6 +72,12 @@ export function decodePMTask(value: unknown) {
 }
 
 /** Finished tasks are in no list. */
+/** Nobody has the id 0 here; the server leaves it out. */
+export const assigneeOf = ({ assignedToId: id, assignedTo: name }: PMTask): Named => ({
+  id: id || '0',
+  name,
+});
+
 export function isOpen({ status }: PMTask): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);
 }

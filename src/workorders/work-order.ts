@@ -12,6 +12,7 @@ import {
   text,
   texts,
   type Fields,
+  type Named,
 } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
 import { decodeForm } from '../forms/work-order-form.ts';
@@ -112,6 +113,11 @@ function position<Name extends string>(fields: Fields, latitude: Name, longitude
 }
 
 /** Finished work is in no list. */
+export const assigneeOf = ({ assignToSelected: id, assignedTo: name }: WorkOrder): Named => ({
+  id,
+  name,
+});
+
 export function isOpen({ status }: WorkOrder): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);
 }

@@ -59,6 +59,8 @@ export const WORK_ORDERS = {
   INFO_BEFORE_CLOSING: 'Please provide the following information prior to closing this work order:',
   INFO_BEFORE_COMPLETE:
     'Please provide the following information prior to completing this work order:',
+  RESOLVE_HOLD_FIRST:
+    'This work order is on hold now. Resolve the hold first: what you have entered here stays.',
   LABOR_BEFORE_CLOSING: 'Labor must be added before closing this work order.',
   ANSWER_ALL_REQUIRED: 'Please answer all required questions',
   FILL_IN: 'Please fill in ',

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { setKV } from '../../core/store/store.ts';
+import { delKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { offerModuleLinks } from '../../records/module-links.ts';
@@ -208,6 +208,27 @@ test('a task that somebody else has ended meanwhile says so, and is not ended ag
   expect(await told()).toEqual([]);
   await goBackOne();
   await vi.waitFor(() => expect(find('pmTop')!.innerText).toContain('Cancelled'));
+});
+
+/** It can end without its steps. */
+const EASY = { onCloseRequireStepsPM: false };
+
+test.each([
+  ['Ann has this PM task now.', () => keep({ ...EASY, assignedToId: 9, assignedTo: 'Ann' })],
+  ['Nobody has this PM task now.', () => keep({ ...EASY, assignedToId: undefined })],
+  ['This PM task is no longer there, or no longer yours.', () => delKV(pmTasks.key('17'))],
+])('who ends a task hears first: %s', async (words, change) => {
+  await open({ task: EASY });
+  await openSummary();
+  await change();
+  pressed = 1;
+  await press('btnSaveCompletePMSummary');
+  expect(said).toEqual([`${words} Do you want to close it all the same?`]);
+  expect(await told()).toEqual([]);
+  pressed = 2;
+  await press('btnSaveCompletePMSummary');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(await told()).toMatchObject([{ fsbmt: 'submitCommentandClose' }]);
 });
 
 test('a task lacks what its organization asks for until that is saved', async () => {

@@ -9,7 +9,7 @@ import type { RecordScreen } from '../../records/editor/editor.ts';
 import { historySection } from '../../records/editor/history-section.ts';
 import { clockKeys, readTimer } from '../../timer/clocks.ts';
 import { reloadPMTasks, updateSinglePM } from '../loaders.ts';
-import type { PMTask } from '../pm-task.ts';
+import { assigneeOf, type PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
@@ -43,7 +43,7 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],
   title: ({ taskName, buildingName }) => html`${taskName}<small>${buildingName}</small>`,
   setsBuilding: true,
-  assignee: ({ assignedToId: id, assignedTo: name }) => ({ id, name }),
+  assignee: assigneeOf,
   sections: [summary, workClock, work, comments, assignment, laborByHand, materials],
   sideSections: [() => details, message, filesSection(PHOTOS), () => history],
   reload: reloadPMTasks,

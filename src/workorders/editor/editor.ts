@@ -14,7 +14,7 @@ import { payersOf } from '../../records/charges/payers.ts';
 import { clockKeys, pause, readTimer } from '../../timer/clocks.ts';
 import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
-import type { WorkOrder } from '../work-order.ts';
+import { assigneeOf, type WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
 import type { Known, Scene } from './section.ts';
 import { comments } from './sections/add-comment.ts';
@@ -61,7 +61,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   ],
   title: (order) => html`${order.buildingName}<small>${sayPlace(order)}</small>`,
   setsBuilding: true,
-  assignee: ({ assignToSelected: id, assignedTo: name }) => ({ id, name }),
+  assignee: assigneeOf,
   sections: [
     summary,
     workClock,

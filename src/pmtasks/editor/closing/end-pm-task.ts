@@ -14,9 +14,10 @@ import { addHours } from '../../../records/labor/hours.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
+import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
-import { isOpen, type PMTask } from '../../pm-task.ts';
+import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
 import { addLabor, endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
 import { entered, type Entries } from '../work/entries.ts';
@@ -51,6 +52,7 @@ export function endingOf({
   const drafts = workDrafts(draftKey);
   const { summary, ...others } = drafts;
   const hasEntries = Object.keys(entries).length > 0;
+  const mayEndFor = askAboutNewAssignee(assigneeOf(task), 'PM task', verb);
 
   return {
     title: `${verb} Task`,
@@ -78,6 +80,8 @@ export function endingOf({
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
       }
+      const stored = await pmTasks.read(id);
+      if (!(await mayEndFor(stored && assigneeOf(stored)))) return false;
       if (!(await mayEnd(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;

@@ -18,12 +18,13 @@ import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
+import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { mayEnd } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { loseTime } from '../../../timer/losing-time.ts';
 import { workOrders } from '../../repository.ts';
-import type { WorkOrder } from '../../work-order.ts';
+import { assigneeOf, type WorkOrder } from '../../work-order.ts';
 import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
@@ -44,9 +45,25 @@ export function endingOf(
 ): Ending<Case & Billed> {
   const { serviceRequestId: id, buildingId, tenantId } = order;
   const drafts = endDrafts(draftKey);
+  const verb = isCompletion(closing) ? 'Complete' : 'Close';
+  const mayEndFor = askAboutNewAssignee(assigneeOf(order), 'work order', verb);
+
+  /** Others may have changed it since the page opened. */
+  async function mayEndNow(): Promise<boolean> {
+    const now = await workOrders.read(id);
+    if (now && hasEnded(closing, now)) {
+      await nalert(`This work order is ${now.status.toLowerCase()} already.`);
+      return false;
+    }
+    if (now?.isHeld) {
+      await nalert(STRINGS.RESOLVE_HOLD_FIRST);
+      return false;
+    }
+    return mayEndFor(now && assigneeOf(now));
+  }
 
   return {
-    title: isCompletion(closing) ? 'Complete Task' : 'Close Task',
+    title: `${verb} Task`,
     draftKey: drafts.summary,
     saved: order.workSummary,
     source: {
@@ -72,10 +89,7 @@ export function endingOf(
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
     async end({ order: now, building }, summary, removal) {
-      if (hasEnded(closing, now)) {
-        await nalert(`This work order is ${now.status.toLowerCase()} already.`);
-        return false;
-      }
+      if (!(await mayEndNow())) return false;
       const takesHours = hours !== undefined || summary.labor !== undefined;
       const sent = [drafts.summary, ...(takesHours ? [drafts.hours] : [])];
       if (!(await mayEnd(draftKey, sent))) return false;
@@ -84,6 +98,8 @@ export function endingOf(
       if (!lost) return false;
       const due = await askRequiredAnswers(now, closing, drafts);
       if (!due) return false;
+      // Answering takes a while, too.
+      if (due.length > 0 && !(await mayEndNow())) return false;
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...due,
