@@ -143,6 +143,7 @@ test('hours committed in a basement are on the server once, as they were correct
   await clock.correct(65);
   await clock.tap('Commit');
   await expect(screens.history).toContainText('Commiting recorded time "1.08" pending');
+  await expect(page.locator('#liComment')).toContainText('01:05');
 
   organization.fail('submitAddLabor', 'answer lost', 1);
   await site.start();

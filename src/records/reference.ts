@@ -62,6 +62,14 @@ export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
 }
 
+/** Tells people which record was meant, whatever else is on screen by then: "Leak, #48201". */
+export function withNumber(
+  name: string,
+  { serviceRequestId: id }: Pick<Identified, 'serviceRequestId'>,
+) {
+  return isPlaceholder(id) ? name : `${name}, #${id}`;
+}
+
 /** Where it is stored, and where it was before that: what was done with it then is about the same. */
 export const keysOf = (key: (id: string) => string, record: Omit<Identified, 'fcode'>) =>
   [record.serviceRequestId, lastingId(record)].map(key);

@@ -8,6 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { say } from '../../kit/news.ts';
+import { withNumber } from '../../records/reference.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
@@ -182,7 +183,7 @@ export async function answering(editor: Editor) {
     );
     if (!isSaved) return false;
     await taken.discard();
-    say('Inspection completed');
+    say(`Inspection completed: ${withNumber(record.inspectionTitle, record)}`);
     return true;
   }
 

@@ -9,6 +9,7 @@ import { takeComment, textFields, type TextIds } from '../comments/comment-field
 import { keepInternalOf } from '../comments/comment-rules.ts';
 import type { Kept } from '../editor/save-typed.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
+import { withNumber } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import { NOT_CHOSEN, SILENTLY, channelsTo, type Assignment, type Channels } from './assignment.ts';
 
@@ -32,6 +33,8 @@ interface Known {
 interface Reassigning<T extends Editable, K> {
   /** Whether it is offered; open where that is what the user has come for. */
   readonly offer: (scene: SectionProps<T, K>) => 'open' | 'closed' | undefined;
+  /** What people call the record. */
+  readonly nameOf: (record: T) => string;
   /** What the server is told, and what is kept with it. */
   readonly changes: (assignment: Assignment, scene: SectionProps<T, K>) => Kept<T>;
 }
@@ -44,7 +47,7 @@ const NOT_HERE = 'The people of this building are not on this device yet.';
 
 export function reassignSection<T extends Assignable, K extends Known>(
   ids: Ids,
-  { offer, changes }: Reassigning<T, K>,
+  { offer, nameOf, changes }: Reassigning<T, K>,
 ) {
   return async ({ draftKey, signal, saveTyped, redraw, leave }: Editor<T>) => {
     const typed = await draft(`${draftKey}_assignment`, NOT_CHOSEN, signal);
@@ -75,7 +78,9 @@ export function reassignSection<T extends Assignable, K extends Known>(
         const comment = await takeComment(ids, taken, rulesOf(scene.building));
         return comment && changes({ ...comment, assignee, channels }, scene);
       };
-      if (await saveTyped(ids.section, typed, take, `Assigned to ${assignee.name}`)) await leave();
+      const { record } = scene;
+      const done = `Assigned to ${assignee.name}: ${withNumber(nameOf(record), record)}`;
+      if (await saveTyped(ids.section, typed, take, done)) await leave();
     }
 
     function fields(scene: SectionProps<T, K>, title: string) {

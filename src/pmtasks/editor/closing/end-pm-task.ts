@@ -11,6 +11,7 @@ import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
+import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
@@ -95,7 +96,7 @@ export function endingOf({
       if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all(Object.values(others).map(discardDraft));
-      say(`PM task ${endOf(building).status.toLowerCase()}`);
+      say(`PM task ${endOf(building).status.toLowerCase()}: ${withNumber(now.taskName, now)}`);
       return true;
     },
   };

@@ -18,6 +18,7 @@ export const assignment: MakeSection = reassignSection(
   },
   {
     offer: (scene) => (offersOf(scene).assign ? 'closed' : undefined),
+    nameOf: ({ taskName }) => taskName,
     changes(assignment, { record: task, session }) {
       const isMine = assignment.assignee.id === session.lprty;
       const item = isMine ? addMyTasksItem(toTask(task)) : removeMyTasksItem(task);

@@ -9,13 +9,14 @@ import { currentPage, goBackOne, registerPages, resetTo, transition } from '../.
 import { myTasks } from '../../../records/my-tasks.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
-import { field, press, type } from '../../../testing/screen.ts';
+import { field, press, shows, type } from '../../../testing/screen.ts';
 import { readClocks, turn } from '../../../timer/clocks.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
 const ORDER = {
   serviceRequestId: 17,
+  categoryIssue: 'Leak',
   categoryIssueId: 5,
   buildingId: 40,
   status: 'Open',
@@ -94,6 +95,8 @@ test('Answers that are due, the close and its hours are kept together, in this o
   await press('btnCQSave');
 
   await arriveAt('pageMenu');
+  // Another one may be on screen by now.
+  await shows('news', 'Work order closed: Leak, #17');
   expect(await sent()).toEqual([
     'submitForm',
     'submitUpdateForm',

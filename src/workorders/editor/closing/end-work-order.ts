@@ -15,6 +15,7 @@ import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
+import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
@@ -113,7 +114,8 @@ export function endingOf(
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (takesHours) await discardDraft(drafts.hours);
-      say(isCompletion(closing) ? 'Work order completed' : 'Work order closed');
+      const done = isCompletion(closing) ? 'completed' : 'closed';
+      say(`Work order ${done}: ${withNumber(now.categoryIssue, now)}`);
       return true;
     },
   };

@@ -32,6 +32,7 @@ const byChoice = reassignSection<Scene['record'], Known>(IDS, {
     const isMine = scene.record.assignToSelected === scene.session.lprty;
     return isMine || isHandedOver(scene) ? 'closed' : 'open';
   },
+  nameOf: ({ categoryIssue }) => categoryIssue,
   changes,
 });
 

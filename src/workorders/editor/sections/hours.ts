@@ -1,6 +1,8 @@
 /** The hours spent on a work order, and the way to its end: completed or closed, as its organization does. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { decimal } from '../../../core/text/decode.ts';
+import { fromFloatHours, toHHMM } from '../../../core/text/hours.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { transition } from '../../../kit/pages.ts';
 import { fact } from '../../../kit/views/facts.ts';
@@ -37,7 +39,9 @@ export async function hoursSection(editor: Editor) {
     if (!clockStatus(scene)) return field(scene);
     const { timeTrackingOrigHours: recorded } = scene.record;
     return recorded
-      ? html`<dl class="facts" id="liComment">${fact(STRINGS.RECORDED_TIME, recorded)}</dl>`
+      ? html`<dl class="facts" id="liComment">
+          ${fact(STRINGS.RECORDED_TIME, toHHMM(fromFloatHours(decimal(recorded))))}
+        </dl>`
       : nothing;
   }
 
