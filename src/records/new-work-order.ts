@@ -22,6 +22,7 @@ export interface WorkOrderSeed {
   readonly tenantId?: string;
   readonly suite?: Named & { readonly inOfficeLocations: readonly Named[] };
   /** What the fields begin with. */
+  readonly floor?: string;
   readonly location?: string;
   readonly details?: string;
   /** It is the user's own, unless they give it to somebody else. */

@@ -56,6 +56,7 @@ export async function pageLocationRecordShown({
             inOfficeLocations: place ? [place] : suite.inOfficeLocations,
           },
         }),
+      ...(floor && { floor: floor.name }),
       ...(place && { location: place.name }),
     });
 

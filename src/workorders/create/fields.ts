@@ -16,10 +16,10 @@ import { issueTypeChoices } from '../issue-type-choices.ts';
 import { costsSection } from './costs-section.ts';
 import { chooseBuilding, chooseCategory, chooseIssueType, type Entered } from './entered.ts';
 import { buildingIdOf, type Form, type Known } from './form.ts';
-import { saySuite } from './places.ts';
+import { LONGEST, saySuite } from './places.ts';
 
 /** In characters. */
-const LONGEST = { floor: 4, location: 30, details: 4000 };
+const LONGEST_DETAILS = 4000;
 
 interface Entering {
   readonly entered: Entered;
@@ -101,13 +101,14 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       isRequired: true,
       value: form.details,
       change: (details) => enter({ details }),
-      longest: LONGEST.details,
+      longest: LONGEST_DETAILS,
       lines: 3,
     }),
   ];
 }
 
-function contact({ tenant, contacts, contact, noContacts }: Form, enter: Entering['enter']) {
+function contact(form: Form, enter: Entering['enter']) {
+  const { tenant, contacts, contact, noContacts, isFloorGiven } = form;
   if (noContacts) return blocker(noContacts);
   return choice({
     id: 'ddNewWOContact',
@@ -116,7 +117,7 @@ function contact({ tenant, contacts, contact, noContacts }: Form, enter: Enterin
     chosen: contact,
     choose({ id }) {
       const floor = tenant?.contacts.find((one) => one.id === id)?.floor;
-      return enter({ contact: id, ...(floor && { floor }) });
+      return enter({ contact: id, ...(floor && !isFloorGiven && { floor }) });
     },
     isRequired: true,
   });

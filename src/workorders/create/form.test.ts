@@ -145,6 +145,29 @@ test('A strict building takes none but its own locations: of the suite, or of al
   expect(location({ location: 'Lab', suite: '12' }, strict)).toBe('');
 });
 
+const DOOR = {
+  floor: '12',
+  suite: { id: '9', name: '12,1200', inOfficeLocations: rooms('Lab') },
+  location: 'Lab',
+};
+
+test.each<[string, object, object, readonly [floor: string, location: string]]>([
+  ['a floor', {}, { floor: '12' }, ['12', '']],
+  ['a suite', {}, { ...DOOR, location: undefined }, ['12', 'Suite 1200']],
+  ['a place', {}, DOOR, ['12', 'Suite 1200, Lab']],
+  ['a question about a suite', {}, { suite: DOOR.suite, location: 'N/A' }, ['12', 'Suite 1200']],
+  [
+    'a place with long names',
+    {},
+    { ...DOOR, floor: 'Mezzanine', location: 'Kitchen of the east wing' },
+    ['', 'Mezzanine, Suite 1200, Kitchen'],
+  ],
+  ['a place in a strict building', { isStrictLocation: true }, DOOR, ['12', 'Lab']],
+])('where floors are typed, an order for %s says where it is', (_, rules, seed, expected) => {
+  const { floor, location } = fill({}, { building: { ...FLOORS, ...rules }, seed });
+  expect([floor, location]).toEqual(expected);
+});
+
 test.each([
   ['the proposed state', { defaultJobStatus: 2 }, '2'],
   ['the first, where none is proposed', { defaultJobStatus: 0 }, '1'],

@@ -16,7 +16,7 @@ import { sayNone } from '../../kit/views/blocker.ts';
 import { codingLists } from '../../records/costs/job-cost.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';
-import { locationsFor, suitesFor, type OfferedSuite } from './places.ts';
+import { locationsFor, suitesFor, typedPlace, type OfferedSuite } from './places.ts';
 import type { Contact } from './tenants.ts';
 
 /** What the device has of the buildings, and of the chosen one. */
@@ -63,7 +63,10 @@ export function formOf(entered: Entered, known: Known) {
   const suite = given ? suites[0] : find(suites, entered.suite);
   const locations = building ? locationsFor(suite, building, tenants) : [];
   const isStrict = building?.isStrictLocation ?? false;
-  const location = entered.location ?? seed.location ?? '';
+  const place = building?.showSuites
+    ? { floor: '', location: seed.location ?? '' }
+    : typedPlace(seed, isStrict);
+  const location = entered.location ?? place.location;
 
   const formContent = decodeForm(issueType?.formContent);
   const codesOffered = codingLists(session, building, issueType?.id ?? '');
@@ -82,7 +85,9 @@ export function formOf(entered: Entered, known: Known) {
     suites,
     suite,
     noSuites: building?.showSuites && suites.length === 0 ? STRINGS.NO_WO_WITHOUT_SUITE : '',
-    floor: building?.showSuites ? '' : (entered.floor ?? ''),
+    floor: building?.showSuites ? '' : (entered.floor ?? place.floor),
+    /** It stays then, whoever the contact is. */
+    isFloorGiven: place.floor !== '',
     locations,
     isStrict,
     /** A place that the suite doesn't have is none in a strict building. */

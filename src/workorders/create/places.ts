@@ -4,6 +4,7 @@ import type { Building } from '../../buildings/building.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
+import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 import { mayReportForAffiliates, type Contact } from './tenants.ts';
 
 export interface OfferedSuite extends Named {
@@ -14,6 +15,7 @@ export interface OfferedSuite extends Named {
 
 const COMMON_AREAS = '-- Tenant Common Areas --';
 const OCCUPIED = '-- Occupied Suites --';
+const NOWHERE: Named = { id: '0', name: 'N/A' };
 
 interface Reported {
   readonly building: Building;
@@ -76,7 +78,7 @@ export function locationsFor(
 ): readonly Named[] {
   if (suite && suite.inOfficeLocations.length > 0) return suite.inOfficeLocations;
   const common = commonLocations(building, tenants);
-  return common.length > 0 ? common : [{ id: '0', name: 'N/A' }];
+  return common.length > 0 ? common : [NOWHERE];
 }
 
 function commonLocations({ defaultSuites }: Building, tenants: readonly Tenant[]) {
@@ -99,4 +101,26 @@ export function floorAndSuite(name: string): readonly [floor: string, suite: str
 export function saySuite(name: string): string {
   const [floor = '', suite = ''] = floorAndSuite(name) ?? [];
   return sayPlace({ floor, suite }) || name;
+}
+
+/** In characters. */
+export const LONGEST = { floor: 4, location: 30 };
+
+/**
+ * Where the order was asked for, in a building where floors are typed. What has no field of its own there, or no
+ * room in it, stands before the location, unless that must be one of the building's.
+ */
+export function typedPlace(seed: Partial<WorkOrderSeed>, isStrict: boolean) {
+  const [itsFloor = '', suite = ''] = floorAndSuite(seed.suite?.name ?? '') ?? [];
+  const { floor = itsFloor, location = '' } = seed;
+  const hasRoom = floor.length <= LONGEST.floor;
+  const whole = sayPlace({
+    floor: hasRoom ? '' : floor,
+    suite,
+    location: location === NOWHERE.name ? '' : location,
+  });
+  return {
+    floor: hasRoom ? floor : '',
+    location: isStrict ? location : whole.slice(0, LONGEST.location),
+  };
 }
