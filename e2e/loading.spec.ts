@@ -127,6 +127,24 @@ test('a work order that the server never gives keeps nobody out, and comes as so
   expect(readRecords(organization, before)).toEqual([`WOList ${order!.id}`]);
 });
 
+test('a kind of data that the server can’t give keeps nobody out: it is named, and comes as soon as it can', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const restore = organization.fail('GetTimeCardDataByDate', { status: 500 });
+  await page.goto('/');
+  await logIn(page, TECH);
+  await expect(page.getByText('Still to come: time cards')).toBeVisible(IN_TIME);
+  restore();
+  await goOn(page);
+  const hasCome = () =>
+    organization.journal.some(
+      ({ name, outcome }) => name === 'GetTimeCardDataByDate' && outcome === 'answered',
+    );
+  await expect.poll(hasCome).toBe(true);
+});
+
 test('a refresh that fails half-way says so, and the next one reads the rest', async ({
   page,
   site,

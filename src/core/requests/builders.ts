@@ -14,6 +14,8 @@ export interface RequestProps {
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
+  /** For how long its answer may take to begin, in milliseconds, where somebody can go on without it. */
+  readonly begunWithin?: number;
   /** Of a form, which takes as long as something moves: for how long nothing may, in milliseconds. */
   readonly patience?: number;
   /** Told whenever something of a form has moved. */

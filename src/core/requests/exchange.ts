@@ -1,6 +1,7 @@
 /** One request to the server and its answer. Only what the server itself says with status 200 counts. */
 import { exec } from '../../device/bridge.ts';
 import type { Answer } from '../../device/services.ts';
+import { Silence } from '../../device/silence.ts';
 import { APP_ID, CONST } from '../constants.ts';
 import { modes } from '../modes.ts';
 import type { RequestProps } from './builders.ts';
@@ -57,19 +58,25 @@ async function take<Body>(
 }
 
 async function ask(props: Exchange, signal?: AbortSignal): Promise<Answer<string>> {
-  const late = AbortSignal.timeout(props.timeout);
+  const { timeout, begunWithin } = props;
+  const beginning = begunWithin ? new Silence(begunWithin) : undefined;
+  const signals = [AbortSignal.timeout(timeout), beginning?.signal, signal];
+  const ended = AbortSignal.any(signals.flatMap((one) => one ?? []));
   try {
     const answer = await fetch(props.url, {
       method: props.method,
       headers: headersOf(props),
       body: props.data ?? null,
       cache: 'no-store',
-      signal: signal ? AbortSignal.any([signal, late]) : late,
+      signal: ended,
     });
+    beginning?.end();
     return { status: answer.status, url: answer.url, body: await answer.text() };
   } catch (error) {
-    late.throwIfAborted();
+    ended.throwIfAborted();
     throw error;
+  } finally {
+    beginning?.end();
   }
 }
 

@@ -4,6 +4,7 @@
  * and so do all where there is no such file.
  */
 import type { DeviceFacts } from '../../device/services.ts';
+import { CONST } from '../constants.ts';
 import { list, record, text } from '../text/decode.ts';
 import { logError } from '../errors.ts';
 
@@ -43,7 +44,9 @@ export function config(): Config {
 
 export async function loadConfig(): Promise<void> {
   try {
-    const response = await fetch('config.json');
+    // The start waits for it, and may do without.
+    const signal = AbortSignal.timeout(CONST.TEN_SECONDS);
+    const response = await fetch('config.json', { signal });
     if (response.status !== 404) current = decode(await response.json());
   } catch (error) {
     logError(error);

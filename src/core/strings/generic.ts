@@ -102,6 +102,7 @@ export const GENERIC = {
   SYNC_UPLOADING: 'Uploading ',
   SYNC_NOT_TAKEN:
     'Your data is refreshed, but the server has not taken all of your changes. They are safe on this device and will be sent again.',
+  SYNC_MISSED: 'What you had of it stays. Please refresh again later.',
   SYNC_WO: 'Downloading: Work Orders...',
   SYNC_PM: 'Downloading: PM Tasks...',
   SYNC_INSP: 'Downloading: Inspections...',

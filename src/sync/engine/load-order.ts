@@ -9,6 +9,10 @@ export type LoaderName = (typeof LOADERS)[number]['name'];
 
 interface Loaded {
   readonly name: string;
+  /** What the user calls it. */
+  readonly displayName: string;
+  /** Nothing goes without it: a first load that can't have it keeps the user out. */
+  readonly isRequired?: true;
   /** Also loaded silently, behind the main menu. */
   readonly background?: true;
   /** Also loaded anew by a new version of the client. */
@@ -22,56 +26,105 @@ const hasForms = (session: Session) => session.showWO || mayCreateWorkOrders(ses
 const hasTenants = (session: Session) => session.showTenantComm && !session.vendorEmployee;
 
 const LOADERS = [
-  { name: 'loadWorkOrders', upgrade: true, isHurried: true, allowed: ({ showWO }) => showWO },
+  {
+    name: 'loadWorkOrders',
+    displayName: 'work orders',
+    upgrade: true,
+    isHurried: true,
+    allowed: ({ showWO }) => showWO,
+  },
   {
     name: 'loadWorkOrders2',
+    displayName: 'unassigned work orders',
     upgrade: true,
     isHurried: true,
     allowed: ({ showWO, vendorEmployee }) => showWO && !vendorEmployee,
   },
-  { name: 'loadMyTasks', isHurried: true },
-  { name: 'loadMyMessages', isHurried: true },
-  { name: 'loadTCards', isHurried: true, allowed: ({ showTimeCards }) => showTimeCards },
-  { name: 'loadPMs', isHurried: true, allowed: ({ showPM }) => showPM },
-  { name: 'loadInspections', isHurried: true, allowed: ({ showInspections }) => showInspections },
+  { name: 'loadMyTasks', displayName: 'tasks', isHurried: true },
+  { name: 'loadMyMessages', displayName: 'messages', isHurried: true },
+  {
+    name: 'loadTCards',
+    displayName: 'time cards',
+    isHurried: true,
+    allowed: ({ showTimeCards }) => showTimeCards,
+  },
+  { name: 'loadPMs', displayName: 'PM tasks', isHurried: true, allowed: ({ showPM }) => showPM },
+  {
+    name: 'loadInspections',
+    displayName: 'inspections',
+    isHurried: true,
+    allowed: ({ showInspections }) => showInspections,
+  },
   {
     name: 'loadImpairments',
+    displayName: 'impairments',
     background: true,
     allowed: ({ showImpairments }) => showImpairments,
   },
   {
     name: 'loadImpairmentTypes',
+    displayName: 'impairment types',
     background: true,
     allowed: ({ showImpairments }) => showImpairments,
   },
   {
     name: 'loadInspectionTemplates',
+    displayName: 'inspection templates',
     background: true,
     allowed: ({ showInspections, vendorEmployee }) => showInspections && !vendorEmployee,
   },
-  { name: 'loadKelmira', background: true, allowed: hasTenants },
-  { name: 'loadBuildings', background: true, upgrade: true },
-  { name: 'loadBuildingsTenants', background: true, upgrade: true },
-  { name: 'getPMOEmployeeChargesUpdates', background: true, upgrade: true },
+  {
+    name: 'loadKelmira',
+    displayName: 'tenant communication',
+    background: true,
+    allowed: hasTenants,
+  },
+  {
+    name: 'loadBuildings',
+    displayName: 'buildings',
+    isRequired: true,
+    background: true,
+    upgrade: true,
+  },
+  { name: 'loadBuildingsTenants', displayName: 'tenants', background: true, upgrade: true },
+  { name: 'getPMOEmployeeChargesUpdates', displayName: 'charges', background: true, upgrade: true },
   {
     name: 'loadIncidents',
+    displayName: 'incidents',
     upgrade: true,
     allowed: ({ showIncidents, vendorEmployee }) => showIncidents && !vendorEmployee,
   },
-  { name: 'loadIncidentTemplates', background: true, allowed: hasForms },
-  { name: 'loadTenants', allowed: hasTenants },
-  { name: 'loadBuilding', background: true, upgrade: true },
-  { name: 'loadEquipmentMetadata', background: true },
-  { name: 'loadGeneralPurposeQRs', background: true },
-  { name: 'loadUDFLayout', background: true },
+  { name: 'loadIncidentTemplates', displayName: 'forms', background: true, allowed: hasForms },
+  { name: 'loadTenants', displayName: 'tenant center', allowed: hasTenants },
+  {
+    name: 'loadBuilding',
+    displayName: 'buildings',
+    isRequired: true,
+    background: true,
+    upgrade: true,
+  },
+  { name: 'loadEquipmentMetadata', displayName: 'equipment codes', background: true },
+  { name: 'loadGeneralPurposeQRs', displayName: 'location codes', background: true },
+  { name: 'loadUDFLayout', displayName: 'equipment fields', background: true },
   // Photos have the network to themselves.
-  { name: 'loadUserPhoto', background: true, upgrade: true },
-  { name: 'loadThumbs', isHurried: true },
+  { name: 'loadUserPhoto', displayName: 'your photo', background: true, upgrade: true },
+  { name: 'loadThumbs', displayName: 'photos', isHurried: true },
   // Last: with them a first load is complete.
-  { name: 'cacheLists', background: true, upgrade: true },
+  {
+    name: 'cacheLists',
+    displayName: 'buildings',
+    isRequired: true,
+    background: true,
+    upgrade: true,
+  },
 ] as const satisfies readonly Loaded[];
 
 export const ALL_LOADERS: readonly LoaderName[] = LOADERS.map(({ name }) => name);
+
+/** What a loader brings. */
+export function describeLoader(name: LoaderName): Pick<Loaded, 'displayName' | 'isRequired'> {
+  return LOADERS.find((one) => one.name === name)!;
+}
 
 /** Those that must have come before one begins. */
 const NEEDED: Readonly<Partial<Record<LoaderName, readonly LoaderName[]>>> = {

@@ -4,7 +4,7 @@ import { updatePMO } from '../../core/session/session.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
 import { ownFailures } from './failure-log.ts';
-import { startRun, type RunKind, type Watcher } from './run.ts';
+import { startRun, type Run, type RunKind, type Watcher } from './run.ts';
 
 /** A text, a status, or nothing without a network. */
 type Answer = string | number | undefined;
@@ -16,7 +16,10 @@ let asked: number;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   vi.setTimerTickMode('nextTimerAsync');
-  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
   asked = 0;
   await startClient({
     server({ sr }) {
@@ -82,23 +85,60 @@ test('a load that is watched waits for the network, says so, and goes on', async
   expect(told).toEqual([true, false]);
 });
 
-test.each([
-  ['is passed over, and kept for the support', (id: string) => id === '12', ['11', '13']],
-  ['ends the load when the server gives no other, either', () => true, undefined],
-])('an element that the server can’t give %s', async (_, isBroken, expected) => {
-  await startClient({ server: ({ sr = '' }) => (isBroken(sr) ? 500 : LIST) });
+/** Answers which of three records have come. */
+async function readThree(keep = (_id: string) => {}, watcher: Watcher = {}): Promise<string[]> {
   const arrived: string[] = [];
-  const loading = startRun('first', (run) =>
+  const load = (run: Run) =>
     run.each('Loading', ['11', '12', '13'], async (sr) => {
       await run.read(getReadReq({ sr }), `Record ${sr}`, ({ data }) => data);
+      keep(sr);
       arrived.push(sr);
-    }),
-  );
-  if (expected) {
-    await loading;
-    expect(arrived.toSorted()).toEqual(expected);
-    expect(await ownFailures()).toMatchObject([{ message: 'Cannot access Record 12' }]);
-  } else await expect(loading).rejects.toMatchObject({ reason: 'refused' });
+    });
+  await startRun('first', load, { watcher });
+  return arrived.toSorted();
+}
+
+test('an element that the server can’t give is passed over, and kept for the support', async () => {
+  await startClient({ server: ({ sr }) => (sr === '12' ? 500 : LIST) });
+  const missed = vi.fn();
+  expect(await readThree(undefined, { missed })).toEqual(['11', '13']);
+  expect(missed).toHaveBeenCalledOnce();
+  expect(await ownFailures()).toMatchObject([{ message: 'Cannot access Record 12' }]);
+});
+
+test('so is one that a fault of our own keeps away', async () => {
+  await startClient({ server: () => LIST });
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  const keep = (id: string) => {
+    if (id === '12') throw new TypeError('no such field');
+  };
+  expect(await readThree(keep)).toEqual(['11', '13']);
+  expect(logged).toHaveBeenCalledOnce();
+});
+
+test('while the server gives nothing at all, whoever has the time waits, and others hear of it', async () => {
+  answers = [500];
+  await expect(read('ondemand')).rejects.toMatchObject({ reason: 'refused' });
+  const waiting = () => void (answers = [LIST]);
+  await expect(read('first', { watcher: { waiting } })).resolves.toEqual([[], LIST]);
+});
+
+test('a service that never answers is not asked for every element', async () => {
+  const asked = new Set<string>();
+  await startClient({
+    server({ sr = '' }) {
+      if (sr === '1') return LIST;
+      asked.add(sr);
+      return new Promise(() => {});
+    },
+  });
+  const ids = Array.from({ length: 40 }, (_, index) => `${index + 2}`);
+  await startRun('first', (run) => {
+    const part = run.part({ isOptional: true });
+    const read = (sr: string) => part.read(getReadReq({ sr }), sr, ({ data }) => data);
+    return part.each('Orders', ids, read);
+  });
+  expect(asked.size).toBe(18);
 });
 
 test('loads that go on beside each other have no more requests on their way than one has', async () => {

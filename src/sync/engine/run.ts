@@ -19,13 +19,13 @@ import {
   storeUnlessWritten,
   type Group,
 } from '../../core/reads/reads.ts';
-import { sessionLives } from '../../core/queue/access.ts';
 import { getUrlBase, type RequestProps } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
+import { getIsOnline, lookAtServer } from '../../core/requests/online.ts';
 import { decodeReply, type Reply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { isStorageFull } from '../../core/store/try-store.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { recordFailure } from './failure-log.ts';
 import { lanes } from './lanes.ts';
@@ -73,10 +73,16 @@ export interface Watcher {
   progress?(progress: Progress): void;
   /** The run waits for the server, or goes on. */
   waiting?(waiting: boolean): void;
-  /** An element could not be had, and was passed over. */
-  missed?(failure: LoadFailure): void;
+  /** Something could not be had, and was passed over. */
+  missed?(failure: unknown): void;
   /** What came says too little to count as an answer. */
   doubted?(): void;
+}
+
+/** What holds for one kind of data in a run that brings several. */
+export interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
+  /** Others wait behind it, and can go on without: the server has half a minute to begin each answer. */
+  readonly isOptional?: boolean;
 }
 
 export interface Run {
@@ -85,8 +91,8 @@ export interface Run {
   readonly session: Session;
   readonly signal: AbortSignal;
   progress(text: string, done?: number, total?: number): void;
-  /** The same run for one of several loads that go on beside each other: how far it is, it says by itself. */
-  saying(progress: (progress: Progress) => void): Run;
+  /** The same run, as one of its parts has it. */
+  part(part: RunPart): Run;
   /** Says that what came is to be asked for again at the next occasion. */
   doubt(): void;
   /** Done once the server can be reached. */
@@ -101,13 +107,14 @@ export interface Run {
     decode: (fields: Fields) => T | undefined,
   ): Promise<Reply<T>>;
   /**
-   * Done although the work fails for what the server can't give, while it gives other things; the
-   * support finds out what it was.
+   * Done although the work fails, be it for what the server can't give while it gives other things, or
+   * for a fault of our own; the support finds out what it was.
    */
   passOver(work: Promise<unknown>): Promise<void>;
   /**
    * Does the work for all elements, eighteen at a time, and says how many are done. One that the
-   * server can't give is passed over. Whatever goes on beside it, no more requests are on their way.
+   * server can't give is passed over, and so are all that are left once it answers none of them in
+   * time. Whatever goes on beside it, no more requests are on their way.
    */
   each<T>(
     doing: string,
@@ -141,20 +148,29 @@ export async function startRun<T>(
     server = undefined;
   }
 
+  /** Whether the server gives other things; whoever has the patience waits until it can be asked. */
+  async function givesOthers(): Promise<boolean> {
+    const verdict = await lookAtServer();
+    const isAway = verdict === 'no network' || verdict === 'trouble';
+    if (!patience || !isAway) return verdict === 'accepted';
+    await (server ??= serverAnswers());
+    return givesOthers();
+  }
+
   const send = lanes(CONST.ASYNC_LIMIT);
-  const runSaying = (say: Watcher['progress']): Run => {
+  const runOf = (part: RunPart): Run => {
     const run: Run = {
       kind,
       anew,
       session,
       signal: ended,
       progress(text, done, total) {
-        say?.({
+        part.progress?.({
           text,
           ...(done !== undefined && total !== undefined && { done, total }),
         });
       },
-      saying: runSaying,
+      part: (changes) => runOf({ ...part, ...changes }),
       doubt: () => watcher.doubted?.(),
       async reachServer() {
         if (!(await getIsOnline())) await (server ??= serverAnswers());
@@ -166,7 +182,8 @@ export async function startRun<T>(
           started = Date.now();
           // The organization may have moved since.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
-          return makeUpdateRequest({ ...request, url }, ended);
+          const begunWithin = part.isOptional && { begunWithin: CONST.HALF_MINUTE };
+          return makeUpdateRequest({ ...request, ...begunWithin, url }, ended);
         };
         for (let tried = 1; ; tried += 1) {
           let reply = '';
@@ -183,14 +200,15 @@ export async function startRun<T>(
             }
             failure = error;
           }
-          const isLost = ['offline', 'timeout'].includes(failure.reason) && !(await getIsOnline());
-          if (isLost && patience) {
+          const isUnanswered = ['offline', 'timeout'].includes(failure.reason);
+          const isLast = tried === tries || Date.now() - started >= CONST.HALF_MINUTE;
+          const isDown = (isUnanswered || isLast) && !(await getIsOnline());
+          if (isDown && patience) {
             await run.reachServer();
             return run.read(request, subject, decode);
           }
-          if (isLost) throw new LoadFailure(subject, new RequestFailure('offline'), reply);
-          const isLate = Date.now() - started >= CONST.HALF_MINUTE;
-          if (tried === tries || isLate) throw new LoadFailure(subject, failure, reply);
+          if (isDown && isUnanswered) failure = new RequestFailure('offline');
+          if (isDown || isLast) throw new LoadFailure(subject, failure, reply);
           run.progress(`Retry attempt ${tried + 1}`);
           await pause(CONST.THREE_SECONDS, ended);
         }
@@ -199,17 +217,34 @@ export async function startRun<T>(
         try {
           await work;
         } catch (error) {
-          if (!(error instanceof LoadFailure) || !(await sessionLives())) throw error;
-          watcher.missed?.(error);
+          ended.throwIfAborted();
+          if (isStorageFull(error)) throw error;
+          if (!(error instanceof RequestFailure)) logError(error);
+          else if (!(await givesOthers())) throw error;
+          part.missed?.(error);
           await recordFailure(error);
         }
       },
       async each(doing, elements, one) {
         let done = 0;
+        let lastCame = 0;
+        let isSilent = false;
+        async function bring(element: (typeof elements)[number], index: number): Promise<void> {
+          const begun = performance.now();
+          try {
+            await one(element, index);
+            lastCame = performance.now();
+          } catch (error) {
+            const isLate = error instanceof RequestFailure && error.reason === 'timeout';
+            isSilent ||= isLate && lastCame < begun;
+            throw error;
+          }
+        }
         await pMap(
           elements,
           async (element, index) => {
-            await run.passOver(one(element, index));
+            // Each of the others would take as long, and hold up whatever else is asked.
+            if (!isSilent) await run.passOver(bring(element, index));
             done += 1;
             run.progress(doing, done, elements.length);
           },
@@ -226,7 +261,7 @@ export async function startRun<T>(
     };
     return run;
   };
-  const run = runSaying((progress) => watcher.progress?.(progress));
+  const run = runOf(watcher);
   const isLoad = !READS.includes(kind);
   if (isLoad) loads += 1;
   try {

@@ -218,12 +218,15 @@ describe('while the user’s work orders come', () => {
   let begun: string[];
   let orders: PromiseWithResolvers<void>;
   let messages: () => Promise<unknown>;
+  let readBuildings: () => Promise<unknown>;
+  const failure = new LoadFailure('Data.', new RequestFailure('unreadable'), '<html>');
 
   beforeEach(async () => {
     ({ said } = await startClient({ session: { showWO: true }, server: () => ({}) }));
     begun = [];
     orders = Promise.withResolvers();
     messages = async () => {};
+    readBuildings = async () => {};
     const begin = (name: string) => void begun.push(name);
     registerData({
       loaders: {
@@ -238,7 +241,10 @@ describe('while the user’s work orders come', () => {
           run.progress('Loading My Messages');
           await messages();
         },
-        loadBuildings: async () => begin('buildings'),
+        async loadBuildings() {
+          begin('buildings');
+          await readBuildings();
+        },
       },
     });
   });
@@ -261,15 +267,25 @@ describe('while the user’s work orders come', () => {
     expect([begun.at(-1), kinds]).toEqual(['unassigned', ['first']]);
   });
 
-  test('another step that fails is told once they are here, and nothing more begins', async () => {
-    const failure = new LoadFailure('Messages.', new RequestFailure('unreadable'), '<html>');
-    messages = () => Promise.reject(failure);
+  test('what nobody can do without is told once they are here, and nothing more begins', async () => {
+    readBuildings = () => Promise.reject(failure);
     const entered = enter();
-    await vi.waitFor(() => expect(begun).toContain('messages'));
+    await vi.waitFor(() => expect(begun).toContain('buildings'));
     expect(said).toEqual([]);
     orders.resolve();
     expect(await entered).toBe(false);
-    expect(said).toEqual(['Problem accessing Messages.']);
-    expect(begun).toEqual(['orders', 'messages']);
+    expect(said).toEqual(['Problem accessing Data.']);
+    expect(begun).toEqual(['orders', 'messages', 'buildings']);
+  });
+
+  test('anything else that fails keeps nobody out: it is named, and comes behind the menu', async () => {
+    messages = vi.fn(async () => {}).mockRejectedValueOnce(failure);
+    orders.resolve();
+    const entered = enter();
+    await shown('Still to come: messages');
+    (await button('Continue')).click();
+    expect(await entered).toBe(true);
+    await vi.waitFor(() => expect(messages).toHaveBeenCalledTimes(2));
+    expect(said).toEqual([]);
   });
 });

@@ -8,13 +8,12 @@ import { CONST, VERSION } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
-import type { StoreOp } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { exec } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, isAbortError } from '../engine/failure.ts';
-import { neededBy, type LoaderName } from '../engine/load-order.ts';
+import { describeLoader, neededBy, type LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor, type Loader } from '../modules.ts';
@@ -33,6 +32,8 @@ export interface View {
   /** How much of it is done, from 0 to 1. */
   readonly done: number;
   readonly isOffline: boolean;
+  /** What the server could not give, as the user calls it. */
+  readonly missed: readonly string[];
 }
 
 type Show = (changes: Partial<View>) => void;
@@ -88,7 +89,9 @@ export async function loadEverything(
       kind,
       async (run) => {
         if (!(await sendPending(run, show))) return false;
-        await loadAll(run, (step) => show({ step, status: '', done: 0 }));
+        const missed = await loadAll(run, (step) => show({ step, status: '', done: 0 }));
+        show({ missed: [...new Set(missed.map((name) => describeLoader(name).displayName))] });
+        void loadMissed(missed);
         return true;
       },
       { signal, watcher },
@@ -115,28 +118,47 @@ export function loadInBackground(kind: SilentKind = 'background'): Promise<void>
  */
 export async function loadNewRights(before: Session): Promise<void> {
   const known = new Set(loadersFor({ kind: 'first', session: before }).map(([name]) => name));
-  const added = loadersFor({ kind: 'first', session: getPMO() }).filter(
-    ([name]) => !known.has(name),
-  );
-  if (added.length === 0) return;
-  await quietly(startRun('background', async (run) => run.store([await loadEach(run, added)])));
+  await loadBehind((name) => !known.has(name));
 }
 
-async function loadAll(run: Run, onStep?: (step: string) => void): Promise<void> {
+/** Loads behind the screen what the server could not give while the user waited: there it has its time. */
+export function loadMissed(names: readonly LoaderName[]): Promise<void> {
+  return loadBehind((name) => names.includes(name));
+}
+
+/** The same for what all loads since have not brought, except for the user's own lists. */
+export async function loadLacking(): Promise<void> {
+  const before = await had.read();
+  const hasHad = (name: LoaderName) => before.includes(name);
+  const due = loadersFor({ kind: 'background', session: getPMO() }, hasHad);
+  await loadMissed(due.map(([name]) => name).filter((name) => !hasHad(name)));
+}
+
+async function loadBehind(isWanted: (name: LoaderName) => boolean): Promise<void> {
+  const all = loadersFor({ kind: 'first', session: getPMO() });
+  const loaders = all.filter(([name]) => isWanted(name));
+  if (loaders.length === 0) return;
+  await quietly(startRun('background', (run) => loadEach(run, loaders)));
+}
+
+/** Answers what could not be had, or not all of it. */
+async function loadAll(run: Run, onStep?: (step: string) => void): Promise<readonly LoaderName[]> {
   await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
   const before = await had.read();
   const loaders = loadersFor(run, (name) => before.includes(name));
-  const noted = await loadEach(run, loaders, onStep);
-  await run.store([[versionKey(run.session.id), () => VERSION], noted]);
+  const missed = await loadEach(run, loaders, onStep);
+  await run.store([[versionKey(run.session.id), () => VERSION]]);
+  return missed;
 }
 
-/** Answers the step that takes note of what has come. */
+/** Takes note of what has come, and answers what has not, or not all of it. */
 async function loadEach(
   run: Run,
   loaders: readonly (readonly [name: LoaderName, load: Loader])[],
   onStep?: (step: string) => void,
-): Promise<StoreOp> {
+): Promise<readonly LoaderName[]> {
   const done: LoaderName[] = [];
+  const missed = new Set<LoaderName>();
   const steps = new Map<LoaderName, Promise<unknown>>();
   const tell = onStep && inOrder(run, loaders.length, onStep);
   let hasFailed = false;
@@ -144,10 +166,17 @@ async function loadEach(
     for (const needed of neededBy(name)) await steps.get(needed);
     // Whoever waits hears of that as soon as nothing is under way any more.
     if (hasFailed) return;
-    const loading = load(tell ? run.saying((progress) => tell.progress(index, progress)) : run);
-    const noted = loading.then(() => done.push(name));
-    // Nobody waits for a whole: one kind of data doesn't keep the others from being renewed.
-    await (tell ? noted : run.passOver(noted));
+    // Behind the menu nobody waits, and nothing that fails keeps the rest from being renewed.
+    const isRequired = tell && describeLoader(name).isRequired;
+    const part = run.part({
+      missed: () => missed.add(name),
+      ...(tell && {
+        progress: (progress) => tell.progress(index, progress),
+        isOptional: !isRequired,
+      }),
+    });
+    const noted = load(part).then(() => done.push(name));
+    await (isRequired ? noted : part.passOver(noted));
     tell?.end(index);
   }
   await pMap(
@@ -161,7 +190,8 @@ async function loadEach(
     onStep ? BESIDE : 1,
     run.signal,
   );
-  return had.step((before) => [...new Set([...before, ...done])]);
+  await run.store([had.step((before) => [...new Set([...before, ...done])])]);
+  return [...missed];
 }
 
 /** Of steps that go on beside each other the user sees the first that hasn't ended. */
@@ -198,7 +228,12 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
   await run.reachServer();
   if (!(await hasCallsInstant())) return true;
   show({ title: 'Synchronizing...', text: STRINGS.WAIT_SYNC_PENDING });
-  for (let tests = TESTS; await hasCalls(); tests -= 1) {
+  const isWaiting = async () => {
+    // A call that is never answered keeps the queue busy for longer than anybody waits.
+    await Promise.race([hasCalls(), pause(CONST.TEN_SECONDS, run.signal)]);
+    return hasCallsInstant();
+  };
+  for (let tests = TESTS; await isWaiting(); tests -= 1) {
     if (tests === 0) {
       void exec('Device', 'vibrate', [500]);
       const answer = await confirm(

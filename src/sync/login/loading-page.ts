@@ -44,6 +44,7 @@ export async function pageLoadingShown({
     step: '',
     done: 0,
     isOffline: false,
+    missed: [],
   };
   let timer: ReturnType<typeof setTimeout> | undefined;
   const draw = () => {
@@ -69,7 +70,7 @@ export async function pageLoadingShown({
   }
   if (!isLoaded) return;
   getDOM('loadingTopText').textContent = 'All Done!';
-  render(done, getDOM('loadingProgress'));
+  render(done(view), getDOM('loadingProgress'));
   setDone(true);
   // Who listens hears it with what is said of it: the load has ended.
   getDOM('btnDoneLoading').focus();
@@ -98,8 +99,17 @@ const waiting = (leave: () => void): TemplateResult =>
     action: { label: 'Back to Log In', run: leave },
   });
 
-const done = html`<div class="message">
-  ${icon('check')}
-  <p>We have pre-loaded your data, so you can access it everywhere.</p>
-  <strong>Come on in, and get to work!</strong>
-</div>`;
+const done = ({ missed }: View): TemplateResult =>
+  html`<div class="message">
+    ${icon('check')}
+    ${
+      missed.length === 0
+        ? html`<p>We have pre-loaded your data, so you can access it everywhere.</p>`
+        : html`<p>
+              We have pre-loaded your data. The server can’t give all of it just now: the rest comes
+              by itself.
+            </p>
+            <p>Still to come: ${missed.join(', ')}</p>`
+    }
+    <strong>Come on in, and get to work!</strong>
+  </div>`;

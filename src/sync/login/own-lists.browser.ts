@@ -59,3 +59,14 @@ test('Nothing more is renewed for who leaves meanwhile', async () => {
   await renewOwnLists();
   expect(renewed).toEqual(['tasks']);
 });
+
+test('One that the server never answers keeps no other back', async () => {
+  await start();
+  renewed.length = 0;
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  onTestFinished(() => void vi.useRealTimers());
+  renew = () => new Promise(() => {});
+  await renewOwnLists();
+  expect(renewed).toEqual(ONCE);
+});

@@ -172,12 +172,24 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   await vi.waitFor(() => expect(modes.sendsOn).toBe(false));
 });
 
-test('a refresh that fails says so and loads nothing more', async () => {
+test('a list that the server can’t give is named, and keeps no other from coming', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(loaded.slice(0, 2)).toEqual(['work orders', 'PM tasks']);
+  expect(said).toEqual([
+    expect.stringMatching(/^Problem accessing Work Orders\.\n.*refresh again/),
+  ]);
+  expect(document.querySelector('dialog:modal')).toBeNull();
+});
+
+test('a refresh in which the server gives nothing any more ends at once', async () => {
+  load = (run) => {
+    answer = () => 500;
+    return run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
+  };
   expect(await checkForServerUpdates('all', indicator)).toBe('failed');
   expect(loaded).toEqual(['work orders']);
-  expect(said).toEqual(['Problem accessing Work Orders.']);
-  expect(document.querySelector('dialog:modal')).toBeNull();
+  expect(said).toEqual(['Cannot access Work Orders.']);
 });
 
 test('without a network the indicator says so, and a record simply opens', async () => {

@@ -10,16 +10,18 @@ import {
   onQueue,
   sendQuickly,
 } from '../../core/queue/queue.ts';
-import type { LoadFailure } from '../../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { inWords } from '../../kit/failures.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
 import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
 import { tellLoadFailure, isAbortError } from '../engine/failure.ts';
+import type { LoaderName } from '../engine/load-order.ts';
 import { pause, raceAbort } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
+import { loadMissed } from '../login/load-everything.ts';
 import { sayProgress, showRefreshing } from './banner.ts';
 import { openNetwork, keepSending } from './mode.ts';
 
@@ -35,12 +37,12 @@ const RETRY_SENDING = 1500;
 
 export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
   let text = '';
-  let missed: LoadFailure | undefined;
+  /** The last failure of each kind of data that could not be had, or not all of it. */
+  const missed = new Map<LoaderName, unknown>();
   const watcher: Watcher = {
     progress({ done, total }) {
       if (total !== undefined) sayProgress(`${text} ${done}/${total}`);
     },
-    missed: (failure) => (missed = failure),
   };
   const load = async (run: Run) => {
     // What is read before a change has arrived is no news: the server would offer the user their own.
@@ -49,7 +51,13 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
       ({ text } = one);
       sayProgress(text);
       const wanted = loadersFor(run).filter(([name]) => one.loaders.includes(name));
-      for (const [, loader] of wanted) await loader(run);
+      for (const [name, loader] of wanted) {
+        const part = run.part({
+          isOptional: true,
+          missed: (failure) => missed.set(name, failure),
+        });
+        await part.passOver(loader(part));
+      }
     }
     // Photos that take long go on behind the screen.
     if (await hasCallsInstant(true)) keepSending();
@@ -60,13 +68,21 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
       openNetwork(() => startRun('ondemand', load, { signal, watcher })),
     );
     if (!isSent) await tellNotTaken();
-    if (missed) await tellLoadFailure(missed);
+    if (missed.size > 0) {
+      void loadMissed([...missed.keys()]);
+      await tellMissed([...missed.values()]);
+    }
     return 'refreshed';
   } catch (error) {
     if (isAbortError(error)) return 'cancelled';
     await tellLoadFailure(error);
     return 'failed';
   }
+}
+
+async function tellMissed(failures: readonly unknown[]): Promise<void> {
+  const lines = new Set(failures.map((failure) => inWords(failure) ?? STRINGS.ERROR_TRY_AGAIN));
+  await nalert([...lines, STRINGS.SYNC_MISSED].join('\n'));
 }
 
 /** The first one holds up all others. */
