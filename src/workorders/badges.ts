@@ -1,7 +1,7 @@
 /** What sets a work order apart, in the same words in a list and on its own screen. */
 import { isPast, sayMoment } from '../core/text/deadlines.ts';
 import { CRITICAL, deadline, type Badge } from '../kit/views/rows.ts';
-import { isAbout, type Target, type WorkOrderRow } from './work-order.ts';
+import { isAbout, isScheduled, type Target, type RowWithStatus } from './work-order.ts';
 
 interface Seen {
   readonly mustAcknowledge: boolean;
@@ -11,15 +11,17 @@ interface Seen {
 }
 
 export function badgesOf(
-  row: WorkOrderRow,
+  row: RowWithStatus,
   { mustAcknowledge, now, isDated = false }: Seen,
 ): Badge[] {
+  const critical = row.alert ? [CRITICAL] : [];
+  if (isScheduled(row)) return [...critical, { label: 'Scheduled', icon: 'plan' }];
   const next = row.targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
   const awaits = mustAcknowledge && !row.hasAcknowledged;
   // Until when it must be acknowledged says already that it is not.
   const saysSo = next && isAbout(next, 'acknowledge');
   return [
-    ...(row.alert ? [CRITICAL] : []),
+    ...critical,
     ...(row.isHeld ? [{ label: 'On Hold', icon: 'hold' } as const] : []),
     ...(awaits && !saysSo ? [{ label: 'Not Acknowledged' }] : []),
     ...(next ? [promise(next, now, isDated)] : []),

@@ -47,6 +47,9 @@ export function decodeRow(value: unknown) {
   } as const;
 }
 
+/** The server tells the status of the whole record alone. */
+export type RowWithStatus = WorkOrderRow & { readonly status?: string };
+
 /** The row that a list keeps of a changed record: without a change code, so that the server's is read. */
 export function prepareWOforList(order: WorkOrder): WorkOrderRow {
   return { ...decodeRow(order), fcode: '0' };
@@ -120,6 +123,11 @@ export const assigneeOf = ({ assignToSelected: id, assignedTo: name }: WorkOrder
 
 export function isOpen({ status }: WorkOrder): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);
+}
+
+/** Until its day comes it asks for nothing. */
+export function isScheduled({ status }: Pick<RowWithStatus, 'status'>): boolean {
+  return status === 'Scheduled';
 }
 
 /** Whether this step keeps the promise, by the word that the server has for it. */

@@ -9,10 +9,10 @@ import type { Status } from '../../timer/clock.ts';
 import { clockBadges } from '../../timer/marked.ts';
 import { badgesOf } from '../badges.ts';
 import { workOrders } from '../repository.ts';
-import type { WorkOrderRow } from '../work-order.ts';
+import type { RowWithStatus } from '../work-order.ts';
 
 export function listRow(
-  order: WorkOrderRow & { readonly clock?: Status },
+  order: RowWithStatus & { readonly clock?: Status },
   index: number,
   { now, unsentBadges }: RowProps,
   open: () => unknown,

@@ -1,6 +1,6 @@
 /** The orders that a list can be read in. The first puts on top what has to be seen to first. */
 import { dateToQor } from '../../core/text/dates.ts';
-import type { WorkOrderRow } from '../work-order.ts';
+import { isScheduled, type RowWithStatus, type WorkOrderRow } from '../work-order.ts';
 
 export const SORTS = [
   'Sort by urgency',
@@ -42,14 +42,14 @@ const ORDERS: Readonly<Record<Sort, Order>> = {
 };
 
 export function sortRows(
-  rows: readonly WorkOrderRow[],
+  rows: readonly RowWithStatus[],
   sort: Sort,
   { mustAcknowledge, now }: { mustAcknowledge: boolean; now: number },
 ): WorkOrderRow[] {
   const today = dateToQor(new Date(now));
   const ranked = rows.map((row) => ({
     row,
-    awaiting: mustAcknowledge && !row.hasAcknowledged,
+    awaiting: mustAcknowledge && !row.hasAcknowledged && !isScheduled(row),
     missed:
       row.targetThresholdArray.find(
         ({ hasBeenMet, dueDate }) => !hasBeenMet && dueDate !== '' && dueDate < today,

@@ -1,14 +1,15 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
 import { setOnline } from '../../core/requests/online.ts';
-import { commit, setKV } from '../../core/store/store.ts';
+import { commit, setKV, type StoreOp } from '../../core/store/store.ts';
+import { dateToQor } from '../../core/text/dates.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerDataModule } from '../../sync/modules.ts';
 import { countDownloads } from '../../sync/counters.ts';
 import { startClient } from '../../testing/client.ts';
 import { choose } from '../../testing/screen.ts';
-import { myWorkOrders } from '../repository.ts';
+import { myWorkOrders, workOrders } from '../repository.ts';
 
 const OTHER = { markup: '<h1>Menu</h1>' };
 registerPages({
@@ -65,6 +66,31 @@ test('What is urgent or oldest is on top, wherever it stands in a long list', as
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
   expect(titles()[1]).toBe('Issue 1');
+});
+
+test('A scheduled work order asks for nothing before its day, and lets others go first', async () => {
+  await start({ isShowAcknowledge: true });
+  const tomorrow = dateToQor(new Date(Date.now() + 24 * 3_600_000));
+  const orders = ['Scheduled', 'New'].map((status, index) => ({
+    serviceRequestId: index + 1,
+    categoryIssue: status,
+    dateCreated: `2024-05-0${index + 1} 08:00:00`,
+    targetThresholdArray: [{ requirement: 'Acknowledge', dueDate: tomorrow }],
+  }));
+  await commit([
+    [myWorkOrders.key, JSON.stringify({ data: orders })],
+    ...orders.map((order): StoreOp => [
+      workOrders.key(String(order.serviceRequestId)),
+      JSON.stringify({ data: [{ ...order, status: order.categoryIssue }] }),
+    ]),
+  ]);
+  await transition('pageWOList', { list: 'mine' });
+  await shows('New');
+  const badges = [...document.querySelectorAll<HTMLElement>('#woList .badges')];
+  expect(badges.map(({ innerText }) => innerText.trim())).toEqual([
+    expect.stringMatching(/^Acknowledge in/),
+    'Scheduled',
+  ]);
 });
 
 test('A vendor’s employee can look at one building alone', async () => {

@@ -18,6 +18,7 @@ import type { FilterName } from './filters.ts';
 import { listRow } from './list-row.ts';
 import { LISTS, type OrderListName } from './lists.ts';
 import { sortRows, SORTS, type Sort } from './sorting.ts';
+import { withStatus } from './with-status.ts';
 import markup from './wo-list-page.html?raw';
 
 export { markup };
@@ -72,7 +73,7 @@ export async function pageWOListShown({
     {
       id: 'woList',
       noun: 'work orders',
-      rows: withClocks(rows),
+      rows: withClocks(withStatus(rows)),
       renew: () => renew(),
       needsNetwork,
       hint,
