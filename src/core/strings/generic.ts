@@ -130,6 +130,7 @@ export const GENERIC = {
   NEW_INSP: 'New Inspection',
 
   // Comments, labor, summary and signature.
+  SELECT_RECIPIENT: 'Please select who gets this message',
   ENTER_COMMENT: 'Please enter a comment',
   COMMENT_REQUIRED: 'Comment is required',
   LONG_COMMENT: 'Comment exceeds the limit by ',

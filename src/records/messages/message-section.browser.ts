@@ -20,12 +20,12 @@ const CONTACT = {
 };
 
 async function open(assignees: object[] = PEOPLE, contact: Partial<WithContact> = CONTACT) {
-  await startClient();
+  const { said } = await startClient();
   const section = messageSection({ section: 'liSendMsg', pane: 'msg' });
   const shown = await showSection(section, { building: decodeBuilding({ assignees }) }, contact);
   for (const part of document.querySelectorAll('details')) part.open = true;
   await expect.poll(() => find('msgPeople')).not.toBeNull();
-  return shown;
+  return { ...shown, said };
 }
 
 const names = () =>
@@ -70,18 +70,28 @@ test('who is chosen stays so, whatever is searched for next, and gets the messag
   expect([find('msgText')!.value, chosen()]).toEqual(['', undefined]);
 });
 
-test('it can be sent only with a text, and to somebody', async () => {
-  const { saved } = await open();
-  const isReady = () => !find('msgSend')!.matches(':disabled');
+test('it can be sent only with a text, and to somebody; until then it says what it lacks', async () => {
+  const { saved, said } = await open();
+  const isReady = () => find('msgSend')!.ariaDisabled === 'false';
+  await press('msgSend');
+  expect(document.activeElement).toBe(find('msgContacts'));
   enter('msgText', 'Back at 2');
   expect(isReady()).toBe(false);
   tick('Ann');
   expect(isReady()).toBe(true);
   await press('msgClear');
   expect(isReady()).toBe(false);
+  await press('msgSend');
+  expect(document.activeElement).toBe(find('msgText'));
   enter('msgText', 'Back at 3');
   find('msgEmail')!.click();
   expect(isReady()).toBe(false);
+  await press('msgSend');
+  expect(said).toEqual([
+    'Please select who gets this message',
+    'Please enter a message.',
+    'At least one delivery option must be selected',
+  ]);
   enter('msgAddresses', `ann@x.example; nobody 'bob@x.example' "o'neil@x.example"`);
   expect(find('msgAddresses')!.value).toBe("ann@x.example,bob@x.example,o'neil@x.example");
   expect(find('msg')!.innerText).toContain('Left out, no email address: nobody');

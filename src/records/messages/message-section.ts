@@ -2,13 +2,15 @@
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { validateEmail } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { firstFault, showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
-import { canBeSent, sendMessage, type Message } from './message.ts';
+import { sendMessage, type Message } from './message.ts';
 import { peoplePicker } from './people-picker.ts';
 import { addressesIn, recipientsOf, type Recipient, type WithContact } from './recipients.ts';
 import './message-section.css';
@@ -43,6 +45,16 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
   readonly pane: string;
 }) {
   const id = (name: string) => `${ids.pane}${name}`;
+
+  /** What the message still lacks. */
+  function faultIn({ text, people, addresses, byEmail, bySMS }: Message) {
+    const reachesNobody = addresses.length === 0 && !byEmail && !bySMS;
+    return firstFault([
+      [people.length + addresses.length === 0, STRINGS.SELECT_RECIPIENT, id('Contacts')],
+      [reachesNobody, STRINGS.SELECT_DELIVERY_OPT, id('Email')],
+      [text.trim() === '', STRINGS.PROVIDE_MSG, id('Text')],
+    ]);
+  }
 
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_message`, NO_MESSAGE, signal);
@@ -83,7 +95,8 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
     async function send(people: readonly Recipient[]): Promise<void> {
       const chosen = chosenOf(people);
       const message = messageTo(chosen);
-      if (!canBeSent(message)) return;
+      const fault = faultIn(message);
+      if (fault) return showFault(fault);
       leftOut = [];
       // The pane lists all who could be chosen.
       const write = { ...sendMessage(message), formValues: sayMessage(message, chosen) };
@@ -94,11 +107,11 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       const people = recipientsOf(building, record);
       const chosen = chosenOf(people);
       const { text, addresses, byEmail, bySMS } = typed.value;
-      const isReady = canBeSent(messageTo(chosen));
+      const isReady = !faultIn(messageTo(chosen));
       /** Nothing but the button depends on what is typed. */
       function type(fields: Partial<typeof NO_MESSAGE>): void {
         typed.change(fields);
-        if (canBeSent(messageTo(chosen)) !== isReady) redraw();
+        if (!faultIn(messageTo(chosen)) !== isReady) redraw();
       }
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Send Message</h2></summary>
@@ -169,7 +182,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
           })}
           <div class="pair">
             <button id=${id('Clear')} @click=${() => change({ text: '' })}>Clear</button>
-            <button id=${id('Send')} ?disabled=${!isReady} @click=${tap(() => send(people))}>
+            <button id=${id('Send')} aria-disabled=${!isReady} @click=${tap(() => send(people))}>
               Send Message
             </button>
           </div>

@@ -12,11 +12,6 @@ export interface Message {
   readonly bySMS: boolean;
 }
 
-export function canBeSent({ text, people, addresses, byEmail, bySMS }: Message): boolean {
-  const reaches = addresses.length > 0 || ((byEmail || bySMS) && people.length > 0);
-  return text.trim() !== '' && reaches;
-}
-
 export function sendMessage({ text, people, addresses, byEmail, bySMS }: Message) {
   const comment = text.trim();
   const reached = byEmail || bySMS ? people : [];

@@ -110,7 +110,7 @@ export function peoplePicker(
         redraw();
       }}
     >
-      <summary><h3>Select People from Contacts</h3></summary>
+      <summary id=${id('Contacts')}><h3>Select People from Contacts</h3></summary>
       <div class="fields">${isOpen ? list(people, chosen) : nothing}</div>
     </details>`;
 }
