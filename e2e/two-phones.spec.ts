@@ -1,6 +1,7 @@
 /** One record on two phones, of which one is in a basement: neither takes back what the other has entered. */
 import type { Browser, Page } from '@playwright/test';
 import type { WorkOrder } from '../standin/data/records.ts';
+import { runUntil } from './clock.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { underWay } from './under-way.ts';
 import { comeAtOnce } from './quick.ts';
@@ -307,4 +308,39 @@ test('the last of two inspectors completes their walk, whatever the other has an
     [0, 0, 'Lock is broken'],
     [0, 0],
   ]);
+});
+
+test('what is corrected on the tablet once the phone has lost its network stays', async ({
+  page,
+  browser,
+  site,
+}) => {
+  const { organization } = site;
+  await page.clock.install();
+  const tablet = await onBoth(page, browser, site);
+  const [phone, other] = [new TimeCardScreen(page), new TimeCardScreen(tablet)];
+  const hours = () => [...organization.timeCardOf(TECH).values()].at(-1)!.entries[0]?.hours;
+  async function save(screen: TimeCardScreen, value: number): Promise<void> {
+    await screen.hours('Regular').fill(String(value));
+    await screen.tap('Save');
+    await expect.poll(hours).toBe(value);
+  }
+  async function open(screen: TimeCardScreen): Promise<void> {
+    await screen.open();
+    await screen.tap('Next week');
+  }
+  await Promise.all([phone, other].map(open));
+  await save(other, 6);
+  await save(phone, 8);
+  await page.context().setOffline(true);
+  await tablet.goBack();
+  await open(other);
+  await expect(other.hours('Regular')).toHaveValue('8');
+  await save(other, 6);
+  await page.context().setOffline(false);
+  const saved = () => organization.journal.filter(({ fsbmt }) => fsbmt === 'addTimeCardHours');
+  // Long enough for the phone to look at what has become of its own.
+  await runUntil(page, async () => expect(saved()).toHaveLength(3));
+  expect(hours()).toBe(6);
+  await tablet.context().close();
 });

@@ -1,8 +1,10 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { hasCalls, hasCallsInstant } from '../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant, makeCall } from '../core/queue/queue.ts';
 import { acceptedChanges } from '../core/queue/sending/accepted-changes.ts';
+import { setOnline } from '../core/requests/online.ts';
 import { stay } from '../core/session/stay.ts';
 import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
+import { changeReq } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { endWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
@@ -24,8 +26,11 @@ interface Case {
   readonly meanwhile?: object;
   /** What the office or another phone makes of it within the next seconds. */
   readonly others: object;
-  /** In minutes, how long the phone lay in a pocket before it could look. */
+  /** Several times, in seconds: so long after the last change another one goes out, of something else. */
+  readonly more?: readonly number[];
+  /** In seconds, how long the phone lay in a pocket before it could look. */
   readonly pause?: number;
+  readonly losesNetwork?: true;
   /** Flag and Critical, as they are told again. */
   readonly again?: readonly [string, string];
 }
@@ -37,7 +42,19 @@ test.each<[string, Case]>([
     { changes: [flag('2')], others: { alert: true }, again: ['2', 'true'] },
   ],
   ['has another value since', { changes: [flag('2')], others: { flagSelected: 3 } }],
-  ['was put back minutes later', { changes: [flag('2')], others: {}, pause: 3 }],
+  ['was put back some time later', { changes: [flag('2')], others: {}, pause: 21 }],
+  [
+    'was taken back while the phone still sent all else',
+    { changes: [flag('2')], others: {}, more: [15, 15, 15], again: ['2', ''] },
+  ],
+  [
+    'was put back while the phone had nothing to send for a while',
+    { changes: [flag('2')], others: {}, more: [15, 21] },
+  ],
+  [
+    'was put back since the phone had lost its network',
+    { changes: [flag('2')], others: {}, losesNetwork: true },
+  ],
   ['has come', { changes: [flag('2')], others: { flagSelected: 2, alert: true } }],
   ['is over', { changes: [flag('2')], others: { status: 'Closed' } }],
   [
@@ -53,7 +70,7 @@ test.each<[string, Case]>([
   ['the user has ended since', { changes: [flag('2'), endWork('closeTask', END)], others: {} }],
 ])(
   'what %s is told again only where it is lost',
-  async (_, { changes, meanwhile, others, pause = 0, again }) => {
+  async (_, { changes, meanwhile, others, more = [], pause = 0, losesNetwork, again }) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
     let order: object = BEFORE;
@@ -62,6 +79,7 @@ test.each<[string, Case]>([
       session: { manualSyncEnabled: true },
       server(asked) {
         if (!asked['fsbmt']) return { data: [order] };
+        if (asked['fsbmt'] === 'submitComment') return {};
         told.push(asked);
         const { flag = 1, prm_alert = '' } = asked;
         order = { ...BEFORE, flagSelected: flag, alert: prm_alert, ...meanwhile };
@@ -78,16 +96,27 @@ test.each<[string, Case]>([
     expect(told).toHaveLength(changes.length);
 
     order = { ...BEFORE, ...others };
-    const now = Date.now() + pause * 60_000;
-    vi.spyOn(Date, 'now').mockReturnValue(now);
+    const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
     onTestFinished(() => void vi.restoreAllMocks());
+    const pass = (seconds: number) => now.mockReturnValue(Date.now() + seconds * 1000);
+    for (const seconds of more) {
+      pass(seconds);
+      await makeCall(changeReq({ subTT: 'UpdateWO', comment: 'Valve shut' }));
+      await openNetwork(hasCalls);
+    }
+    pass(pause);
     // The client may have ended meanwhile.
     repairLostUpdates(stay());
+    if (losesNetwork) {
+      setOnline(false);
+      await vi.waitFor(async () => expect(await acceptedChanges()).toEqual([]));
+      setOnline(true);
+    }
     vi.advanceTimersByTime(15_000);
     await vi.waitFor(async () => expect(await acceptedChanges()).toEqual([]));
     await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
-    const more = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
-    expect(more).toEqual(again ? [again] : []);
+    const later = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
+    expect(later).toEqual(again ? [again] : []);
     // Whatever becomes of it then.
     expect(await acceptedChanges()).toEqual([]);
   },

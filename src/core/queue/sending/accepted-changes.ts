@@ -1,8 +1,11 @@
 /**
  * What the server has taken of the changes that tell all of something. Two phones that leave a basement
  * together may each ask for a record before the other has told of it: the later one takes back then what the
- * earlier one has changed. So each is kept until somebody has looked whether that has happened.
+ * earlier one has changed. So each is kept until somebody has looked whether that has happened, and no longer
+ * than changes go out: whatever becomes of a record later, somebody has meant.
  */
+import { CONST } from '../../constants.ts';
+import { isRecent } from '../../recent.ts';
 import { getPMO } from '../../session/session.ts';
 import { tryStore } from '../../store/try-store.ts';
 import { Stored } from '../../store/stored.ts';
@@ -35,7 +38,21 @@ const stored = new Stored<All>(
   (all) => withWrites(all, encodeWrite),
 );
 
-export const acceptedChanges = async () => Object.values(await stored.read());
+/** In milliseconds, without a change that has gone out. */
+const PAUSE = 20 * CONST.SECOND;
+
+/** The last change that the server has taken, be it kept here or not, by the key of its user. */
+let last = { key: '', at: 0 };
+
+/** Nothing once there was such a pause. */
+function untilPause(all: All): All {
+  const times = Object.values(all).map(({ at }) => at);
+  if (times.length === 0) return all;
+  const lastSent = Math.max(last.key === stored.key ? last.at : 0, ...times);
+  return isRecent(lastSent, PAUSE) ? all : {};
+}
+
+export const acceptedChanges = async () => Object.values(untilPause(await stored.read()));
 
 /** The step that forgets it, unless the user has changed the same again since. */
 export const forgetAccepted = ({ write, at }: AcceptedChange) =>
@@ -45,9 +62,10 @@ export const forgetAccepted = ({ write, at }: AcceptedChange) =>
 export async function rememberAccepted(sent: QueuedWrite, made: QueuedWrite): Promise<void> {
   // The server may have had the same already, from another phone or since its answer was lost: it is the user's, too.
   const isChangedByUser = (name: string) => [sent, made].some((write) => changes(write, name));
-  const update = (accepted: All) => withChange(accepted, sent, isChangedByUser);
+  const update = (accepted: All) => withChange(untilPause(accepted), sent, isChangedByUser);
   const all = await stored.read();
   if (update(all) !== all) await tryStore(stored.update(update));
+  last = { key: stored.key, at: Date.now() };
 }
 
 const changes = ({ base = {}, target, parameters }: QueuedWrite, name: string) =>
