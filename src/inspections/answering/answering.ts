@@ -183,7 +183,7 @@ export async function answering(editor: Editor) {
     );
     if (!isSaved) return false;
     await taken.discard();
-    say(`Inspection completed: ${withNumber(record.inspectionTitle, record)}`);
+    say(`Completed: ${withNumber(record.inspectionTitle, record)}`);
     return true;
   }
 

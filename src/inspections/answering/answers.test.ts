@@ -103,28 +103,36 @@ test.each<[object, Answers, object[]]>([
 
 const TOO_LONG = 'Response for Lobby, Question 3 is too long';
 const MISSING = 'Please answer all required questions';
+const WITHOUT_PHOTO = 'Upload image for this question';
 
-test.each<[object, Answers, number, string | undefined, string | undefined]>([
+test.each<[object, Answers, number, string | undefined, string | undefined, string?]>([
   [LINE, {}, 0, undefined, undefined],
   [LINE, { q_5: ['Cloudy'] }, 0, TOO_LONG, undefined],
   [{ ...LINE, isRequired: true }, {}, 0, undefined, 'q_5'],
-  [{ ...LINE, isPhotoRequired: 'true' }, { q_5: ['Rain'] }, 0, undefined, 'takePhoto_55'],
+  [
+    { ...LINE, isPhotoRequired: 'true' },
+    { q_5: ['Rain'] },
+    0,
+    undefined,
+    'takePhoto_55',
+    WITHOUT_PHOTO,
+  ],
   [{ ...LINE, isPhotoRequired: 'true' }, {}, 1, undefined, undefined],
   [NUMBER, { q_5: ['12'] }, 0, 'Lobby, Question 3 cannot be less than 20', undefined],
   [NUMBER, { q_5: [''] }, 0, undefined, undefined],
   [{ ...LIST, isRequired: true }, { q_5: [''] }, 0, undefined, 'q_5'],
   [RADIO, { q_5: ['1'] }, 0, undefined, undefined],
-  [RADIO, { q_5: ['2'] }, 0, undefined, 'takePhoto_55'],
+  [RADIO, { q_5: ['2'] }, 0, undefined, 'takePhoto_55', WITHOUT_PHOTO],
   [RADIO, { q_5: ['2'] }, 1, undefined, undefined],
   [{ ...SCAN, isRequired: true }, {}, 0, undefined, 'scanQr_q_5'],
   [{ ...SCAN, isRequired: true, value: 'Tower A' }, {}, 0, undefined, undefined],
   [{ ...PHOTO, isRequired: true }, {}, 0, undefined, 'takePhoto_55'],
   [{ ...PHOTO, isRequired: true }, {}, 1, undefined, undefined],
   [{ inputType: 'somethingNew', isRequired: true }, {}, 0, undefined, undefined],
-])('%j with %j and %i photos', (question, entered, photos, wrong, missing) => {
+])('%j with %j and %i photos', (question, entered, photos, wrong, field, text = MISSING) => {
   const asked = [ask(question, photos)];
   expect(wrongAmong(asked, entered)?.text).toBe(wrong);
-  expect(missingAmong(asked, entered)).toEqual(missing && { text: MISSING, field: missing });
+  expect(missingAmong(asked, entered)).toEqual(field && { text, field });
 });
 
 test('Saved answers are no longer new, and tell how far a section is', () => {

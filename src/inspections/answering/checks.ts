@@ -35,20 +35,23 @@ export const wrongAmong = (asked: readonly Asked[], entered: Answers): Fault | u
 /** What keeps an inspection from its end. */
 export function missingAmong(asked: readonly Asked[], entered: Answers): Fault | undefined {
   for (const one of asked) {
-    const field = missingField(one, entered);
-    if (field) return { text: STRINGS.ANSWER_ALL_REQUIRED, field };
+    const fault = missingIn(one, entered);
+    if (fault) return fault;
   }
   return undefined;
 }
 
-function missingField(one: Asked, entered: Answers): string | undefined {
+function missingIn(one: Asked, entered: Answers): Fault | undefined {
   const { question, shown } = one;
   const answer = answerTo(shown, entered);
   if (shown.isRequired && shown.kind !== 'caption' && !isAnswered(one, answer)) {
-    if (isPhoto(question)) return photoButtonOf(question);
-    return isScan(question) ? scanButtonOf(question) : shown.field;
+    const text = STRINGS.ANSWER_ALL_REQUIRED;
+    if (isPhoto(question)) return { text, field: photoButtonOf(question) };
+    return { text, field: isScan(question) ? scanButtonOf(question) : shown.field };
   }
-  return lacksPhoto(one, answer) ? photoButtonOf(question) : undefined;
+  return lacksPhoto(one, answer)
+    ? { text: STRINGS.UPL_IMG_FOR_QUESTION, field: photoButtonOf(question) }
+    : undefined;
 }
 
 type Progress = Pick<Section, 'savedQuestions' | 'allQuestions' | 'sectionComplete'>;

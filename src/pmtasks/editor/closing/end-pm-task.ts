@@ -96,7 +96,7 @@ export function endingOf({
       if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all(Object.values(others).map(discardDraft));
-      say(`PM task ${endOf(building).status.toLowerCase()}: ${withNumber(now.taskName, now)}`);
+      say(`${endOf(building).status}: ${withNumber(now.taskName, now)}`);
       return true;
     },
   };

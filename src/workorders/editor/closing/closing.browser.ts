@@ -96,7 +96,7 @@ test('Answers that are due, the close and its hours are kept together, in this o
 
   await arriveAt('pageMenu');
   // Another one may be on screen by now.
-  await shows('news', 'Work order closed: Leak, #17');
+  await shows('news', 'Closed: Leak, #17');
   expect(await sent()).toEqual([
     'submitForm',
     'submitUpdateForm',

@@ -114,8 +114,8 @@ export function endingOf(
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
       await Promise.all([drafts.form, drafts.questions].map(discardDraft));
       if (takesHours) await discardDraft(drafts.hours);
-      const done = isCompletion(closing) ? 'completed' : 'closed';
-      say(`Work order ${done}: ${withNumber(now.categoryIssue, now)}`);
+      const done = isCompletion(closing) ? 'Completed' : 'Closed';
+      say(`${done}: ${withNumber(now.categoryIssue, now)}`);
       return true;
     },
   };
