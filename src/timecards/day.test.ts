@@ -116,7 +116,7 @@ test.each<[string, Typed, string | undefined]>([
     'Comment for Training is required',
   ],
 ])('%s', (_case, typed, fault) => {
-  expect(faultIn(linesOf(undefined, types, typed))).toBe(fault);
+  expect(faultIn(linesOf(undefined, types, typed))?.text).toBe(fault);
 });
 
 test('Other time is offered until the day has it', () => {

@@ -6,6 +6,7 @@ import type { Session } from '../core/session/session.ts';
 import type { TimeType } from '../core/session/session-decode.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { fromFloatHours, toFloatHours } from '../core/text/hours.ts';
+import type { Fault } from '../kit/controls/fault.ts';
 import type { TimeCardDay, TimeEntry } from './time-card.ts';
 
 type Types = Pick<Session, 'defaultTimeTypes' | 'otherTimeTypes'>;
@@ -34,6 +35,9 @@ export const A_DAY = 24 * 60;
 export const LONGEST_NOTE = 4000;
 
 export const commentFor = (type: string) => `Comment for ${type}`;
+/** The ids of its fields on the page. */
+export const hoursField = ({ key }: Line) => `tv${key}`;
+export const commentField = ({ key }: Line) => `tc${key}`;
 
 /** The types of every day first; one that is no longer in use only where it was reported. */
 export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed): readonly Line[] {
@@ -84,14 +88,19 @@ export function totalOf(lines: readonly Entered[]): number {
 }
 
 /** What the user has to mend before the day can be saved. */
-export function faultIn(lines: readonly Line[]): string | undefined {
+export function faultIn(lines: readonly Line[]): Fault | undefined {
   const unread = lines.find(({ minutes }) => !Number.isFinite(minutes));
-  if (unread) return `${STRINGS.ENTER_VALID_HOURS} for ${unread.type.name}`;
+  if (unread) {
+    const text = `${STRINGS.ENTER_VALID_HOURS} for ${unread.type.name}`;
+    return { text, field: hoursField(unread) };
+  }
   const silent = lines.find(
     ({ type, minutes, note }) => type.requireComment && minutes > 0 && !note.trim(),
   );
-  if (silent) return `${commentFor(silent.type.name)} is required`;
-  return totalOf(lines) > A_DAY ? STRINGS.CANT_REPORT_MORE_24 : undefined;
+  if (silent) {
+    return { text: `${commentFor(silent.type.name)} is required`, field: commentField(silent) };
+  }
+  return totalOf(lines) > A_DAY ? { text: STRINGS.CANT_REPORT_MORE_24 } : undefined;
 }
 
 /** As it is reported, not yet submitted. */

@@ -7,6 +7,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
 import { fromFloatHours } from '../../core/text/hours.ts';
+import { showFault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
@@ -179,9 +180,9 @@ export class Calendar {
     isMeant?: (day: TimeCardDay, before: TimeCardDay | undefined) => Promise<boolean>,
   ): Promise<boolean> {
     const lines = this.linesOn(this.day);
-    const fault = this.#isLocked ? SUBMITTED_MEANWHILE : faultIn(lines);
+    const fault = this.#isLocked ? { text: SUBMITTED_MEANWHILE } : faultIn(lines);
     if (fault) {
-      await nalert(fault);
+      await showFault(fault);
       return false;
     }
     const typed = this.#typed;

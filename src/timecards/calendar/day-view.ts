@@ -9,7 +9,15 @@ import { icon } from '../../kit/views/icons.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { refusedRows } from '../../records/refused.ts';
 import type { Unsent } from '../../records/unsent.ts';
-import { addable, commentFor, LONGEST_NOTE, totalOf, type Line } from '../day.ts';
+import {
+  addable,
+  commentField,
+  commentFor,
+  hoursField,
+  LONGEST_NOTE,
+  totalOf,
+  type Line,
+} from '../day.ts';
 import { DAY_NAMES } from '../weeks.ts';
 import { keyOf } from '../repository.ts';
 import type { Calendar } from './calendar.ts';
@@ -45,7 +53,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
   return html`<div class="line">
     <span>${type.name}</span>
     ${duration({
-      id: `tv${key}`,
+      id: hoursField(line),
       label: type.name,
       isPlain: true,
       minutes,
@@ -57,7 +65,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
     ${
       type.requireComment && (note || !isLocked)
         ? textField({
-            id: `tc${key}`,
+            id: commentField(line),
             label: commentFor(type.name),
             isPlain: true,
             value: note,

@@ -85,6 +85,7 @@ test('A day is typed, counted at once, and saved with what the server is told', 
 
   find('btnSaveTCard')!.click();
   await vi.waitFor(() => expect(said).toEqual(['Comment for Overtime is required']));
+  await vi.waitFor(() => expect(document.activeElement).toBe(find('tc2')));
   expect(await told()).toEqual([]);
   enter('tc2', ' Boiler ');
   find('btnSaveTCard')!.click();
