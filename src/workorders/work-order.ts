@@ -130,6 +130,10 @@ export function isScheduled({ status }: Pick<RowWithStatus, 'status'>): boolean 
   return status === 'Scheduled';
 }
 
+/** To whoever wanted to do something with it. */
+export const sayEnded = ({ status }: WorkOrder) =>
+  `This work order is ${status.toLowerCase()} already.`;
+
 /** Whether this step keeps the promise, by the word that the server has for it. */
 export function isAbout({ requirement }: Target, step: 'acknowledge' | 'arrive'): boolean {
   return requirement.toLowerCase().startsWith(step);

@@ -170,3 +170,15 @@ test('What somebody else has ended meanwhile is not ended again', async () => {
   await vi.waitFor(() => expect(said).toEqual(['This work order is cancelled already.']));
   expect(await sent()).toEqual([]);
 });
+
+test('What somebody else has ended meanwhile is not opened again by a hold', async () => {
+  await goBackOne();
+  await press('btnStatusPlaceHold1');
+  await type('txtStatusComment', 'Part ordered');
+  await commit([
+    [workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, status: 'Closed' }] })],
+  ]);
+  await press('btnAddCommentForHoldPageAction');
+  await vi.waitFor(() => expect(said).toEqual(['This work order is closed already.']));
+  expect(await sent()).toEqual([]);
+});

@@ -25,7 +25,7 @@ import type { Ending } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { loseTime } from '../../../timer/losing-time.ts';
 import { workOrders } from '../../repository.ts';
-import { assigneeOf, type WorkOrder } from '../../work-order.ts';
+import { assigneeOf, sayEnded, type WorkOrder } from '../../work-order.ts';
 import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
@@ -53,7 +53,7 @@ export function endingOf(
   async function mayEndNow(): Promise<boolean> {
     const now = await workOrders.read(id);
     if (now && hasEnded(closing, now)) {
-      await nalert(`This work order is ${now.status.toLowerCase()} already.`);
+      await nalert(sayEnded(now));
       return false;
     }
     if (now?.isHeld) {

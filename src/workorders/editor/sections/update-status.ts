@@ -1,5 +1,6 @@
 /** Flag, Critical, and the way to a hold and out of it. */
 import { html, nothing } from 'lit-html';
+import { nalert } from '../../../core/strings/alerts.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { formInWords } from '../../../kit/controls/in-words.ts';
 import { choice } from '../../../kit/controls/choice.ts';
@@ -11,6 +12,7 @@ import { lastingId } from '../../../records/reference.ts';
 import { save } from '../../../records/save.ts';
 import { pause } from '../../../timer/clocks.ts';
 import { workOrders } from '../../repository.ts';
+import { isOpen, sayEnded } from '../../work-order.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Scene } from '../section.ts';
@@ -60,6 +62,8 @@ export function statusSection({ draftKey, redraw }: Editor) {
       if (!comment) return;
       // Somebody else may have changed it while the user was writing.
       const now = (await workOrders.read(order.serviceRequestId)) ?? order;
+      // A hold would open it again.
+      if (isOpen(order) && !isOpen(now)) return nalert(sayEnded(now));
       const write = change(comment, chosen.isCritical ?? now.alert);
       const { formValues } = comment;
       await save(workOrders, now, { ...write, formValues }, pause(lastingId(now)));
