@@ -210,6 +210,8 @@ test('a building without a telephone service takes back what needs one, and a ph
   await expect(screens.phone).not.toBeChecked();
   await screens.choose('BUILDING', 'All Buildings');
   await screens.choose('GROUP', 'All Tenants (One Commerce Plaza)');
+  // The words of the template went with its building.
+  await screens.write('Evacuation drill', 'Please use the stairs.');
   await page.getByRole('button', { name: 'Add More Emails' }).click();
   await page.getByLabel('Email addresses').fill("ann@x.example; 'o'neil@x.example'");
   await page.getByRole('button', { name: 'Done' }).click();
