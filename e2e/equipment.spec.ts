@@ -34,7 +34,7 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await answer(page, 'There is no record for the code:', 'Add Code to Equipment Record');
   await equipment.choose('BUILDING', 'Harborview Tower');
   await equipment.tap('Add Equipment');
-  await page.getByLabel('NAME', { exact: true }).fill('Fire Pump FP-9');
+  await page.getByRole('textbox', { name: 'NAME', exact: true }).fill('Fire Pump FP-9');
   await equipment.choose('CATEGORY', 'Life Safety');
   await equipment.tap('Save');
   await answer(page, 'Response for question Inspector in Fire Code section is required');
@@ -243,14 +243,16 @@ test('equipment that is entered in two windows is made once', async ({ page, con
   };
   const one = await logIn(page);
   await open(one, page);
-  await page.getByLabel('NAME', { exact: true }).fill('Sump Pump');
+  await page.getByRole('textbox', { name: 'NAME', exact: true }).fill('Sump Pump');
   const window = await context.newPage();
   await window.goto('/');
   const other = new EquipmentScreens(window);
   await expect(async () => {
     await other.backToMenu();
     await open(other, window);
-    await expect(window.getByLabel('NAME', { exact: true })).toHaveValue('Sump Pump');
+    await expect(window.getByRole('textbox', { name: 'NAME', exact: true })).toHaveValue(
+      'Sump Pump',
+    );
   }).toPass();
 
   await window.getByLabel('MAKE', { exact: true }).fill('Wells');

@@ -51,6 +51,7 @@ function what(entering: Entering) {
     ${textField({
       id: 'txtNameEq2',
       label: 'NAME',
+      isRequired: true,
       value: name,
       change: (text) => enter({ name: text }),
       longest: LONGEST_NAME,

@@ -81,6 +81,7 @@ export function laborSection<T extends Editable, K extends Billed>(
           ${textField({
             id: ids.hours,
             label: 'HOURS',
+            isRequired: true,
             value: hours,
             change: (text) => typed.change({ hours: text }),
             keyboard: 'decimal',

@@ -117,6 +117,7 @@ export function materialSection<T extends Editable, K extends Billed>(
           ${choice({
             id: ids.material,
             label: 'MATERIAL',
+            isRequired: true,
             rows: materials,
             chosen: material,
             choose: (one) => choose(one, scene),
@@ -124,6 +125,7 @@ export function materialSection<T extends Editable, K extends Billed>(
           ${textField({
             id: ids.quantity,
             label: 'QUANTITY',
+            isRequired: true,
             value: typed.value.quantity,
             change: (quantity) => typed.change({ quantity }),
             keyboard: 'decimal',

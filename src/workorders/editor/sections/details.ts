@@ -69,6 +69,7 @@ export async function detailsSection(editor: Editor) {
       ${textField({
         id: 'txtDetails',
         label: STRINGS.DETAILS,
+        isRequired: true,
         value: typed.value.text ?? order.details,
         change: (text) => typed.change({ text: text === order.details ? null : text }),
         longest: LONGEST_DETAILS,
