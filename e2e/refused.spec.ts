@@ -5,6 +5,9 @@ import { answer, untilTold } from './screens/dialog.ts';
 import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
+import { WorkOrderScreens } from './screens/work-orders.ts';
+import { taken } from './taken.ts';
+import { underWay } from './under-way.ts';
 
 /** A no stays a no, however much a server adds to it. */
 const LOCKED = {
@@ -96,4 +99,48 @@ test('refused hours stand on their day, marked, until others are taken', async (
   await screen.tap('Save');
   await expect(screen.calendar).not.toContainText('Refused');
   await expect(day).toContainText('6:00');
+});
+
+test('hours and material that were entered anew are booked once, whatever is tapped in the queue', async ({
+  page,
+  site: { organization },
+}) => {
+  const order = underWay(organization, 'tech@example.com', 'Leak');
+  const allow = ['submitAddLabor', 'submitAddMaterial'].map((fsbmt) =>
+    organization.fail(fsbmt, LOCKED),
+  );
+  const screens = new WorkOrderScreens(page);
+  const work = async () => {
+    await screens.row(order).click();
+    await screens.addLabor('2');
+    await screens.addMaterial('Supply Line 20 in', '3');
+    await screens.openClosing();
+    await page.getByLabel('WORK SUMMARY').fill('New trap under the sink');
+    await screens.tap('Close Task');
+  };
+  await screens.openList('My Work Orders');
+  await work();
+  await untilTold(page);
+  await answer(page, `work order ${order.id} is open again`, 'Later');
+  await untilTold(page);
+  await answer(page, `Material for work order ${order.id}`, 'Later');
+  expect(taken(organization, order)).toEqual([]);
+
+  for (const goOn of allow) goOn();
+  await work();
+  await answer(page, /Labor .*\nMaterial /, 'Go On');
+  await expect.poll(() => order.status).toBe('Closed');
+  const booked = ['submitAddLabor', 'submitAddMaterial', 'closeTask'];
+  expect(taken(organization, order)).toEqual(booked);
+
+  await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'View Queue' }).click();
+  await page.getByRole('button', { name: 'Transaction Queue' }).click();
+  for (const what of ['Labor', 'Material']) {
+    const row = page.locator('#refusedList > li').filter({ hasText: what });
+    await row.getByRole('button', { name: 'Send once more' }).click();
+    const question = 'If you have entered this anew, it will be there twice.';
+    await answer(page, `${what} for work order ${order.id}\n${question}`, 'Cancel');
+  }
+  expect(taken(organization, order)).toEqual(booked);
 });

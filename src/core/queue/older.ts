@@ -59,6 +59,7 @@ const PARTS: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
   submitSaveReadings: 'readings',
   submitHours: addition('labor'),
   submitAddLabor: addition('labor'),
+  submitAddMaterial: addition('material'),
   addTimeCardHours: 'hours',
   submitAddImpairmentComment: addition('comment'),
   submitAddCoding: addition('coding'),

@@ -25,6 +25,13 @@ export const movesRecord = (write: QueuedWrite | undefined) =>
 
 const isAddition = (part: string) => part.startsWith(ADDITION);
 
+/** Each time that one arrives, it costs money or reaches people. */
+const COUNTED = ['labor', 'material', 'coding', 'message'].map(addition);
+
+/** Whether it would count twice, should its author have entered it anew. */
+export const countsTwice = (write: QueuedWrite | undefined) =>
+  write !== undefined && touchedParts(write).some((part) => COUNTED.includes(part));
+
 /** `answer` for `answer q_12`, `comment` for another comment. */
 const kindOf = (part: string) => part.replace(ADDITION, '').split(' ', 1)[0]!;
 

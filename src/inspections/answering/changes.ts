@@ -74,7 +74,7 @@ export function complete({ write, alongside }: Saved): Saved {
     write: {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
       touches: [CLOSE, touches].flat(),
-      dependsOn: ['answer', 'photo', 'labor'],
+      dependsOn: ['answer', 'photo', 'labor', 'material'],
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,
     },

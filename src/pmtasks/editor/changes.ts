@@ -84,7 +84,7 @@ export function endWork(
     parameters: { fsbmt, workSummary, qorsrstatus: status },
     touches: CLOSE,
     formValues: summed,
-    dependsOn: ['photo', 'steps', 'readings', 'labor'],
+    dependsOn: ['photo', 'steps', 'readings', 'labor', 'material'],
     change: (task) => ({ ...task, status, workSummary }),
   };
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -44,7 +45,7 @@ test('who sends a refused change once more hears that they have sent a newer one
   await expect.element(sendAgain).not.toBeInTheDocument();
 });
 
-test('all that were refused go out once more with one tap, in their order, but for those that would take something back', async () => {
+test('all that were refused go out once more with one tap, in their order, but for those that would take something back or be there twice', async () => {
   let isLocked = true;
   const received: string[] = [];
   await startClient({
@@ -61,7 +62,8 @@ test('all that were refused go out once more with one tap, in their order, but f
     answers('b', 'answer 3'),
     answers('c', 'flag'),
   ];
-  await makeCall([...all, answers('new', 'answer 2')]);
+  const labor = changeReq({ value: 'd' }, { touches: addition('labor') });
+  await makeCall([...all, labor, answers('new', 'answer 2')]);
   await untilNoneWaits();
 
   registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
@@ -69,5 +71,6 @@ test('all that were refused go out once more with one tap, in their order, but f
   isLocked = false;
   await page.getByRole('button', { name: 'Send 2 once more' }).click();
   await vi.waitFor(() => expect(received).toEqual(['b', 'c']));
-  expect(await getRefusedCalls()).toMatchObject([{ isPartlyOutdated: true }]);
+  const left = (await getRefusedCalls()).map(({ call }) => call!.parameters['value']);
+  expect(left).toEqual(['a', 'd']);
 });

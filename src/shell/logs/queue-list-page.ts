@@ -18,7 +18,14 @@ import { showChange } from '../../records/refused.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
-import { askToDelete, followersOf, remedies, sayFollowers } from './remedies.ts';
+import {
+  askToDelete,
+  followersOf,
+  remedies,
+  sayFollowers,
+  warningFor,
+  withFollowers,
+} from './remedies.ts';
 import { nameOf } from './transaction-details-page.ts';
 
 export { markup };
@@ -54,9 +61,10 @@ type Draw = () => Promise<void>;
 function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateResult {
   const leaders = calls.filter(({ dependsOnReqId }) => !dependsOnReqId);
   // Each of the others wants a word first.
-  const ready = leaders.filter(
-    (call) => ![call, ...followersOf(calls, call)].some(isLostOrOutdated),
-  );
+  const ready = leaders.filter(({ reqId }) => {
+    const group = withFollowers(calls, reqId);
+    return !group.some(({ isLost }) => isLost) && !warningFor(group);
+  });
   const all = ready.length === leaders.length ? 'all' : ready.length;
   async function sendReady(): Promise<void> {
     await sendAgain(...ready.map(({ reqId }) => reqId));
@@ -82,9 +90,6 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
       })}
     </ul>`;
 }
-
-const isLostOrOutdated = ({ isLost, isOutdated, isPartlyOutdated }: RefusedCallInfo) =>
-  isLost || isOutdated || isPartlyOutdated;
 
 function waitingList(calls: readonly QueueCallInfo[], draw: Draw): TemplateResult {
   return html`<p>${sayUnsent(calls.length)}</p>

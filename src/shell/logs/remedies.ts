@@ -6,20 +6,26 @@ import { html, nothing } from 'lit-html';
 import {
   countDependents,
   delTransact,
+  getRefusedCalls,
   sendAgain,
   type QueueCallInfo,
   type RefusedCallInfo,
 } from '../../core/queue/queue.ts';
+import { countsTwice } from '../../core/queue/touched-parts.ts';
 import { agrees, agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { sayWhat } from '../../kit/say-change.ts';
+import { sayChange, sayWhat } from '../../kit/say-change.ts';
 import { sayOthers } from '../refusals.ts';
 
 export const followersOf = <C extends QueueCallInfo>(
   calls: readonly C[],
   { reqId }: QueueCallInfo,
 ) => calls.filter(({ dependsOnReqId }) => dependsOnReqId === reqId);
+
+/** What goes out when that is sent once more. */
+export const withFollowers = <C extends QueueCallInfo>(calls: readonly C[], id: string) =>
+  calls.filter(({ reqId, dependsOnReqId }) => reqId === id || dependsOnReqId === id);
 
 export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
@@ -45,11 +51,22 @@ export const remedies = (
     <button class="danger" @click=${tap(async () => done(await askToDelete(call)))}>Delete</button>
   </span>`;
 
-async function askToSend({ reqId, isOutdated, isPartlyOutdated }: RefusedCallInfo): Promise<void> {
-  const question = isOutdated
-    ? STRINGS.NEWER_TAKEN
-    : isPartlyOutdated && STRINGS.NEWER_TAKEN_OF_SOME;
-  if (!question || (await agrees(question, STRINGS.CANCEL_SEND_BUTTONS))) await sendAgain(reqId);
+async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
+  const warning = warningFor(withFollowers(await getRefusedCalls(), reqId));
+  if (!warning || (await agrees(warning, STRINGS.CANCEL_SEND_BUTTONS))) await sendAgain(reqId);
+}
+
+/** What the user has to know before these go out once more; '' for nothing. */
+export function warningFor(calls: readonly RefusedCallInfo[]): string {
+  const doubled = new Set(calls.filter(({ call }) => countsTwice(call)).map(sayChange));
+  return [
+    calls.some(({ isOutdated }) => isOutdated)
+      ? STRINGS.NEWER_TAKEN
+      : calls.some(({ isPartlyOutdated }) => isPartlyOutdated) && STRINGS.NEWER_TAKEN_OF_SOME,
+    doubled.size > 0 && [...doubled, STRINGS.TWICE_IF_ENTERED_ANEW].join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 /** Whether they wanted that. */

@@ -335,7 +335,7 @@ export const endWork = (closing: Closing, { text, isBillable, formValues }: Work
     touches: CLOSE,
     formValues,
     // Its type says which of them it needs.
-    dependsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'type'],
+    dependsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'material', 'type'],
     change: (order) => ({ ...order, status, workSummary }),
   };
 };
