@@ -7,6 +7,7 @@ import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
+import { Silence } from '../../device/silence.ts';
 import { filesOfAll } from '../../records/cache/record-files.ts';
 import { tidyLeftDrafts } from '../../records/left-drafts.ts';
 import { isIdle } from '../../kit/idle.ts';
@@ -131,12 +132,19 @@ export async function loadThumbs(run: Run): Promise<void> {
   const { files } = await gather(filesOf(run.session), run.signal);
   const lacking = await missing(files.map((file) => thumbnail(file, false)));
   let done = 0;
-  const tell = () => run.progress(text, (done += 1), lacking.length);
-  const enough = AbortSignal.timeout(CONST.ONE_MINUTE);
+  // Where none comes, there is nothing to wait for.
+  const silence = new Silence(CONST.HALF_MINUTE);
+  const tell = () => {
+    silence.broken();
+    run.progress(text, (done += 1), lacking.length);
+  };
+  const enough = AbortSignal.any([AbortSignal.timeout(CONST.ONE_MINUTE), silence.signal]);
   const over = AbortSignal.any([run.signal, enough]);
   try {
     await raceAbort(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
+  } finally {
+    silence.end();
   }
 }
