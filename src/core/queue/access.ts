@@ -3,6 +3,7 @@
  * accepted their login or still knows their session, nor with the token of anybody else.
  */
 import { CONST } from '../constants.ts';
+import { logError } from '../errors.ts';
 import { isRecent } from '../recent.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { lookAtServer, plainRead } from '../requests/online.ts';
@@ -99,7 +100,10 @@ export function isCurrentSession({ owner }: { owner: string }): boolean {
  * will do. The log-in has a few seconds to come first, since it tells where an organization has moved.
  */
 function isLetIn({ logIn }: User): Promise<boolean> {
-  const loggedIn = logIn();
+  const loggedIn = logIn().catch((error: unknown) => {
+    logError(error);
+    return false;
+  });
   const known = isStillKnown();
   const late = new Promise((resolve) => {
     setTimeout(resolve, CONST.FIVE_SECONDS);

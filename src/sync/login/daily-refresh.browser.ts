@@ -19,11 +19,12 @@ const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
 const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));
 
 test.each([
-  ['a day after the last load', 24, true, 1, 1],
-  ['before that', 23.9, true, 0, 0],
-  ['a day later, but the server lets nobody in', 24, false, 1, 0],
-])('the user comes back %s', async (_, hours, mayLogIn, logIns, expected) => {
-  await startClient({ server: () => ({}) });
+  ['a day after the last load', 24, true, {}, 1, 1],
+  ['before that', 23.9, true, {}, 0, 0],
+  ['a day later, with a log-in that is out of order', 24, false, {}, 1, 1],
+  ['a day later, but the server lets nobody in', 24, false, 401, 2, 0],
+])('the user comes back %s', async (_, hours, mayLogIn, answer, logIns, expected) => {
+  await startClient({ server: () => answer });
   loads = 0;
   const logIn = vi.fn(async () => mayLogIn);
   await setKV(lastLoadKey(getPMO().id), Date.now() - hours * HOUR);
@@ -34,7 +35,7 @@ test.each([
   comeBack();
   await aMoment();
   // Whoever was not let in is asked for again the next time.
-  expect(logIn).toHaveBeenCalledTimes(mayLogIn ? logIns : 2 * logIns);
+  expect(logIn).toHaveBeenCalledTimes(logIns);
   expect(loads).toBe(expected);
 });
 

@@ -3,6 +3,7 @@
  * back to it finds them renewed behind the menu, after a silent log-in.
  */
 import { CONST } from '../../core/constants.ts';
+import { sessionLives } from '../../core/queue/access.ts';
 import { isRecent } from '../../core/recent.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -19,7 +20,9 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
 
   async function refresh(): Promise<void> {
     if (!isDue(await getKV(key))) return;
-    if ((await logIn()) && !isLoading() && (await begin())) await loadInBackground();
+    // The log-in has a door of its own, which may be closed while the server works.
+    const isIn = (await logIn()) || (await sessionLives());
+    if (isIn && !isLoading() && (await begin())) await loadInBackground();
   }
 
   /** False when another window was faster. */
