@@ -376,10 +376,10 @@ test('newer data on the server, and lists without rows or network', async ({ pag
 test('tasks, messages, settings, and what the server has refused', async ({ page, site }) => {
   const { organization } = site;
   const order = underWay(site.organization, TECH, 'Leak', 1202);
-  const restore = organization.fail('getImpairmentTypes', { status: 500 });
+  const restore = organization.fail('GetBuildingUpdates', { status: 500 });
   const login = new LoginScreen(page);
   await login.logIn(TECH);
-  await answer(page, 'Impairment Types');
+  await answer(page, 'Buildings Update');
   restore();
   await logIn(page);
   await goTo(page, 'Settings');
