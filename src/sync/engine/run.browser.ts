@@ -141,6 +141,34 @@ test('a service that never answers is not asked for every element', async () => 
   expect(asked.size).toBe(18);
 });
 
+test('where others wait, an answer has half a minute to begin, and then all the time it needs', async () => {
+  const slowly = (work: () => void) => setTimeout(work, 40_000);
+  const begun = (url: string, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      start(controller) {
+        signal!.addEventListener('abort', () => controller.error(signal!.reason));
+        slowly(() => {
+          controller.enqueue(new TextEncoder().encode(LIST));
+          controller.close();
+        });
+      },
+    });
+    return Object.defineProperty(new Response(body), 'url', { value: url });
+  };
+  const readOptional = () =>
+    startRun('ondemand', (run) =>
+      run.part({ isOptional: true }).read(getMyWorkOrders(true), 'Orders.', ({ data }) => data),
+    );
+  answers = [LIST];
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => begun(url, request));
+  await expect(readOptional()).resolves.toMatchObject({ text: LIST });
+
+  await startClient({
+    server: ({ sr }) => (sr === '1' ? LIST : new Promise((done) => slowly(() => done(LIST)))),
+  });
+  await expect(readOptional()).rejects.toMatchObject({ reason: 'timeout' });
+});
+
 test('loads that go on beside each other have no more requests on their way than one has', async () => {
   let underWay = 0;
   let most = 0;
