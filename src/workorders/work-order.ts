@@ -73,8 +73,7 @@ export function decodeWorkOrder(value: unknown) {
       'details',
       'serviceLevel',
       'workSummary',
-      /** In hours: what the work clock has committed, and what it had recorded. */
-      'timeTrackingRecordedHours',
+      /** In hours: what the work clock has recorded. */
       'timeTrackingOrigHours',
       /** When it happened; '' while it hasn't. */
       'acknowledged',

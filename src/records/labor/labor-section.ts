@@ -26,41 +26,21 @@ interface Ids extends BillingIds {
   readonly add: string;
 }
 
-/** Without hours while they are as proposed. */
-const NO_LABOR = { ...AS_PROPOSED, ...NO_BILLING, hours: undefined as string | undefined };
+const NO_LABOR = { ...AS_PROPOSED, ...NO_BILLING, hours: '1' };
 
-/** It begins with one hour, or with what the work clock has committed where `committedOf` says that. */
 export function laborSection<T extends Editable, K extends Billed>(
   ids: Ids,
   isOffered: (scene: SectionProps<T, K>) => boolean,
-  committedOf: (record: T) => string = () => '',
 ) {
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_labor`, NO_LABOR, signal);
     const startsOpen = typed.isUnsaved;
-    let known: string | undefined;
 
-    /** What was committed since the record was opened is proposed once. */
-    function propose(record: T): string {
-      const committed = committedOf(record);
-      known ??= committed;
-      return committed === known ? '1' : committed;
-    }
-
-    async function add(scene: SectionProps<T, K>): Promise<void> {
-      const isSaved = await saveTyped(
-        ids.section,
-        typed,
-        (taken) => take(taken, scene),
-        'Labor saved',
-      );
-      if (!isSaved) return;
-      known = undefined;
-      redraw();
-    }
+    const add = (scene: SectionProps<T, K>) =>
+      saveTyped(ids.section, typed, (taken) => take(taken, scene), 'Labor saved');
 
     async function take(taken: typeof NO_LABOR, scene: SectionProps<T, K>) {
-      const { hours = propose(scene.record) } = taken;
+      const { hours } = taken;
       if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
@@ -72,9 +52,7 @@ export function laborSection<T extends Editable, K extends Billed>(
     }
 
     return (scene: SectionProps<T, K>) => {
-      const proposed = propose(scene.record);
       if (!isOffered(scene)) return nothing;
-      const { hours = proposed } = typed.value;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Add Labor</h2></summary>
         <div class="fields">
@@ -82,7 +60,7 @@ export function laborSection<T extends Editable, K extends Billed>(
             id: ids.hours,
             label: 'HOURS',
             isRequired: true,
-            value: hours,
+            value: typed.value.hours,
             change: (text) => typed.change({ hours: text }),
             keyboard: 'decimal',
           })}

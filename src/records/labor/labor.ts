@@ -76,11 +76,7 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
     },
     touches: addition('labor'),
     formValues: [[STRINGS.HOURS, String(billable)]],
-    change: (record) => ({
-      ...record,
-      timeTrackingRecordedHours: String(billable),
-      timeTrackingOrigHours: String(recorded),
-    }),
+    change: (record) => ({ ...record, timeTrackingOrigHours: String(recorded) }),
     pending: STRINGS.COMITTING_RECORDED_TIME + recorded + STRINGS.PENDING2,
   };
 }

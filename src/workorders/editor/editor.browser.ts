@@ -412,7 +412,8 @@ test('The time of a stopped clock becomes labor as the user corrects it', async 
   find('btnWoCommitTimer')!.click();
   await shows('historyList', 'COMMITING RECORDED TIME "1.33" PENDING');
   expect(find('liWoTimeTracking')).toBeNull();
-  expect(find('txtLaborHours')!.value).toBe('1.5');
+  // Whoever adds some now means other hours.
+  expect(find('txtLaborHours')!.value).toBe('1');
   const [call] = await getCalls();
   expect(call!.url).toMatch(
     /isTimeTracking=true&billable=true.*&lhrs=1.5&timeTrackingOrigHrs=1.33/,

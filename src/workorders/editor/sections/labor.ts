@@ -14,5 +14,4 @@ export const laborByHand: MakeSection = laborSection(
     add: 'btnAddLabor',
   },
   (scene) => offersOf(scene).labor,
-  ({ timeTrackingRecordedHours }) => timeTrackingRecordedHours,
 );
