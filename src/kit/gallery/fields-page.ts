@@ -4,6 +4,7 @@ import { choice } from '../controls/choice.ts';
 import { duration } from '../controls/duration.ts';
 import { dateField, textField, tick } from '../controls/fields.ts';
 import { localText } from '../controls/moments.ts';
+import { blocker, sayNone } from '../views/blocker.ts';
 import markup from './fields-page.html?raw';
 
 export { markup };
@@ -59,7 +60,8 @@ function drawTexts(typed = TYPED): void {
         label: 'Call first',
         isTicked,
         change: (now) => change({ isTicked: now }),
-      })}`,
+      })}
+      ${blocker(sayNone('tenant', 'contacts'))}`,
     getDOM('galleryTexts'),
   );
 }
