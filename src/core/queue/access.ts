@@ -10,6 +10,7 @@ import { lookAtServer, plainRead } from '../requests/online.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { isAnswer, judge } from '../requests/verdict.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
+import type { Call } from '../store/database.ts';
 
 export interface User {
   /** The name that they log in with. */
@@ -58,10 +59,11 @@ export function setAccepted(isAccepted: boolean): void {
 }
 
 /** Whose calls are kept now. */
-export function currentUser(): { owner: string; login: string } {
+export function currentUser(): Pick<Call, 'owner' | 'login' | 'pmoId'> {
   if (!access || !isCurrentSession(access))
     throw new Error('Nobody is logged in whose write could be kept.');
-  return access;
+  const { owner, login } = access;
+  return { owner, login, pmoId: getPMO().pmoId };
 }
 
 interface Pass {

@@ -64,15 +64,14 @@ export async function putLast(number: number): Promise<void> {
 
 /** Keeps the writes and what they change on the device together or not at all. */
 export async function enqueue(
-  user: { owner: string; login: string },
+  user: Pick<Call, 'owner' | 'login' | 'pmoId'>,
   writes: readonly QueuedWrite[],
   steps: StoreOps,
 ): Promise<void> {
   const waiting = writes.some((write) => write.dependsOn) ? await queuedCalls(user.owner) : [];
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
-      owner: user.owner,
-      login: user.login,
+      ...user,
       bucket: write.module_name,
       photo: photoOf(write) ? 1 : 0,
       // A photo may take long: it doesn't mark its record as unsent, but itself.

@@ -3,7 +3,7 @@
  * behind is sent with their old session before another one logs in, as long as it still lives.
  */
 import { CONST } from '../constants.ts';
-import { transact } from '../store/database.ts';
+import { transact, type Call } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
@@ -29,10 +29,12 @@ export async function openQueue(user: User): Promise<void> {
 
 /**
  * The same login with another number is the same person, whose account was made anew: what they have left
- * under the old one is theirs, and nobody else could have it sent.
+ * under the old one is theirs, and nobody else could have it sent. With another organization they are somebody else.
  */
 async function takeOver(login: string): Promise<void> {
-  const { home } = getPMO();
+  const { home, pmoId: current } = getPMO();
+  const isTheirs = ({ login: name, pmoId = current }: Call) =>
+    isSame(name, login) && pmoId === current;
   const owner = ownerOf(getPMO());
   // All other users of this server.
   const others = [
@@ -44,11 +46,11 @@ async function takeOver(login: string): Promise<void> {
     const refused = transaction.objectStore('refused').index('owner');
     for (const range of others) {
       for (let at = await calls.openCursor(range); at; at = await at.continue()) {
-        if (isSame(at.value.login, login)) await at.update({ ...at.value, owner });
+        if (isTheirs(at.value)) await at.update({ ...at.value, owner });
       }
       for (let at = await refused.openCursor(range); at; at = await at.continue()) {
         const { call } = at.value;
-        if (isSame(call.login, login)) {
+        if (isTheirs(call)) {
           await at.update({ ...at.value, owner, call: { ...call, owner } });
         }
       }

@@ -13,6 +13,8 @@ export interface Call {
   readonly owner: string;
   /** The name that this user logs in with. */
   readonly login: string;
+  /** The organization that it is for; earlier releases didn't keep it. */
+  readonly pmoId?: string;
   /** The counter bucket. */
   readonly bucket: string;
   /** 1 for the upload of a photo, 2 for an end that waits for one: no read has to wait for these. */

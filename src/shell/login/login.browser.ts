@@ -4,7 +4,7 @@ import { queueUserSignal } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
-import { chooseEndpoint } from '../../core/session/endpoint.ts';
+import { chooseEndpoint, defaultEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
@@ -354,6 +354,34 @@ test.each([
   expect(currentPage()).toBe('pageMenu');
 });
 
+test.each([
+  ['of the same organization', 1, true],
+  ['of another one', 2, false],
+])(
+  'a move finds the work of users whom an earlier release has kept by name alone: %s',
+  async (_, pmoId, isTheirs) => {
+    answerLogin = () => session(7, { pmoId: 1 });
+    await logIn(ANN, nothing);
+    online = false;
+    await comment('made before');
+    await logOut();
+    await setKV(
+      'homes',
+      JSON.stringify({
+        [`${defaultEndpoint().endpoint} ${ANN.user}`]: 'server.example',
+        'organization 1 at server.example': 'server.example',
+      }),
+    );
+
+    online = true;
+    answerLogin = () => session(7, { pmoId, endpoint: 'other.example' });
+    void logIn(ANN, nothing);
+    await vi.waitFor(() => expect(getPMO().endpoint).toBe('other.example'));
+    expect(getPMO().home).toBe(isTheirs ? 'server.example' : 'other.example');
+    if (isTheirs) await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 made before'));
+  },
+);
+
 test('who is new on a phone shares the data of their colleagues, also after a move', async () => {
   const of = (pmoId: number, endpoint: string) => ({ pmoId, endpoint });
   const comeIn = async (user: string, id: number, more: object) => {
@@ -369,32 +397,36 @@ test('who is new on a phone shares the data of their colleagues, also after a mo
   expect(await comeIn('ann', 7, of(1, 'other.example'))).toBe('server.example');
 });
 
-test.each([
-  ['while they are in', openAgain],
-  [
-    'after they have logged out',
-    async () => {
-      await logOut();
-      online = true;
-      void logIn(ANN, nothing);
-    },
-  ],
-])('who goes over to another organization takes nothing along: %s', async (_, comeBack) => {
-  answerLogin = () => session(7, { pmoId: 1 });
-  await logIn(ANN, nothing);
-  online = false;
-  await comment('for the first');
-  answerLogin = () => session(9, { pmoId: 2, endpoint: 'other.example' });
-  await comeBack();
-  online = true;
-  dispatchEvent(new Event('online'));
-  // Their first load waits for its page.
-  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
-  expect(getPMO().home).toBe('other.example');
-  await hasCalls(true);
-  expect(asked).not.toContain('token9 for the first');
+async function logOutAndIn(): Promise<void> {
   await logOut();
-});
+  online = true;
+  void logIn(ANN, nothing);
+}
+
+test.each([
+  ['at another server, while they are in', 'other.example', openAgain],
+  ['at another server, after they have logged out', 'other.example', logOutAndIn],
+  ['at the same server, while they are in', 'server.example', openAgain],
+  ['at the same server, after they have logged out', 'server.example', logOutAndIn],
+])(
+  'who goes over to another organization takes nothing along: %s',
+  async (_, endpoint, comeBack) => {
+    answerLogin = () => session(7, { pmoId: 1 });
+    await logIn(ANN, nothing);
+    online = false;
+    await comment('for the first');
+    answerLogin = () => session(9, { pmoId: 2, endpoint });
+    await comeBack();
+    online = true;
+    dispatchEvent(new Event('online'));
+    // Their first load waits for its page.
+    await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
+    expect(getPMO().home).toBe(endpoint);
+    await hasCalls(true);
+    expect(asked).not.toContain('token9 for the first');
+    await logOut();
+  },
+);
 
 test('a password never opens the session of somebody else', async () => {
   await logIn(ANN, nothing);

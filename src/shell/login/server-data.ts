@@ -25,16 +25,23 @@ const homes = new Stored<Readonly<Record<string, string>>>(
 );
 
 /** By the server where they log in, which never moves. With another organization they are somebody else. */
-const account = (login: string, { pmoId }: Session) =>
-  `${defaultEndpoint().endpoint} ${login.toLowerCase()} of ${pmoId}`;
+const account = (login: string, { pmoId }: Session) => `${olderAccount(login)} of ${pmoId}`;
+/** As earlier releases kept it. */
+const olderAccount = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
 /** By the server where it is now. */
-const organization = ({ endpoint, pmoId }: Session) => `organization ${pmoId} at ${endpoint}`;
+const organization = (session: Session) => organizationAt(session) + session.endpoint;
+/** Its name begins so, wherever it is. */
+const organizationAt = ({ pmoId }: Session) => `organization ${pmoId} at `;
 
 /** Undefined for a user who is new here, as all their colleagues are. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
   const session = decodeSession(reply, defaultEndpoint(), '');
-  return all[account(login, session)] ?? all[organization(session)];
+  const older = all[olderAccount(login)];
+  const isSameOrganization = Object.entries(all).some(
+    ([name, home]) => home === older && name.startsWith(organizationAt(session)),
+  );
+  return all[account(login, session)] ?? (isSameOrganization ? older : all[organization(session)]);
 }
 
 /** Once the user of the held session has logged in under this name. */
