@@ -24,5 +24,6 @@ export async function showFault({ text, field }: Fault): Promise<void> {
     section.open = true;
     section = section.parentElement?.closest('details');
   }
-  first?.focus();
+  // A button wouldn't show it to those who tap.
+  first?.focus({ focusVisible: true });
 }
