@@ -37,6 +37,8 @@ export const EQUIPMENT = {
   // Its codes, and those on doors.
   QR_ADDED: 'QR code has been added to the equipment record.',
   QR_DELETED: 'QR Codes have been deleted.',
+  QR_WAITS:
+    'The code that you have scanned before is not added yet. Please go back and add it first.',
   QR_ASSIGNED: 'This QR Code is already assigned to an equipment record.',
   QR_REGISTERED: 'Code is already registered in the system',
   NO_EQ_FOR_BUILDING: "You don't have access to equipment records for this building.",

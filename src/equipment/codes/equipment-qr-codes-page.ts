@@ -107,8 +107,8 @@ export async function pageEquipmentQrCodesShown({
             : html`<button
                 id="btnAddNewQRCode"
                 class="main"
-                ?disabled=${!mayAdd}
-                @click=${tap(add)}
+                aria-disabled=${!mayAdd}
+                @click=${tap(() => (mayAdd ? add() : nalert(STRINGS.QR_WAITS)))}
               >
                 ${icon('scan')}Add Code
               </button>`
