@@ -22,7 +22,7 @@ function offers(status: Status | undefined, task: object = { status: 'Open' }): 
 }
 
 const all = { start: false, work: true, assign: true, labor: true, hours: true, end: 'open' };
-const timed = { ...all, assign: false, labor: false, end: 'closed' };
+const timed = { ...all, assign: false, labor: false, hours: false, end: 'closed' };
 
 test.each<[Status | undefined, object]>([
   [undefined, all],

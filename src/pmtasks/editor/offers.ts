@@ -15,7 +15,7 @@ export interface Offers {
   readonly assign: boolean;
   /** By hand; the clock brings its own. */
   readonly labor: boolean;
-  /** Hours beside the way to its end. */
+  /** The same beside the way to its end. */
   readonly hours: boolean;
   /**
    * The way to its end: there, but still closed while time is to be committed, or while nobody knows
@@ -43,7 +43,7 @@ export function offersOf(
     work: !isClockNew,
     assign: session.canAssign && isUnderWay && (isClockNew || !isTimed),
     labor: !isTimed,
-    hours: isUnderWay,
+    hours: isUnderWay && !isTimed,
     end: end(),
   };
 }
