@@ -99,6 +99,8 @@ test('an order filled in and closed in a basement reaches the server whole, over
   await screens.addLabor('2');
   await page.locator('#txtHours').fill('1.5');
   await screens.tap('Save & Close');
+  // Who has entered the same hours in both places sees it here.
+  await expect(page.getByLabel('MORE HOURS')).toHaveValue('1.5');
   await page.getByLabel('WORK SUMMARY').fill('New lamp, tested twice');
   await screens.tap('Close Task');
   await page.getByLabel('Serial number').fill('A 17');
@@ -314,6 +316,31 @@ test.describe('where costs are shared out', () => {
     await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
     await screens.tap('Close Task');
     await expect.poll(() => order).toMatchObject({ status: 'Closed', hours: 2 });
+  });
+
+  test('whoever closes a completed order later finds its hours booked as labor', async ({
+    page,
+    site,
+  }) => {
+    const order = orderThere(site, true);
+    site.organization.changeRights(TECH, {
+      isMobileSplitBillingEnabled: true,
+      isShowComplete: true,
+    });
+    await page.goto('/');
+    const screens = await logIn(page, TECH);
+    await screens.openList('My Work Orders');
+    await screens.row(order).click();
+    await screens.tap('Arrive');
+    await page.locator('#txtHours').fill('2');
+    await screens.tap('Save & Complete');
+    await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
+    await screens.tap('Complete Task');
+    await answer(page, 'Please select BILL TO');
+    await page.getByLabel('BILL TO').selectOption(order.building.tenants[0]!.name);
+    await screens.tap('Complete Task');
+    await expect.poll(() => order).toMatchObject({ status: 'Completed', hours: 2 });
+    expect(taken(site.organization, order)).toContain('submitAddLabor');
   });
 
   test('nobody has to be named in a building that nobody rents', async ({ page, site }) => {

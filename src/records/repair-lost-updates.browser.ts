@@ -18,7 +18,7 @@ beforeAll(registerWorkOrders);
 const BEFORE = { serviceRequestId: 17, buildingId: 40, flagSelected: 1, alert: false };
 const flag = (id: string, isCritical = false) => setFlag({ id, name: '' }, isCritical);
 const hold = putOnHold({ comment: 'Part', isInternal: false }, false);
-const END = { text: 'Done', isBillable: false, labor: undefined, formValues: [] };
+const END = { text: 'Done', isBillable: false, formValues: [] };
 
 interface Case {
   readonly changes: readonly Write<WorkOrder>[];

@@ -34,7 +34,7 @@ const TASK = {
 beforeAll(registerWorkOrders);
 
 const session = { username: 'Ann', mustAcknowledge: false } as Session;
-const summary = { text: 'Dry', isBillable: false, labor: undefined, formValues: [] };
+const summary = { text: 'Dry', isBillable: false, formValues: [] };
 const toColleague = {
   assignee: { id: '9', name: 'Bo' },
   channels: SILENTLY,

@@ -138,6 +138,7 @@ export const GENERIC = {
   CHARACTERS: 'characters',
   SUMMARY_REQUIRED: 'Summary is required',
   HOURS: 'HOURS',
+  MORE_HOURS: 'MORE HOURS',
   RECORDED_TIME: 'RECORDED\u00a0TIME',
   ENTER_VALID_HOURS: 'Please enter a valid hours amount',
   BILL_TO: 'BILL TO',

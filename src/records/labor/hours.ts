@@ -11,7 +11,7 @@ import { draft } from '../../kit/drafts.ts';
 import type { Billed } from '../charges/billing-fields.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
-import { isWorkTime, type PlainLabor } from './labor.ts';
+import { hoursLabel, isWorkTime, type PlainLabor } from './labor.ts';
 import './hours.css';
 
 interface Ids {
@@ -31,7 +31,7 @@ export function addHours(hours: string, status: string) {
 interface Booking<T extends Editable, K extends Billed> {
   /** The line of the history for hours that are not booked as labor. */
   readonly pending: (hours: string) => string;
-  /** Whether the user will be asked for labor when they close the record. */
+  /** Whether whoever closes the record will be asked for labor. */
   readonly needsLabor: (scene: SectionProps<T, K>) => boolean;
   readonly addLabor: (labor: PlainLabor, building: Building | undefined) => Write<T>;
 }
@@ -74,7 +74,7 @@ export async function hoursField<
     html`<div id=${ids.section} class="hours">
       ${textField({
         id: ids.hours,
-        label: STRINGS.HOURS,
+        label: hoursLabel(scene.record.history ?? []),
         value: typed.value.hours,
         change: (hours) => typed.change({ hours }),
         keyboard: 'decimal',

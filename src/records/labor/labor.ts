@@ -84,6 +84,10 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
 /** The server takes no labor of no time. */
 const hoursOf = (minutes: number) => Math.max(0.01, toFloatHours(minutes));
 
+/** Hours that come on top of labor say so: whoever has entered that wouldn't enter it once more. */
+export const hoursLabel = (history: readonly HistoryEntry[]) =>
+  hasLabor(history) ? STRINGS.MORE_HOURS : STRINGS.HOURS;
+
 /** Whether work was booked on the record; what still waits to be sent counts. */
 export function hasLabor(history: readonly HistoryEntry[]): boolean {
   return history.some(({ details }) =>

@@ -1,13 +1,15 @@
 /**
  * The last page of a record's way: the user writes down what was done, and ends the work. What it
  * still lacks is said as soon as the page opens, before anything is typed; hours of work can be entered
- * right there. What was typed stays through every way back until the record has ended.
+ * right there, and those that were typed before are shown, since they go along. What was typed stays
+ * through every way back until the record has ended.
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
 import type { StoreOp } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { validateHours } from '../../core/text/validators.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
 import { showFault } from '../../kit/controls/fault.ts';
@@ -44,8 +46,10 @@ export interface WorkSummary {
   readonly text: string;
   /** Whether it belongs on the bill, too. */
   readonly isBillable: boolean;
-  /** To be booked before the record ends; undefined where it needs none. */
+  /** The hours where closing asks for labor and the record has none: to be booked before it ends. */
   readonly labor: PlainLabor | undefined;
+  /** Otherwise they are here, as typed. */
+  readonly hours: string;
   /** All of it as it stands on the page. */
   readonly formValues: FormValues;
 }
@@ -62,10 +66,13 @@ export interface Ending<T extends Billed> {
   /** Why it can't end with this text, in the order in which the user is told. */
   readonly faultsIn: (record: T, text: string) => readonly string[];
   readonly labor: {
-    /** Among the faults of a record that lacks it. */
+    /** Among the faults of a record that can't end without it. */
     readonly fault: string;
     /** The hours that were typed on the way here. */
     readonly hours: string;
+    readonly label: (record: T) => string;
+    /** Whether closing asks for it, be it now or later. */
+    readonly isLacking: (record: T) => boolean;
   };
   /** The faults that this user can't mend anywhere. */
   readonly leftToOthers?: readonly string[];
@@ -100,23 +107,32 @@ export async function summarize<T extends Billed>(
   const untouched = {
     text: saved,
     isBillable: false,
-    hours: labor.hours,
+    correction: undefined as { readonly typed: string; readonly hours: string } | undefined,
     billTo: undefined as string | undefined,
   };
   const typed = await draft(draftKey, untouched, signal);
 
-  function laborFields(record: T) {
-    const { hours, billTo } = typed.value;
+  /** As corrected here, unless others were typed on the way here since. */
+  const hoursIn = ({ correction }: typeof untouched) =>
+    correction?.typed === labor.hours ? correction.hours : labor.hours;
+
+  /** Once the field is there it stays: a colleague may add labor while the user types. */
+  let takesHours = labor.hours !== '';
+
+  function hoursFields(record: T, isRequired: boolean) {
+    takesHours ||= isRequired;
+    if (!takesHours) return nothing;
+    const { billTo } = typed.value;
     return [
       textField({
         id: ids.hours,
-        label: STRINGS.HOURS,
-        isRequired: true,
+        label: labor.label(record),
+        isRequired,
         keyboard: 'decimal',
-        value: hours,
-        change: (text) => typed.change({ hours: text }),
+        value: hoursIn(typed.value),
+        change: (hours) => typed.change({ correction: { typed: labor.hours, hours } }),
       }),
-      ids.billTo
+      ids.billTo && labor.isLacking(record)
         ? payerField(ids.billTo, record.payers, billTo, (id) => {
             typed.change({ billTo: id });
             draw(record);
@@ -149,7 +165,7 @@ export async function summarize<T extends Billed>(
             </div>`
           : nothing
       }
-      ${faults.includes(labor.fault) ? laborFields(record) : nothing}
+      ${hoursFields(record, faults.includes(labor.fault))}
       ${textField({
         id: ids.text,
         label: html`<span id=${ids.label}>${isComment ? 'Comment' : 'WORK SUMMARY'}</span>`,
@@ -180,21 +196,26 @@ export async function summarize<T extends Billed>(
   bindEvent(action, 'click', async () => {
     const record = await source.read();
     const taken = typed.value;
+    const hours = takesHours ? hoursIn(taken) : '';
     const faults = faultsIn(record, taken.text);
-    const isLaborTaken = faults.includes(labor.fault);
-    const [fault] = faults.filter((one) => one !== labor.fault || !isWorkTime(taken.hours));
+    const [fault] = faults.filter((one) => one !== labor.fault || !isWorkTime(hours));
     if (fault) {
       const isSummary = fault === summaryFault(record.building, taken.text);
       const field = isSummary ? ids.text : fault === labor.fault ? ids.hours : undefined;
       return showFault({ text: fault, field });
     }
-    const { hours, billTo } = taken;
-    const unpaid = isLaborTaken && payerFault(record.payers, billTo, ids.billTo);
+    if (!validateHours(hours)) {
+      return showFault({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
+    }
+    const { billTo } = taken;
+    const isLabor = labor.isLacking(record) && isWorkTime(hours);
+    const unpaid = isLabor && payerFault(record.payers, billTo, ids.billTo);
     if (unpaid) return showFault(unpaid);
     const summary = {
       text: taken.text,
       isBillable: taken.isBillable && offersBill(record.building),
-      labor: isLaborTaken ? { hours, payer: payerAmong(record.payers, billTo) } : undefined,
+      labor: isLabor ? { hours, payer: payerAmong(record.payers, billTo) } : undefined,
+      hours: isLabor ? '' : hours,
       formValues: formInWords(fields),
     };
     if (!(await end(record, summary, typed.removal))) return;

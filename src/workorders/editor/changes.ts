@@ -320,7 +320,10 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
-export const endWork = (closing: Closing, { text, isBillable, formValues }: WorkSummary): Write => {
+export const endWork = (
+  closing: Closing,
+  { text, isBillable, formValues }: Pick<WorkSummary, 'text' | 'isBillable' | 'formValues'>,
+): Write => {
   const status = endOf(closing);
   const workSummary = text.trim();
   return {

@@ -3,7 +3,7 @@ import { decodeBuilding } from '../../buildings/building.ts';
 import { decodeSession } from '../../core/session/session-decode.ts';
 import type { Status } from '../../timer/clock.ts';
 import { decodeWorkOrder } from '../work-order.ts';
-import { closesWork, offersOf, type NextStep } from './offers.ts';
+import { offersOf, type NextStep } from './offers.ts';
 
 const ME = 7501;
 const strict = { partyId: ME, isShowAcknowledge: true, isShowArrival: true, workOrderEdit: true };
@@ -128,23 +128,6 @@ test.each<[string, object, object, object, boolean]>([
   ],
 ])('Whether a work order can be closed when %s', (_state, order, rules, building, isOffered) => {
   expect(offers(order, rules, building).close).toBe(isOffered);
-});
-
-const completes = { isShowComplete: true };
-
-test.each<[string, object, object, boolean]>([
-  ['closes it with their hours', {}, {}, true],
-  ['completes it, and may close it, too', completes, { hasWOMobileClose: true }, true],
-  ['only completes it', completes, {}, false],
-  [
-    'is a vendor and only completes it',
-    { ...completes, ...vendor },
-    { hasWOMobileClose: true },
-    false,
-  ],
-])('Whether closing a work order is up to a user who %s', (_user, rules, building, isTheirs) => {
-  const session = decodeSession(rules, SERVER, '');
-  expect(closesWork(session, decodeBuilding(building))).toBe(isTheirs);
 });
 
 test.each<[string, object, Status | undefined, boolean]>([

@@ -69,8 +69,9 @@ export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 
 
   function mayClose(): boolean {
     if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
-    if (session.vendorEmployee) return closesWork(session, building);
-    return !isTimed && (building?.hasWOMobileClose ?? false);
+    if (!session.vendorEmployee) return !isTimed && (building?.hasWOMobileClose ?? false);
+    // Where work is completed, a vendor leaves closing it to the organization.
+    return session.superVendor || !session.isShowComplete;
   }
 
   function nextStep(): NextStep {
@@ -103,15 +104,6 @@ export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 
     end: isUnderWay && !hasEnded && !order.isHeld && !isTimed,
     close: mayClose(),
   };
-}
-
-/** Where work is completed, some also close it from its status; the others leave that to their organization. */
-export function closesWork(
-  { isShowComplete, vendorEmployee, superVendor }: Session,
-  building: Building | undefined,
-): boolean {
-  const mayClose = vendorEmployee ? superVendor : (building?.hasWOMobileClose ?? false);
-  return mayClose || !isShowComplete;
 }
 
 /** What comments on this order may be made of. */

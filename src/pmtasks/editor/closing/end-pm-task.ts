@@ -11,6 +11,7 @@ import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
+import { hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
@@ -25,7 +26,7 @@ import { entered, type Entries } from '../work/entries.ts';
 import { areMeant } from '../work/meter-readings.ts';
 import { changesSteps, ticked, type Ticks } from '../work/ticks.ts';
 import { workDrafts } from './drafts.ts';
-import { faultsIn, type Case } from './rules.ts';
+import { faultsIn, lacksLabor, type Case } from './rules.ts';
 
 export interface ToEnd {
   /** As it is on screen. */
@@ -73,10 +74,14 @@ export function endingOf({
     faultsIn({ task: now, ...known }, text) {
       return faultsIn({ task: { ...now, steps: ticked(now.steps, ticks) }, ...known }, text);
     },
-    labor: { fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM, hours },
+    labor: {
+      fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM,
+      hours,
+      label: (record) => hoursLabel(record.task.history),
+      isLacking: lacksLabor,
+    },
     leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
     async end({ task: now, building, session }, summary, removal) {
-      const { labor } = summary;
       if (!isOpen(now)) {
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
@@ -89,8 +94,8 @@ export function endingOf({
       const writes: Write<PMTask>[] = [
         ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
         ...(hasEntries ? [saveReadings(now, entries)] : []),
-        ...(labor ? [addLabor(labor, building)] : []),
-        ...(hours && !labor ? [addHours(hours, now.status)] : []),
+        ...(summary.labor ? [addLabor(summary.labor, building)] : []),
+        ...(summary.hours ? [addHours(summary.hours, now.status)] : []),
         endWork(building, summary),
       ];
       if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;

@@ -70,9 +70,9 @@ beforeEach(async () => {
   await openSummary();
 });
 
-async function openSummary(): Promise<void> {
+async function openSummary(hours = '1.5'): Promise<void> {
   const order = (await workOrders.read('17'))!;
-  await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hours: '1.5' });
+  await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hours });
   await field(SUMMARY);
 }
 
@@ -132,6 +132,20 @@ test('Who turns back on the way has sent nothing, and finds summary and answers 
   expect((await field('frmEl_0')).value).toBe('A 17');
   await press('btnSaveFormGlobal');
   expect((await field('q1')).value).toBe('20');
+});
+
+test('Hours are corrected on the last page, until others are typed on the way there', async () => {
+  const HOURS = 'txtSaveCompleteWOHours';
+  expect((await field(HOURS)).value).toBe('1.5');
+  await type(HOURS, '2');
+  for (const [typed, shown] of [
+    ['1.5', '2'],
+    ['3', '3'],
+  ]) {
+    await goBackOne();
+    await openSummary(typed);
+    expect((await field(HOURS)).value).toBe(shown);
+  }
 });
 
 test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {

@@ -14,7 +14,7 @@ import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
 import { addHours } from '../../../records/labor/hours.ts';
-import { addHoursAsLabor } from '../../../records/labor/labor.ts';
+import { addHoursAsLabor, hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
@@ -30,7 +30,15 @@ import { endWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
 import { endDrafts } from './drafts.ts';
 import { askRequiredAnswers } from './required-answers.ts';
-import { endOf, faultsIn, hasEnded, isCompletion, type Case, type Closing } from './rules.ts';
+import {
+  endOf,
+  faultsIn,
+  hasEnded,
+  isCompletion,
+  lacksLabor,
+  type Case,
+  type Closing,
+} from './rules.ts';
 
 export interface ToEnd {
   /** As it is on screen. */
@@ -38,7 +46,7 @@ export interface ToEnd {
   readonly draftKey: string;
 }
 
-/** `hours` are those typed beside the button; undefined where none are. */
+/** `hours` are those typed beside the button; undefined where it has no such field. */
 export function endingOf(
   { order, draftKey }: ToEnd,
   closing: Closing,
@@ -81,6 +89,8 @@ export function endingOf(
     labor: {
       fault: STRINGS.LABOR_BEFORE_CLOSING,
       hours: hours ?? typedIn<{ hours: string }>(drafts.hours)?.hours ?? '',
+      label: (record) => hoursLabel(record.order.history),
+      isLacking: lacksLabor,
     },
     remedies: {
       [STRINGS.SIGNATURE_REQUIRED]: (record) => ({
@@ -91,9 +101,7 @@ export function endingOf(
     faultsIn: (record, text) => faultsIn(closing, record, text),
     async end({ order: now, building }, summary, removal) {
       if (!(await mayEndNow())) return false;
-      const takesHours = hours !== undefined || summary.labor !== undefined;
-      const sent = [drafts.summary, ...(takesHours ? [drafts.hours] : [])];
-      if (!(await mayEnd(draftKey, sent))) return false;
+      if (!(await mayEnd(draftKey, [drafts.summary, drafts.hours]))) return false;
       // Some may end it before they have committed the time of their clock.
       const lost = await loseTime((await readTimer(now)).clock);
       if (!lost) return false;
@@ -105,15 +113,14 @@ export function endingOf(
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...due,
         endWork(closing, summary),
-        // Those that were booked aren't added once more. They say that it has ended, and follow only that.
-        ...(hours === undefined
+        // They say that it has ended, and follow only that.
+        ...(hours === undefined && !summary.hours
           ? []
-          : [{ ...addHours(summary.labor ? '' : hours, endOf(closing)), dependsOn: [CLOSE] }]),
+          : [{ ...addHours(summary.hours, endOf(closing)), dependsOn: [CLOSE] }]),
       ];
       if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
-      await Promise.all([drafts.form, drafts.questions].map(discardDraft));
-      if (takesHours) await discardDraft(drafts.hours);
+      await Promise.all([drafts.hours, drafts.form, drafts.questions].map(discardDraft));
       const done = isCompletion(closing) ? 'Completed' : 'Closed';
       say(`${done}: ${withNumber(now.categoryIssue, now)}`);
       return true;

@@ -28,7 +28,7 @@ export interface Case {
   readonly session: Session;
 }
 
-/** Completing it needs none. */
+/** Completing it needs none, but whoever closes it later does. */
 export const lacksLabor = ({ order, session }: Omit<Case, 'building'>) =>
   session.onCloseRequireTimeWO && !hasLabor(order.history);
 

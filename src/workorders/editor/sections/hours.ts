@@ -12,7 +12,7 @@ import { clockStatus } from '../../../timer/tracked.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { endDrafts } from '../closing/drafts.ts';
 import { lacksLabor } from '../closing/rules.ts';
-import { closesWork, offersOf } from '../offers.ts';
+import { offersOf } from '../offers.ts';
 import type { Editor, Known, Scene } from '../section.ts';
 
 const IDS = { section: 'liComment', hours: 'txtHours', save: 'btnSaveComment' };
@@ -22,8 +22,7 @@ export async function hoursSection(editor: Editor) {
   const { hours: hoursKey } = endDrafts(draftKey);
   const { field, take } = await hoursField<WorkOrder, Known>(IDS, hoursKey, editor, {
     pending: () => STRINGS.SAVE_PENDING,
-    needsLabor: ({ record: order, session, building }) =>
-      closesWork(session, building) && lacksLabor({ order, session }),
+    needsLabor: ({ record: order, session }) => lacksLabor({ order, session }),
     addLabor: addHoursAsLabor,
   });
 
