@@ -63,6 +63,8 @@ interface Sending {
   readonly waiting: number;
   /** For a user who has shut out the network: where they let it in again. */
   readonly openSwitch?: (() => unknown) | undefined;
+  /** For a user who decides when that is. */
+  readonly send?: (() => unknown) | undefined;
 }
 
 /** Keeps in sight whether the network is gone and how many changes wait on this phone. */
@@ -71,27 +73,34 @@ export function showSending(now: Sending): void {
   draw();
 }
 
+/** All at the same place, the last one on top. */
 function draw(): void {
   render(
-    html`${said ? keyed(said, saying(said)) : nothing}
+    html`${sending()}
     ${[...awaited].map(
       ({ text }) =>
         html`<p class="said" aria-atomic="true"><span class="spinner"></span>${text}</p>`,
     )}
-    ${
-      state.isOffline || state.waiting > 0
-        ? html`<p class="sending" aria-atomic="true">
-            ${icon(state.isOffline ? 'offline' : 'upload')}${words()}
-            ${
-              state.openSwitch
-                ? html`<button @click=${tap(state.openSwitch)}>Settings</button>`
-                : nothing
-            }
-          </p>`
-        : nothing
-    }`,
+    ${said ? keyed(said, saying(said)) : nothing}`,
     newsLine,
   );
+}
+
+function sending() {
+  const { isOffline, waiting, openSwitch, send } = state;
+  // Whoever sends when they want has the button's room kept, since it comes with their next tap.
+  newsLine.classList.toggle('tall', (openSwitch ?? send) !== undefined);
+  if (!isOffline && waiting === 0) return nothing;
+  return html`<p class="sending" aria-atomic="true">
+    ${icon(isOffline ? 'offline' : 'upload')}${words()}
+    ${
+      openSwitch
+        ? html`<button id="btnOpenSwitch" @click=${tap(openSwitch)}>Settings</button>`
+        : send && waiting > 0
+          ? html`<button id="btnSendNow" @click=${tap(send)}>Send</button>`
+          : nothing
+    }
+  </p>`;
 }
 
 /** Drawn anew each time: the same words said twice are heard twice. */

@@ -3,10 +3,12 @@ import { CONST } from '../core/constants.ts';
 import { modes, onMode } from '../core/modes.ts';
 import { onQueue } from '../core/queue/queue.ts';
 import { isOnline, onOnline } from '../core/requests/online.ts';
+import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { say, showSending } from '../kit/news.ts';
 import { transition } from '../kit/pages.ts';
 import { countUnsent } from '../sync/counters.ts';
+import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 
 export function sayUnsent(count: number): string {
   return `${STRINGS.YOU_HAVE}${count}${count === 1 ? STRINGS.TRANS_IN_QUEUE : STRINGS.MANY_TRANS_IN_QUEUE}`;
@@ -21,6 +23,8 @@ export const sayKept = (count: number): readonly string[] =>
       ]
     : [];
 
+const sendAll = () => checkForServerUpdates('all', { upAndDown: true });
+
 /** Keeps it in sight until the signal ends. What is sent within a second is not worth a word. */
 export function showUnsent(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -31,7 +35,8 @@ export function showUnsent(signal: AbortSignal): void {
     const waiting = await countUnsent();
     if (signal.aborted) return;
     const openSwitch = modes.emulatedOffline ? () => transition('pageSettings') : undefined;
-    showSending({ isOffline: !isOnline(), waiting, openSwitch });
+    const send = getPMO().syncMode === 'ON-DEMAND' ? sendAll : undefined;
+    showSending({ isOffline: !isOnline(), waiting, openSwitch, send });
     if (!isOnline()) isAwaited = waiting > 0;
     else if (isAwaited && waiting === 0) {
       isAwaited = false;
