@@ -31,6 +31,7 @@ registerModule(
     allowed: ({ showPM }) => showPM,
     records: {
       find,
+      alsoOpenedBy: ({ showInspections }) => showInspections,
       page: (id) => ['pageTask', { id }],
       below: ['pageTasks'],
       missing: 'There is no such task.',
@@ -106,5 +107,13 @@ test('nothing opens of a module that the user may not see', async () => {
   await startClient({ session: { showPM: false } });
   expect(await open('pms', '1')).toBe('not now');
   expect(await open('timecards', '1')).toBe('not now');
+  expect(currentPage()).toBe('pageElsewhere');
+});
+
+test('who makes records of a module that they don’t see opens them where another one leads there', async () => {
+  await startClient({ session: { showPM: false, showInspections: true } });
+  expect(await open('pms', '1')).toBe('not now');
+  expect(await open('pms', '1', { backHere: true })).toBe('opened');
+  await goBackOne();
   expect(currentPage()).toBe('pageElsewhere');
 });

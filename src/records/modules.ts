@@ -3,7 +3,7 @@
  * and nobody names it: its tile appears where the user may see it, and its records open from anywhere.
  */
 import { RequestFailure } from '../core/requests/failure.ts';
-import { getPMO } from '../core/session/session.ts';
+import { getPMO, type Session } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -38,6 +38,8 @@ interface Records {
   readonly sentAs: readonly string[];
   /** Gets it from the server when the device lacks it; false when there is none. */
   readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
+  /** Who else opens one where another record leads to it: those who don't see the module may still make some. */
+  readonly alsoOpenedBy?: (session: Session) => boolean;
   /** Reads it anew. */
   readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
   readonly page: (id: string) => Stop;
@@ -76,6 +78,11 @@ export function isOpenable(name: ModuleName): boolean {
   return module?.records !== undefined && module.allowed(getPMO());
 }
 
+/** The same where another record leads to one, and Back leads there again. */
+export function isOpenableFromHere(name: ModuleName): boolean {
+  return isOpenable(name) || registered.get(name)?.records?.alsoOpenedBy?.(getPMO()) === true;
+}
+
 let latest = new AbortController();
 
 /** What came of it: there is no such record, or it can't be had at the moment. */
@@ -92,7 +99,8 @@ export async function open(
   { backHere = false }: { readonly backHere?: boolean } = {},
 ): Promise<Opened> {
   const records = registered.get(name)?.records;
-  if (!records || !isOpenable(name)) return 'not now';
+  const isAllowed = backHere ? isOpenableFromHere(name) : isOpenable(name);
+  if (!records || !isAllowed) return 'not now';
   latest.abort();
   const search = (latest = new AbortController());
   onTurn(() => search.abort(), search.signal);

@@ -1,5 +1,6 @@
 /** Makes the work orders known to the rest of the client. */
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
+import { mayCreateWorkOrders } from '../core/session/session.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerModule } from '../records/modules.ts';
@@ -55,6 +56,7 @@ export function registerWorkOrders(): void {
       // One that was made from an inspection has a name of its own.
       sentAs: ['wo', 'woinsp'],
       find: findWorkOrder,
+      alsoOpenedBy: mayCreateWorkOrders,
       renew: updateSingleWO,
       page: (id) => ['pageWOEdit', { id }],
       below: ['pageWorkOrders'],

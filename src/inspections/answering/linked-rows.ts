@@ -3,7 +3,7 @@ import type { TemplateResult } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import { neededPlaceholders } from '../../core/queue/write.ts';
 import { REFUSED, row } from '../../kit/views/rows.ts';
-import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
+import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import { withRefusedLinks } from '../../records/refused.ts';
 import type { Scene } from '../editor/section.ts';
@@ -27,7 +27,7 @@ export function linkedRows(
     (change) =>
       change.call.creates && change.call.recordKey === key?.(change.call.creates) && meant(change),
   );
-  const leads = isOpenable(module) && !(module === 'workorders' && session.vendorEmployee);
+  const leads = isOpenableFromHere(module) && !(module === 'workorders' && session.vendorEmployee);
   return withRefusedLinks(links, noes, decodeLinked).map(
     ({ serviceRequestId: id, categoryIssue, status, assignedTo }) => {
       const number = isPlaceholder(id) ? PENDING[module] : `#${id}`;

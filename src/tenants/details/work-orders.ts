@@ -4,7 +4,7 @@ import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { CRITICAL, row } from '../../kit/views/rows.ts';
-import { isOpenable, moduleNamed, open } from '../../records/modules.ts';
+import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts';
 import { createWorkOrder } from '../../records/new-work-order.ts';
 import { addOrder } from '../repository.ts';
 import { decodeOrder, type TenantOrder } from '../tenant.ts';
@@ -65,6 +65,8 @@ function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
     when: recency(dateCreated, now),
     badges: [...(alert ? [CRITICAL] : []), ...unsent.badges([key])],
     isCritical: alert,
-    open: isOpenable('workorders') ? () => open('workorders', id, { backHere: true }) : undefined,
+    open: isOpenableFromHere('workorders')
+      ? () => open('workorders', id, { backHere: true })
+      : undefined,
   });
 }
