@@ -299,8 +299,12 @@ test('the last of two inspectors completes their walk, whatever the other has an
   await here.openSection('Floor 1', lobby.name);
   await pass(page);
   await answerOthers();
+  const goOn = site.organization.fail('submitAnswers', 'late');
+  await here.tap('Save');
   // It still looks closed.
   await page.getByRole('button', { name: 'Complete', exact: true }).click({ force: true });
+  await expect(page.getByText('Looking for what colleagues have answered')).toBeVisible();
+  goOn();
   await expect(here.row(walk)).toHaveCount(0);
   await expect.poll(() => walk.status).toBe('Completed');
   expect(answers()).toEqual([

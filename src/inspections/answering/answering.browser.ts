@@ -260,6 +260,22 @@ test('What a colleague has answered since the inspection was opened holds up no 
   expect(said).toEqual([]);
 });
 
+test('Who turns to another page while the server is asked for answers of colleagues hears nothing there', async () => {
+  let isAsked = false;
+  await open({}, {}, () => {
+    isAsked = true;
+    return new Promise(() => {});
+  });
+  await vi.waitFor(() => expect(isAsked).toBe(true));
+  isAsked = false;
+  find('btnInspSaveCommentAndComplete')!.click();
+  await vi.waitFor(() => expect(isAsked).toBe(true));
+  await goBackOne();
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
+  expect(said).toEqual([]);
+});
+
 test('What another window has completed a moment ago is not completed again', async () => {
   await open({ bodyQuestions: [] });
   const ended = { ...INSPECTION, status: 'Pending Completion' };

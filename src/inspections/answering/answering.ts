@@ -2,17 +2,20 @@
  * The answers to one inspection while the user works on it: what they type in each section, and how that is
  * saved, given up, or sent with the end.
  */
+import { CONST } from '../../core/constants.ts';
+import { hasCalls } from '../../core/queue/queue.ts';
 import { isOnline } from '../../core/requests/online.ts';
 import { confirm, confirmLoss, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { showFault } from '../../kit/controls/fault.ts';
-import { say } from '../../kit/news.ts';
+import { say, sayWhile } from '../../kit/news.ts';
 import { withNumber } from '../../records/reference.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { mayEnd } from '../../records/summary/unsaved-input.ts';
 import { quietly } from '../../sync/engine/failure.ts';
+import { pause } from '../../sync/engine/pause.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Scene } from '../editor/section.ts';
 import { isOpen, sayOver, type Inspection } from '../inspection.ts';
@@ -114,8 +117,16 @@ export async function answering(editor: Editor) {
     say(meant.length === all.length ? 'All passed' : 'All others passed');
   }
 
-  const renew = (id: string, section: string | undefined) =>
-    section ? renewSection(id, section, editor.signal) : updateSingleInspection(id, editor.signal);
+  /** What colleagues have answered meanwhile. While own answers are on their way, the server's copy would lack them. */
+  async function bringAnswers({ serviceRequestId: id }: Inspection, here?: string): Promise<void> {
+    const { signal } = editor;
+    const bring = async () => {
+      await hasCalls();
+      await (here ? renewSection(id, here, signal) : updateSingleInspection(id, signal));
+    };
+    const brought = Promise.race([bring(), pause(CONST.TEN_SECONDS, signal)]);
+    await sayWhile('Looking for what colleagues have answered', quietly(brought));
+  }
 
   /**
    * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. While
@@ -147,9 +158,9 @@ export async function answering(editor: Editor) {
     const [all] = await Promise.all([allSections(record), typed.gather()]);
     const lacking = lackingIn(record, all, typed);
     if (lacking && !isRenewed && isOnline()) {
-      // Colleagues may have answered it meanwhile.
-      await quietly(renew(record.serviceRequestId, here));
-      return end(scene, lead, here, true);
+      await bringAnswers(record, here);
+      // Who has turned to another page meanwhile is busy there.
+      return !editor.signal.aborted && end(scene, lead, here, true);
     }
     const others = here ? openBeside(here, record, all, typed) : [];
     if (others.length > 0) {
