@@ -318,6 +318,14 @@ test('hours are saved as the labor that closing asks for, until there is some', 
   ]);
 });
 
+test('hours that are still being saved don’t go along with the end once more', async () => {
+  await open({ session: { onCloseRequireTimePM: true } });
+  enter('txtPMHours', '2');
+  find('btnPMSaveComment')!.click();
+  await openSummary();
+  expect(find('txtSaveCompletePMHours')).toBeNull();
+});
+
 test('a task whose building is not on the device is worked on, and ends once that is there', async () => {
   await open({ building: null });
   expect(find('pmEnd')!.innerText).toContain('as soon as there is a network');

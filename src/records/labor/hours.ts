@@ -51,24 +51,34 @@ export async function hoursField<
 ) {
   const typed = await draft(draftKey, { hours: '' }, signal);
 
+  let saving: Promise<unknown> | undefined;
+
   /** What is typed; undefined when it is no amount of hours, which the user is told and shown. */
-  async function take(): Promise<string | undefined> {
+  async function read(): Promise<string | undefined> {
     const { hours } = typed.value;
     if (validateHours(hours)) return hours;
     await showFault({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
     return undefined;
   }
 
+  /** The same for the way to the end: what is being saved doesn't go along once more. */
+  async function take(): Promise<string | undefined> {
+    await Promise.allSettled([saving]);
+    return read();
+  }
+
   async function toWrite(scene: SectionProps<T, K>): Promise<Write<T> | undefined> {
-    const hours = await take();
+    const hours = await read();
     if (hours === undefined) return undefined;
     return needsLabor(scene) && isWorkTime(hours)
       ? addLabor({ hours }, scene.building)
       : { ...addHours(hours, scene.record.status), pending: pending(hours) };
   }
 
-  const save = (scene: SectionProps<T, K>) =>
-    saveTyped(ids.section, typed, () => toWrite(scene), 'Hours saved');
+  function save(scene: SectionProps<T, K>): Promise<unknown> {
+    saving = saveTyped(ids.section, typed, () => toWrite(scene), 'Hours saved');
+    return saving;
+  }
 
   const field = (scene: SectionProps<T, K>) =>
     html`<div id=${ids.section} class="hours">
