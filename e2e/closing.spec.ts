@@ -209,7 +209,7 @@ test.describe('where the phone knows its place', () => {
     await screens.tap('DISAGREE');
     await screens.tap('Stamp Geolocation');
     await screens.tap('AGREE');
-    await answer(page, 'GPS signal is not available');
+    await answer(page, 'allow it in the settings');
     const stamp = page.getByRole('button', { name: 'Stamp Geolocation' });
     await expect(stamp).toBeDisabled();
     await context.grantPermissions(['geolocation']);

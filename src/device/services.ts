@@ -186,12 +186,15 @@ export interface Coordinates {
   readonly longitude: number;
 }
 
+/** Why the device doesn't tell where it is. */
+export type NoPosition = 'no signal' | 'not allowed';
+
 export interface Location {
   /**
-   * Tells where the device is, as exactly as it can and whenever that changes, until the signal ends;
-   * undefined while it can't, or may not.
+   * Tells where the device is, as exactly as it can and whenever that changes, until the signal ends, or why
+   * it doesn't.
    */
-  follow(tell: (now: Coordinates | undefined) => void, signal: AbortSignal): void;
+  follow(tell: (now: Coordinates | NoPosition) => void, signal: AbortSignal): void;
 }
 
 export interface Links {

@@ -38,6 +38,8 @@ export const WORK_ORDERS = {
   // Where a work order is.
   NO_GEO_RECORD: 'Geolocation record is not available',
   NO_GPS: 'GPS signal is not available',
+  NOT_ALLOWED_POSITION:
+    'Vantro may not use your position. Please allow it in the settings of your phone or browser.',
 
   // A work order can't be shown, or not as it is.
   REQ_WO_NOT_FOUND: 'The work order you requested could not be found.',

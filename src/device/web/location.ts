@@ -11,7 +11,8 @@ export const webLocation: Location = {
       if (signal.aborted) return;
       watch = navigator.geolocation.watchPosition(
         ({ coords: { latitude, longitude } }) => tell({ latitude, longitude }),
-        () => tell(undefined),
+        ({ code, PERMISSION_DENIED }) =>
+          tell(code === PERMISSION_DENIED ? 'not allowed' : 'no signal'),
         { enableHighAccuracy: true, timeout: PATIENCE },
       );
     }

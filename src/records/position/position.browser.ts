@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
 import { provide } from '../../device/bridge.ts';
-import type { Coordinates } from '../../device/services.ts';
+import type { Location } from '../../device/services.ts';
 import { goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { press } from '../../testing/screen.ts';
 import { agreeToPosition } from './agreement.ts';
 import { currentPosition, watchPositionError, followPosition, lastPosition } from './position.ts';
+import { takePosition } from './stamp.ts';
 
 const HERE = { latitude: 45.5, longitude: -122.6 };
-let asked: { tell: (now: Coordinates | undefined) => void; signal: AbortSignal }[];
+let asked: { tell: Parameters<Location['follow']>[0]; signal: AbortSignal }[];
 let visit: AbortController;
 
 beforeEach(async () => {
@@ -63,10 +64,17 @@ test('The device is asked once for all who want to know, and only while their pa
   await vi.waitFor(() => expect(asked[1]!.signal.aborted).toBe(true));
 });
 
-test('Where the device may not tell, nobody waits for it', async () => {
-  await startClient({ session: { hasGeolocationAgreement: true } });
-  provide({ Location: { follow: (tell) => tell(undefined) } });
-  const lacksPosition = watchPositionError(() => {}, visit.signal);
-  expect(await currentPosition(visit.signal)).toBeUndefined();
-  expect(lacksPosition()).toBe(true);
-});
+test.each([
+  ['can’t', 'no signal', /^GPS signal is not available$/],
+  ['may not', 'not allowed', /allow it in the settings/],
+] as const)(
+  'Where the device %s tell, nobody waits for it, and it is said why',
+  async (_, why, words) => {
+    const { said } = await startClient({ session: { hasGeolocationAgreement: true } });
+    provide({ Location: { follow: (tell) => tell(why) } });
+    const error = watchPositionError(() => {}, visit.signal);
+    expect(await takePosition(visit.signal)).toBeUndefined();
+    expect(said).toEqual([expect.stringMatching(words)]);
+    expect(error()).toBe(said[0]);
+  },
+);

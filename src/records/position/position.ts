@@ -5,7 +5,8 @@
 import { Listeners } from '../../core/listeners.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { exec } from '../../device/bridge.ts';
-import type { Coordinates } from '../../device/services.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import type { Coordinates, NoPosition } from '../../device/services.ts';
 import { currentPage, onTransition } from '../../kit/pages.ts';
 
 interface Follower {
@@ -16,11 +17,21 @@ const listeners = new Listeners<Coordinates | undefined>();
 const followers = new Set<Follower>();
 let asking: AbortController | undefined;
 /** What the device has told last; undefined before its first word. */
-let told: { readonly position: Coordinates | undefined } | undefined;
+let told: Coordinates | NoPosition | undefined;
 
-/** The last position known; undefined while nobody follows it or the device can't tell. */
+/** The last position known; undefined while nobody follows it or the device doesn't tell. */
 export function lastPosition(): Coordinates | undefined {
-  return told?.position;
+  return typeof told === 'object' ? told : undefined;
+}
+
+const WORDS: Readonly<Record<NoPosition, string>> = {
+  'no signal': STRINGS.NO_GPS,
+  'not allowed': STRINGS.NOT_ALLOWED_POSITION,
+};
+
+/** Why the device doesn't tell it, and what the user can do; '' while it does, or before its first word. */
+export function positionError(): string {
+  return typeof told === 'string' ? WORDS[told] : '';
 }
 
 /**
@@ -45,21 +56,21 @@ export function followPosition(
 /** So that `lastPosition` is known there: photos and codes say where they were taken. */
 export const trackPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
 
-/** Whether the device has said that it can't tell; `turned` hears when that changes, until the signal ends. */
-export function watchPositionError(turned: () => void, signal: AbortSignal): () => boolean {
-  let isLacking = told !== undefined && !told.position;
-  followPosition((now) => {
-    if (isLacking === !now) return;
-    isLacking = !now;
+/** The same as the device has said it last; `turned` hears when that changes, until the signal ends. */
+export function watchPositionError(turned: () => void, signal: AbortSignal): () => string {
+  let last = positionError();
+  followPosition(() => {
+    if (last === positionError()) return;
+    last = positionError();
     turned();
   }, signal);
-  return () => isLacking;
+  return () => last;
 }
 
-/** Once the device can tell, or has said that it can't. */
+/** Once the device has told, or said that it doesn't. */
 export function currentPosition(signal: AbortSignal): Promise<Coordinates | undefined> {
   return new Promise((resolve) => {
-    if (told) return resolve(told.position);
+    if (told) return resolve(lastPosition());
     const controller = new AbortController();
     signal.addEventListener('abort', () => resolve(undefined), { signal: controller.signal });
     listeners.add((now) => {
@@ -85,9 +96,9 @@ function askSoon(): void {
   queueMicrotask(ask);
 }
 
-function tell(now: Coordinates | undefined): void {
-  told = { position: now };
-  listeners.tell(now);
+function tell(now: Coordinates | NoPosition): void {
+  told = now;
+  listeners.tell(lastPosition());
 }
 
 onSession(ask);

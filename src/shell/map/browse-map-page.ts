@@ -7,7 +7,7 @@ import type { Coordinates } from '../../device/services.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
-import { followPosition, lastPosition } from '../../records/position/position.ts';
+import { followPosition, lastPosition, positionError } from '../../records/position/position.ts';
 import markup from './browse-map-page.html?raw';
 import { mapView, type Marker } from './map-view.ts';
 import './browse-map-page.css';
@@ -46,7 +46,7 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
       html`<dl class="facts">
         ${fact('Address', address)}
         ${fact(header.replace('\n', ', '), position ? say(position) : STRINGS.NO_GEO_RECORD)}
-        ${fact('Current location', now ? say(now) : STRINGS.NO_GPS)}
+        ${fact('Current location', now ? say(now) : positionError())}
       </dl>`,
       words,
     );

@@ -1,6 +1,5 @@
 /** Where the new work order is: stamped by the user, or told by the first photo that knows. */
 import { html } from 'lit-html';
-import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { watchPositionError } from '../../records/position/position.ts';
 import { takePosition } from '../../records/position/stamp.ts';
@@ -12,7 +11,7 @@ export function positionSection(
   redraw: () => void,
   signal: AbortSignal,
 ) {
-  const lacksPosition = watchPositionError(redraw, signal);
+  const positionError = watchPositionError(redraw, signal);
 
   async function stamp(): Promise<void> {
     const position = await takePosition(signal);
@@ -26,7 +25,7 @@ export function positionSection(
 
   return () => {
     const { position, photos } = entered();
-    const hasNoSignal = lacksPosition();
+    const error = positionError();
     const known = position ?? photos.find((photo) => photo.position)?.position;
     const where = known && `Latitude: ${known.latitude}\nLongitude: ${known.longitude}`;
     return html`<details id="liGeolocationWOCreate">
@@ -35,12 +34,10 @@ export function positionSection(
         <p
           class="lines"
           id="txtGeoStampWOCreate"
-          .textContent=${[hasNoSignal && STRINGS.NO_GPS, where ?? (hasNoSignal ? '' : 'No Data')]
-            .filter(Boolean)
-            .join('\n')}
+          .textContent=${[error, where ?? (error ? '' : 'No Data')].filter(Boolean).join('\n')}
         ></p>
         <div class="pair">
-          <button id="btnStampGeolocationWOCreate" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
+          <button id="btnStampGeolocationWOCreate" ?disabled=${error !== ''} @click=${tap(stamp)}>
             Stamp Geolocation
           </button>
           <button id="btnClearGeolocationWOCreate" ?disabled=${!known} @click=${tap(clear)}>

@@ -16,7 +16,7 @@ import { clearPosition, stampPosition } from '../changes.ts';
 import type { Editor, Scene } from '../section.ts';
 
 export function geolocation({ save, signal, redraw }: Editor) {
-  const lacksPosition = watchPositionError(redraw, signal);
+  const positionError = watchPositionError(redraw, signal);
 
   async function stamp(): Promise<void> {
     const now = await takePosition(signal);
@@ -49,7 +49,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
   return (scene: Scene) => {
     const { record: order } = scene;
     const position = positionOf(order);
-    const hasNoSignal = lacksPosition();
+    const error = positionError();
     const where = position
       ? `Latitude: ${position.latitude}\nLongitude: ${position.longitude}`
       : STRINGS.NO_GEO_RECORD;
@@ -59,10 +59,10 @@ export function geolocation({ save, signal, redraw }: Editor) {
         <p
           class="lines"
           id="txtGeoStampWOEdit"
-          .textContent=${hasNoSignal ? `${STRINGS.NO_GPS}\n${where}` : where}
+          .textContent=${error ? `${error}\n${where}` : where}
         ></p>
         <div class="pair">
-          <button id="btnStampGeolocationWOEdit" ?disabled=${hasNoSignal} @click=${tap(stamp)}>
+          <button id="btnStampGeolocationWOEdit" ?disabled=${error !== ''} @click=${tap(stamp)}>
             Stamp Geolocation
           </button>
           <button id="btnClearGeolocationWOEdit" ?disabled=${!position} @click=${tap(clear)}>
