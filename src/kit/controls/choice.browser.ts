@@ -1,5 +1,6 @@
 import { render } from 'lit-html';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { registerPages, resetTo } from '../pages.ts';
 import { choice, type Choice } from './choice.ts';
 
@@ -46,7 +47,8 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   const button = holder.querySelector('button')!;
   await expect.element(button).toHaveAccessibleName('ISSUE TYPE Café 5');
   button.click();
-  const input = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
+  await expect.element(page.getByRole('dialog', { name: 'Search issue type' })).toBeVisible();
+  const input = document.querySelector<HTMLInputElement>('dialog input')!;
   input.value = 'cafe 8991 north';
   input.dispatchEvent(new Event('input'));
   const rows = document.querySelectorAll<HTMLElement>('dialog li button');

@@ -36,6 +36,8 @@ export async function search<Row>({
 }: Search<Row>): Promise<Row | undefined> {
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.className = 'search';
+  const title = `Search ${label.toLowerCase()}`;
+  dialog.ariaLabel = title;
   const texts = rows.map((row) => plain(`${groupOf(row)} ${textOf(row)}`));
   let found: Row | undefined;
 
@@ -52,7 +54,7 @@ export async function search<Row>({
           <input
             type="search"
             aria-label=${label}
-            placeholder="Search ${label.toLowerCase()}"
+            placeholder=${title}
             autocomplete="off"
             enterkeyhint=${own ? 'done' : 'search'}
             maxlength=${own?.longest ?? nothing}

@@ -38,6 +38,7 @@ function open(box: 'alertBox1' | 'alertBox2'): Promise<string> {
   const banner = (dialog ??= build());
   show('alertBox1', box === 'alertBox1');
   show('alertBox2', box === 'alertBox2');
+  banner.setAttribute('aria-labelledby', `${box}Title`);
   banner.returnValue = '';
   banner.showModal();
   return new Promise((resolve) => {
