@@ -340,7 +340,11 @@ test.describe('where costs are shared out', () => {
     await page.getByLabel('BILL TO').selectOption(order.building.tenants[0]!.name);
     await screens.tap('Complete Task');
     await expect.poll(() => order).toMatchObject({ status: 'Completed', hours: 2 });
-    expect(taken(site.organization, order)).toContain('submitAddLabor');
+    expect(taken(site.organization, order)).toEqual([
+      'submitArrival',
+      'submitAddLabor',
+      'submitCommentandComplete',
+    ]);
   });
 
   test('nobody has to be named in a building that nobody rents', async ({ page, site }) => {

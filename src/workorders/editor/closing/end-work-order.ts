@@ -114,7 +114,7 @@ export function endingOf(
         ...due,
         endWork(closing, summary),
         // They say that it has ended, and follow only that.
-        ...(hours === undefined && !summary.hours
+        ...(summary.labor || (hours === undefined && !summary.hours)
           ? []
           : [{ ...addHours(summary.hours, endOf(closing)), dependsOn: [CLOSE] }]),
       ];
