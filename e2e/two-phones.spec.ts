@@ -275,7 +275,7 @@ test('two inspectors share a walk: in the basement neither answers anew what the
   await answer(page, 'Save your work', 'Save');
   await expect(page.getByLabel('Remarks')).toHaveValue('Lock is broken');
   await here.tap('NEXT');
-  await expect(page.getByText('A colleague has answered here since')).toBeVisible();
+  await expect(page.getByText('A colleague’s answers are still on their way')).toBeVisible();
   await page.getByLabel('Remarks').fill('Swept');
   await here.tap('Save');
   await here.tap('Complete');

@@ -4,8 +4,7 @@ export const INSPECTIONS = {
   INSP_NOT_AVAILABLE: 'Sorry, this inspection is not available',
   SECTION_NOT_LOADED:
     'Sorry! Section questions are not loaded yet. Please go back to Inspections List and download all data first.',
-  SECTION_BEHIND:
-    'A colleague has answered here since. You will see their answers once there is a network. What you answer now replaces them.',
+  SECTION_BEHIND: 'A colleague’s answers are still on their way. Yours would replace them.',
   SECTION_GONE: 'This section is no longer part of the inspection.',
 
   UNCATEGORIZED: 'Uncategorized',

@@ -115,16 +115,13 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
       const asked = typed ? fields(now, section, typed) : nothing;
       return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(keepPane)}>
         ${section || isGone(now) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
-        ${section?.isBehind && isOpen(now.record) && !isGone(now) ? behind : nothing}
         ${isGone(now) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;
     },
     next(now: Scene) {
       if (isGone(now)) {
-        return html`<div class="fault" role="alert">
-            ${icon('warning')}<span>${STRINGS.SECTION_GONE}</span>
-          </div>
-          ${button('otherInspSection', 'Show Sections', goBackOne, 'main')}`;
+        return html`${warning('alert', STRINGS.SECTION_GONE)}
+        ${button('otherInspSection', 'Show Sections', goBackOne, 'main')}`;
       }
       const {
         record,
@@ -146,7 +143,9 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
         </button>`,
         button(`saveInspSection_${sectionId}`, 'Save', save, 'main'),
       ];
-      return html`${section && isOpen(record) ? done : nothing}
+      // Above the questions it would move them under the thumb when it goes.
+      const behind = section?.isBehind ? warning('status', STRINGS.SECTION_BEHIND) : nothing;
+      return html`${section && isOpen(record) ? [behind, done] : nothing}
         <div class="section-steps">
           ${button('prevInspSection', 'PREV', () => turn(-1), 'plain', isFirst)}
           ${button('otherInspSection', 'LIST', goBackOne, 'plain')}
@@ -156,9 +155,8 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
   };
 }
 
-const behind = html`<p class="fault" role="status">
-  ${icon('warning')}<span>${STRINGS.SECTION_BEHIND}</span>
-</p>`;
+const warning = (role: 'alert' | 'status', text: string) =>
+  html`<div class="fault" role=${role}>${icon('warning')}<span>${text}</span></div>`;
 
 const button = (id: string, name: string, run: () => unknown, kind = '', isOver = false) =>
   html`<button id=${id} class=${kind} ?disabled=${isOver} @click=${tap(run)}>${name}</button>`;
