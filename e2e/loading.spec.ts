@@ -127,23 +127,30 @@ test('a work order that the server never gives keeps nobody out, and comes as so
   expect(readRecords(organization, before)).toEqual([`WOList ${order!.id}`]);
 });
 
-test('a kind of data that the server can’t give keeps nobody out: it is named, and comes as soon as it can', async ({
-  page,
-  site,
-}) => {
-  const { organization } = site;
-  const restore = organization.fail('GetTimeCardDataByDate', { status: 500 });
-  await page.goto('/');
-  await logIn(page, TECH);
-  await expect(page.getByText('Still to come: time cards')).toBeVisible(IN_TIME);
-  restore();
-  await goOn(page);
-  const hasCome = () =>
-    organization.journal.some(
-      ({ name, outcome }) => name === 'GetTimeCardDataByDate' && outcome === 'answered',
-    );
-  await expect.poll(hasCome).toBe(true);
-});
+for (const [call, name] of [
+  ['GetTimeCardDataByDate', 'time cards'],
+  // By these the client sees whether the server is there, too.
+  ['WOList', 'work orders, unassigned work orders'],
+] as const) {
+  test(`a server that can’t give ${name} keeps nobody out: they are named, and come as soon as they can`, async ({
+    page,
+    site,
+  }) => {
+    const { organization } = site;
+    const restore = organization.fail(call, { status: 500 });
+    await page.goto('/');
+    await logIn(page, TECH);
+    await expect(page.getByText(`Still to come: ${name}`)).toBeVisible(IN_TIME);
+    restore();
+    const before = organization.journal.length;
+    await goOn(page);
+    const hasCome = () =>
+      organization.journal
+        .slice(before)
+        .some(({ name: asked, outcome }) => asked === call && outcome === 'answered');
+    await expect.poll(hasCome).toBe(true);
+  });
+}
 
 test('a refresh that fails half-way says so, and the next one reads the rest', async ({
   page,

@@ -3,7 +3,7 @@
  * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
  */
 import { CONST } from '../core/constants.ts';
-import { getReadReq } from '../core/requests/builders.ts';
+import { getBuildingUpdates, getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKVs } from '../core/store/store.ts';
@@ -44,8 +44,7 @@ const kept = keptList(listKey, decodeBuildingCode, async (buildingId) => {
 
 export const BUILDINGS: KeptSource<Row> = {
   ...kept,
-  request: () =>
-    getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 }),
+  request: getBuildingUpdates,
   subject: 'Buildings Update.',
   doing: 'Loading building',
   // Every user has a building.

@@ -19,6 +19,9 @@ import { webTransfer } from '../device/web/transfer.ts';
 /** The parameters of a request, from its address and its form, and its `QTOK`. */
 export type Asked = Readonly<Record<string, string>>;
 
+/** Whether the client only wants to know that the server is there. */
+export const isProbe = ({ sr, subTT }: Asked) => sr === '1' || subTT === 'GetBuildingUpdates';
+
 interface TestClient {
   /** What the login has said of the user, beside their id; null where nobody has logged in yet. */
   readonly session?: object | null;

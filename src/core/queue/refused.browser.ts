@@ -3,7 +3,7 @@ import { exec, provide } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
 import { changeReq } from '../../testing/change.ts';
-import { startClient } from '../../testing/client.ts';
+import { isProbe, startClient } from '../../testing/client.ts';
 import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
@@ -49,8 +49,9 @@ beforeEach(async ({ onTestFinished }) => {
   toRead = YES;
   letsIn = true;
   await startClient({
-    server({ sr, comment = '' }) {
-      if (sr === '1') return toRead;
+    server(asked) {
+      if (isProbe(asked)) return toRead;
+      const { comment = '' } = asked;
       received.push(comment);
       return toWrite(comment);
     },

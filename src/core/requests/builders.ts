@@ -63,6 +63,11 @@ export function getQuickSizes(): RequestProps {
   return getReadReq({ qorBT: 'OB', json: 'T', subTT: 'QuickSizes' });
 }
 
+/** The change codes of the user's buildings. */
+export function getBuildingUpdates(): RequestProps {
+  return getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetBuildingUpdates', exclude_tenants: 1 });
+}
+
 const WO_LIST = { json: 'T', subTT: 'WOList' };
 const idsOnlyIf = (idsOnly: boolean) => (idsOnly ? { ids_only: 1 } : {});
 const siteIf = (buildingId: string) => (Number(buildingId) > 0 ? { id_site: buildingId } : {});

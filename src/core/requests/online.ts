@@ -7,7 +7,7 @@ import { CONST } from '../constants.ts';
 import { Listeners } from '../listeners.ts';
 import { isRecent } from '../recent.ts';
 import { getPMO } from '../session/session.ts';
-import { getReadReq, type RequestProps } from './builders.ts';
+import { getBuildingUpdates, getReadReq, type RequestProps } from './builders.ts';
 import { exchange } from './exchange.ts';
 import { RequestFailure } from './failure.ts';
 import { isAnswer, judge, type Verdict } from './verdict.ts';
@@ -90,11 +90,11 @@ async function look(
   QTOK: string,
   isLatest: () => boolean,
 ): Promise<Verdict> {
-  let answer: string | RequestFailure;
-  try {
-    answer = await exchange({ ...request, timeout: CONST.TEN_SECONDS, QTOK });
-  } catch (error) {
-    answer = error instanceof RequestFailure ? error : new RequestFailure('offline');
+  let answer = await ask(request, QTOK);
+  if (judge(answer) === 'trouble') {
+    // It may only lack work orders: without buildings nobody can do anything.
+    const other = await ask(getBuildingUpdates(), QTOK);
+    if (isAnswer(judge(other))) answer = other;
   }
   const verdict = judge(answer);
   if (isLatest()) {
@@ -104,4 +104,12 @@ async function look(
     setOnline(isAnswer(verdict));
   }
   return verdict;
+}
+
+async function ask(request: RequestProps, QTOK: string): Promise<string | RequestFailure> {
+  try {
+    return await exchange({ ...request, timeout: CONST.TEN_SECONDS, QTOK });
+  } catch (error) {
+    return error instanceof RequestFailure ? error : new RequestFailure('offline');
+  }
 }

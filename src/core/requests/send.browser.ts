@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startClient } from '../../testing/client.ts';
+import { isProbe, startClient } from '../../testing/client.ts';
 import { setMode } from '../modes.ts';
 import { getQuickSizes } from './builders.ts';
 import { getIsOnline, isOnline, onOnline } from './online.ts';
@@ -18,9 +18,9 @@ beforeEach(async () => {
   server = { status: 200, reachable: true };
   await startClient({
     server({ sr }) {
-      const isProbe = sr === '1';
-      if (isProbe) probes++;
-      const status = isProbe && server.reachable ? 200 : server.status;
+      const isLook = sr === '1';
+      if (isLook) probes++;
+      const status = isLook && server.reachable ? 200 : server.status;
       return status === 200 ? REPLY : status || undefined;
     },
   });
@@ -46,7 +46,7 @@ test.each([
 });
 
 test('a server that answers this and not that is not found and lost again and again', async () => {
-  await startClient({ server: ({ sr }) => (sr === '1' ? 500 : REPLY) });
+  await startClient({ server: (asked) => (isProbe(asked) ? 500 : REPLY) });
   expect(await getIsOnline(true)).toBe(false);
   const told = vi.fn();
   const ending = new AbortController();
@@ -55,6 +55,11 @@ test('a server that answers this and not that is not found and lost again and ag
   expect(await getIsOnline()).toBe(false);
   expect(told).not.toHaveBeenCalled();
   ending.abort();
+});
+
+test('a server that only lacks work orders can be worked with', async () => {
+  await startClient({ server: ({ subTT }) => (subTT === 'WOList' ? 500 : {}) });
+  expect(await getIsOnline(true)).toBe(true);
 });
 
 test('one probe serves all who ask; what was just learnt needs none', async () => {

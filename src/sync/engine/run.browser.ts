@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getMyWorkOrders, getReadReq } from '../../core/requests/builders.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import type { Fields } from '../../core/text/decode.ts';
-import { startClient } from '../../testing/client.ts';
+import { isProbe, startClient } from '../../testing/client.ts';
 import { ownFailures } from './failure-log.ts';
 import { startRun, type Run, type RunKind, type Watcher } from './run.ts';
 
@@ -22,10 +22,10 @@ beforeEach(async () => {
   });
   asked = 0;
   await startClient({
-    server({ sr }) {
-      const isProbe = sr === '1';
-      const answer = isProbe || answers.length === 1 ? answers[0] : answers.shift();
-      if (answer !== undefined && !isProbe) asked += 1;
+    server(request) {
+      const isLook = isProbe(request);
+      const answer = isLook || answers.length === 1 ? answers[0] : answers.shift();
+      if (answer !== undefined && !isLook) asked += 1;
       return answer;
     },
   });
