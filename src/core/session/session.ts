@@ -12,6 +12,7 @@ import { Listeners } from '../listeners.ts';
 import { modes, onMode } from '../modes.ts';
 import { decodeSession, NOBODY, type Session } from './session-decode.ts';
 import { tryStore } from '../store/try-store.ts';
+import { commit } from '../store/store.ts';
 import { Stored } from '../store/stored.ts';
 
 export { NOBODY, type Session };
@@ -23,6 +24,13 @@ let current: Session | undefined;
 
 const listeners = new Listeners<Session>();
 const lastPMO = new Stored<Session | undefined>('lastPMO', restore, undefined);
+/**
+ * The same without its long lists. A bad disk loses large values, and without a network nobody gets in who has
+ * no session.
+ */
+const shortPMO = new Stored<Session | undefined>('shortPMO', restore, undefined);
+/** In characters. */
+const LONG = 2000;
 
 /** The held session; while there is none, one whose `id` is `NOBODY`. */
 export function getPMO(): Session {
@@ -47,7 +55,7 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
 /** Holds the session of the last login again; false when this device has never seen one. */
 export async function refreshPMO(): Promise<boolean> {
   const before = held;
-  const session = await lastPMO.read();
+  const session = await lastSession();
   if (!session) return false;
   const QTOK = await exec('Vault', 'getSecret', [tokenName(session)]);
   // A login that was answered meanwhile is the newer one.
@@ -70,7 +78,7 @@ export function clearPMO(): void {
 
 /** For a user who is logged out and has nothing left to send. */
 export async function forgetToken(): Promise<void> {
-  const session = held ?? (await lastPMO.read());
+  const session = held ?? (await lastSession());
   if (!session) return;
   if (held) hold({ ...held, QTOK: '' });
   await exec('Vault', 'setSecret', [tokenName(session), '']);
@@ -103,8 +111,13 @@ function hold(session: Session | undefined): void {
 }
 
 function keep(session: Session): Promise<void> {
-  return lastPMO.write({ ...session, QTOK: '' });
+  const kept = { ...session, QTOK: '' };
+  const isShort = ([, value]: [string, unknown]) => JSON.stringify(value).length < LONG;
+  const short = restore(Object.fromEntries(Object.entries(kept).filter(isShort)));
+  return commit([lastPMO.step(() => kept), shortPMO.step(() => short)]);
 }
+
+const lastSession = async () => (await lastPMO.read()) ?? shortPMO.read();
 
 /** What an older version has kept may lack the newer fields. */
 function restore(json: unknown): Session | undefined {

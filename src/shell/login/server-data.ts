@@ -64,6 +64,7 @@ const SHARED: ReadonlySet<string> = new Set([
   IN_USE,
   'homes',
   'lastPMO',
+  'shortPMO',
   'endpoint0',
   'isAutoUpdatesShown',
   'whatIsNewVersion',
