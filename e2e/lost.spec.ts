@@ -16,7 +16,6 @@ import { comments } from './taken.ts';
 import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
-const MANAGER = 'manager@example.com';
 const COLLEAGUE = 'vendor@example.com';
 
 const orderIn = ({ organization }: TestSite) => allUnderWay(organization, TECH)[0]!;
@@ -134,14 +133,7 @@ const LOSSES: Readonly<Record<string, Loss>> = {
   'who was logged in': {
     before: nothing,
     value: 'protocol',
-    async after(page) {
-      const login = new LoginScreen(page);
-      await login.logIn(MANAGER);
-      await answer(page, `Please go online or log in as ${TECH}`);
-      await page.getByRole('button', { name: 'Continue' }).click();
-      await logOut(page);
-      await login.logIn(TECH);
-    },
+    after: nothing,
   },
   'a photo of the office’s': {
     before: nothing,
@@ -187,6 +179,27 @@ for (const [what, { before, value, after }] of Object.entries(LOSSES)) {
     await phone.close();
   });
 }
+
+test('without a network, a user whose session is lost gets in, and hears what else is lost', async ({
+  site,
+}, testInfo) => {
+  const phone = new Phone(testInfo.outputPath('phone'));
+  let page = await phone.open(site.address);
+  await new LoginScreen(page).logInOnNewPhone(TECH);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  site.stop();
+  await createInspection(page);
+  await phone.kill();
+  phone.lose('protocol');
+  phone.lose('bucket');
+
+  page = await phone.open(site.address);
+  await answer(page, /This phone has lost .*\s*New inspection “Walk after the storm”/, 'Later');
+  const screens = await openOrder(page, site);
+  await screens.comment('On my way');
+  await expect(screens.history).toContainText('On my way');
+  await phone.close();
+});
 
 test('a refused inspection that is lost keeps nothing away that the office has for its author', async ({
   site,

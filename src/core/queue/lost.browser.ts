@@ -16,6 +16,7 @@ import {
   makeCall,
   markRefusalsSeen,
   onQueue,
+  refuseLostCalls,
   type QueueEvent,
 } from './queue.ts';
 import { openQueue } from './user-switch.ts';
@@ -83,15 +84,31 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   expect(heard[0]).toMatchObject({ type: 'deleted', about: INSPECTION, creates: 'VANTRO1' });
 });
 
-test('of one that an earlier release has queued nobody knows what depends on it: the server says', async () => {
+test('of one that an earlier release has queued the indexes say what depends on it', async () => {
   const reqId = await queue(created, onIt, other);
   await transact(['backups'], 'readwrite', (transaction) =>
     transaction.objectStore('backups').clear(),
   );
   await lose('calls', reqId);
   await send();
-  expect(received).toEqual(['on it', 'other']);
-  expect(await getUnseenRefusals()).toMatchObject([{ reqId, isLost: true }]);
+  expect(received).toEqual(['other']);
+  expect(await getUnseenRefusals()).toMatchObject([
+    { reqId, isLost: true },
+    { dependsOnReqId: reqId },
+  ]);
+});
+
+test('without a network, too, the user hears of a lost call, and of a photo that is gone', async () => {
+  const photo = changeReq({ fsbmt: 'AddDocument' }, { enclosed: { photo: 'qordata/gone.jpg' } });
+  const reqId = await queue(created, onIt, photo, other);
+  await lose('calls', reqId);
+  await refuseLostCalls();
+  expect(await getUnseenRefusals()).toMatchObject([
+    { reqId, isLost: true },
+    { dependsOnReqId: reqId },
+    { fsbmt: 'AddDocument', isLost: true },
+  ]);
+  expect(await getCalls()).toMatchObject([{ call: { parameters: { comment: 'other' } } }]);
 });
 
 test('a refused one that is lost is told again, and its record stays the user’s own', async () => {

@@ -5,7 +5,7 @@
  */
 import type { IDBPIndex, IndexNames, StoreNames } from 'idb';
 import type { LostValue, Sealed } from '../../device/services.ts';
-import { transact, type Tables, type Transaction } from '../store/database.ts';
+import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, VALUES } from '../store/store.ts';
 
@@ -41,13 +41,15 @@ type Calls = Transaction<'calls' | 'refused' | 'backups'>;
 async function replaceWaiting(transaction: Calls, number: number): Promise<void> {
   const calls = transaction.objectStore('calls');
   const [owner, bucket] = (await indexedAs(calls.index('bucket'), number)) ?? [];
-  const [, photo = 0] = (await indexedAs(calls.index('photo'), number)) ?? [];
-  const [, about] = (await indexedAs(calls.index('about'), number)) ?? [];
   // The user may have deleted it meanwhile.
   if (!owner || !bucket) return;
+  const [, photo = 0] = (await indexedAs(calls.index('photo'), number)) ?? [];
+  const record = await indexedAs(calls.index('about'), number);
+  // The first call about a record that was made here creates it.
+  const isFirst = record && (await calls.index('about').getKey(record)) === number;
   const backup = await transaction.objectStore('backups').get(number);
-  const known = { login: '', bucket, photo, ...(about && { about }), ...backup, owner };
-  await calls.put({ ...known, call: UNREADABLE }, number);
+  const known = backup ?? { login: '', bucket, photo, ...aboutRecord(record?.[1], isFirst) };
+  await calls.put({ ...known, owner, call: UNREADABLE }, number);
 }
 
 async function replaceRefused(transaction: Calls, number: number): Promise<void> {
@@ -56,18 +58,25 @@ async function replaceRefused(transaction: Calls, number: number): Promise<void>
   const owns = await indexedAs(refused.index('owns'), number);
   if (!owner) return;
   const backup = await transaction.objectStore('backups').get(number);
-  const known = { login: '', bucket: 'global', photo: 0, ...(owns && { about: owns }) } as const;
+  const known = backup ?? { login: '', bucket: 'global', photo: 0, ...aboutRecord(owns, true) };
   await refused.put(
     {
       owner,
       ...(owns && { owns }),
-      call: { ...known, ...backup, owner, call: UNREADABLE },
+      call: { ...known, owner, call: UNREADABLE },
       reply: UNREADABLE,
       isLost: true,
       isTold: false,
     },
     number,
   );
+}
+
+/** What a call says of its record. The key of one that the server doesn't have yet ends in its placeholder. */
+function aboutRecord(key: Call['about'], isFirst = false): Pick<Call, 'about' | 'creates'> {
+  if (!key) return {};
+  const [placeholder] = (isFirst && /VANTRO.*$/.exec([key].flat()[0]!)) || [];
+  return { about: key, ...(placeholder && { creates: placeholder }) };
 }
 
 /** Those of calls that are gone. */

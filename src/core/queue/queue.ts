@@ -14,6 +14,7 @@ import { currentUser } from './access.ts';
 import { withDependents } from './dependents.ts';
 import { onQueue, emitQueueEvent, emitWriteEvent } from './events.ts';
 import { allRefused, deleteCalls, requeue, retryMoveToRefused } from './refused.ts';
+import { refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
 import {
   queuedCalls,
@@ -24,7 +25,13 @@ import {
   recordsWaiting,
   type QueuedCall,
 } from './table.ts';
-import { createdPlaceholder, photoOf, type Bucket, type QueuedWrite } from './write.ts';
+import {
+  createdPlaceholder,
+  photoOf,
+  readContent,
+  type Bucket,
+  type QueuedWrite,
+} from './write.ts';
 
 export { onQueue };
 export type { QueueEvent } from './events.ts';
@@ -77,6 +84,18 @@ export async function hasCalls(includePhotos = false): Promise<boolean> {
     return await hasCallsInstant(includePhotos);
   } finally {
     controller.abort();
+  }
+}
+
+/**
+ * Refuses what this device has lost of the user's writes: they hear of it without a network, too, while they may
+ * still be where they can enter it again.
+ */
+export async function refuseLostCalls(): Promise<void> {
+  const owner = ownerOf(getPMO());
+  for (const call of await queuedCalls(owner)) {
+    const isLost = !call.write || (await readContent(call.write)) === 'gone';
+    if (isLost) await refuseWithDependents(owner, call, { isLost: true });
   }
 }
 

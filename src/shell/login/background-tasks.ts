@@ -1,5 +1,5 @@
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { hasCalls, refuseLostCalls } from '../../core/queue/queue.ts';
 import { showUnsent } from '../unsent.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
@@ -23,6 +23,7 @@ export const BACKGROUND_TASKS: readonly ((
   (signal) => pollUntilAborted(() => hasCalls(true), signal),
   showUnsent,
   showCounts,
+  refuseLostCalls,
   tellRefusals,
   rollBackMoves,
   repairLostUpdates,

@@ -168,13 +168,21 @@ async function refusedBefore(
   );
 }
 
-/** Sets a call aside, with all that hangs on it. */
 async function refuse(
   context: SendContext,
   call: QueuedCall,
   refusal: Refusal,
 ): Promise<QueuedCall | undefined> {
-  const { owner } = context;
+  await refuseWithDependents(context.owner, call, refusal);
+  return nextCall(context);
+}
+
+/** Sets a call aside, with all that hangs on it. */
+export async function refuseWithDependents(
+  owner: string,
+  call: QueuedCall,
+  refusal: Refusal,
+): Promise<void> {
   const calls = withDependents(await queuedCalls(owner), call);
   await moveToRefused(calls, refusal);
   for (const { number } of calls) {
@@ -183,5 +191,4 @@ async function refuse(
   }
   for (const one of calls) emitWriteEvent('refused', one);
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
-  return nextCall(context);
 }
