@@ -13,7 +13,7 @@ import { say, sayWhile } from '../../kit/news.ts';
 import { withNumber } from '../../records/reference.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
-import { mayEnd } from '../../records/summary/unsaved-input.ts';
+import { agreesToLeaveInput } from '../../records/summary/unsaved-input.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause } from '../../sync/engine/pause.ts';
 import { offersOf } from '../editor/offers.ts';
@@ -173,7 +173,7 @@ export async function answering(editor: Editor) {
       await showFault(lacking);
       return false;
     }
-    if (!(await mayEnd(editor.draftKey, typed.keys()))) return false;
+    if (!(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
 
     const answered = newIn(all.sections);
     const last = answered.filter(({ section }) => !here || section.id === here);

@@ -11,6 +11,7 @@ import type { Kept } from '../editor/save-typed.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
 import { withNumber } from '../reference.ts';
 import type { Editable } from '../save.ts';
+import { agreesToLeaveInput } from '../summary/unsaved-input.ts';
 import { NOT_CHOSEN, SILENTLY, channelsTo, type Assignment, type Channels } from './assignment.ts';
 
 interface Ids extends TextIds {
@@ -50,7 +51,8 @@ export function reassignSection<T extends Assignable, K extends Known>(
   { offer, nameOf, changes }: Reassigning<T, K>,
 ) {
   return async ({ draftKey, signal, saveTyped, redraw, leave }: Editor<T>) => {
-    const typed = await draft(`${draftKey}_assignment`, NOT_CHOSEN, signal);
+    const assignmentKey = `${draftKey}_assignment`;
+    const typed = await draft(assignmentKey, NOT_CHOSEN, signal);
     const startsOpen = typed.isUnsaved;
 
     function rulesOf(building: Building | undefined) {
@@ -76,7 +78,10 @@ export function reassignSection<T extends Assignable, K extends Known>(
     ): Promise<void> {
       const take = async (taken: typeof NOT_CHOSEN) => {
         const comment = await takeComment(ids, taken, rulesOf(scene.building));
-        return comment && changes({ ...comment, assignee, channels }, scene);
+        if (!comment) return undefined;
+        const isHandedOn = assignee.id !== scene.session.lprty;
+        if (isHandedOn && !(await agreesToLeaveInput(draftKey, [assignmentKey]))) return undefined;
+        return changes({ ...comment, assignee, channels }, scene);
       };
       const { record } = scene;
       const done = `Assigned to ${assignee.name}: ${withNumber(nameOf(record), record)}`;

@@ -1,11 +1,14 @@
-/** What was typed in a record and not saved there doesn't go along when the record ends. */
+/** What was typed in a record and not saved there doesn't go along when the record ends or is handed on. */
 import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
 
-/** True when there is no such input, or the user ends the record without it; `sent` are the drafts that go along. */
-export async function mayEnd(draftKey: string, sent: readonly string[]): Promise<boolean> {
+/** True when there is no such input, or the user goes on without it; `sent` are the drafts that go along. */
+export async function agreesToLeaveInput(
+  draftKey: string,
+  sent: readonly string[],
+): Promise<boolean> {
   const goAlong = sent.map(storeKeyOf);
   const ofRecord = storeKeyOf(`${draftKey}_`);
   const isLeft = (key: string) => key.startsWith(ofRecord) && !goAlong.includes(key);

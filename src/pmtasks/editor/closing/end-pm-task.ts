@@ -17,7 +17,7 @@ import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { mayEnd } from '../../../records/summary/unsaved-input.ts';
+import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
@@ -88,7 +88,7 @@ export function endingOf({
       }
       const stored = await pmTasks.read(id);
       if (!(await mayEndFor(stored && assigneeOf(stored)))) return false;
-      if (!(await mayEnd(draftKey, Object.values(drafts)))) return false;
+      if (!(await agreesToLeaveInput(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
       const writes: Write<PMTask>[] = [

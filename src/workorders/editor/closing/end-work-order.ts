@@ -20,7 +20,7 @@ import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { mayEnd } from '../../../records/summary/unsaved-input.ts';
+import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
 import type { Ending } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { loseTime } from '../../../timer/losing-time.ts';
@@ -101,7 +101,7 @@ export function endingOf(
     faultsIn: (record, text) => faultsIn(closing, record, text),
     async end({ order: now, building }, summary, removal) {
       if (!(await mayEndNow())) return false;
-      if (!(await mayEnd(draftKey, [drafts.summary, drafts.hours]))) return false;
+      if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
       // Some may end it before they have committed the time of their clock.
       const lost = await loseTime((await readTimer(now)).clock);
       if (!lost) return false;

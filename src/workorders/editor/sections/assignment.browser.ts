@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
+import { STRINGS } from '../../../core/strings/strings.ts';
 import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { told } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
@@ -39,7 +40,7 @@ async function open(
   { assignToSelected = 0, assignees = PEOPLE, hasAcknowledged = false } = {},
 ) {
   const rules = { partyId: ME, name: 'Marcus Hale', isShowAcknowledge: true, showWO: true };
-  await startClient({ session: { ...rules, ...session } });
+  const { said } = await startClient({ session: { ...rules, ...session } });
   onTestFinished(async () => {
     await resetTo('pageMenu');
   });
@@ -56,6 +57,7 @@ async function open(
   await setKV(`myTasks${getPMO().id}`, JSON.stringify({ data: [] }));
   await transition('pageWOEdit', { id: '17' });
   await vi.waitFor(() => expect(find('liMainInfoTop')).not.toBeNull());
+  return said;
 }
 
 async function lists() {
@@ -87,6 +89,15 @@ test('who gives a work order to another chooses them, and it is off every list o
   });
   expect(call).not.toHaveProperty('email');
   expect(others).toEqual([]);
+});
+
+test('who has typed hours and not saved them is asked before somebody else gets the work order', async () => {
+  const said = await open({ canAssign: true }, { assignToSelected: ME, hasAcknowledged: true });
+  enter('txtHours', '2');
+  enter('ddAssignTo', '3');
+  await press('btnAssign');
+  expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
+  expect(await told()).toEqual([]);
 });
 
 test('who goes elsewhere while they give a work order away stays there, and Back leads past it', async () => {
