@@ -128,6 +128,41 @@ test('a photo that came too late for its message gets into no other', async ({ p
   await expect(screens.photo).toBeVisible();
 });
 
+test('messages arrive in their order, though the photo of the first one is stuck, and their author hears of it', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.clock.install();
+  await page.goto('/');
+  const screens = await logIn(page);
+  const letPhotosThrough = organization.fail(
+    ({ parameters }) => parameters.get('numNewAttach') === '1',
+    'no connection',
+  );
+  await screens.open('Send Broadcast Message');
+  await screens.fill('Water is off');
+  await screens.takePhoto();
+  await screens.send();
+  await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
+  await screens.fill('Water is back');
+  await screens.send();
+  await untilTold(page);
+  await answer(
+    page,
+    /Not sent yet:\nNew message to tenants “Water is back”.*your message to tenants “Water is off”, whose photo takes long/s,
+    'Show',
+  );
+  await expect(new ChangePage(page).body).toContainText('Waiting to be sent');
+  expect(titles(organization)).toEqual([]);
+
+  letPhotosThrough();
+  const inOrder = ['Water is off', 'Water is back'];
+  await runUntil(page, () =>
+    expect.poll(() => titles(organization), { timeout: 1000 }).toEqual(inOrder),
+  );
+});
+
 test('on demand, nothing is called sent before the refresh', async ({ page, site }) => {
   const { organization } = site;
   await page.clock.install();

@@ -132,6 +132,7 @@ export async function newMessage<E extends object>(
           {
             module_name: 'tenantcommunication',
             touches: addition('message'),
+            keepsOrder: kind !== 'galleryPhoto',
             recordKey: nameFor(kind, id),
             creates: id,
             formValues: formInWords(content),

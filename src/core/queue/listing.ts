@@ -60,6 +60,14 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
   }));
 }
 
+/** The first message to tenants whose photo takes long, followed by those that wait behind it. */
+export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
+  const waiting = await queuedCalls(ownerOf(getPMO()));
+  const messages = waiting.filter(({ keepsOrder }) => keepsOrder);
+  const late = messages.findIndex(({ isLate }) => isLate);
+  return late < 0 ? [] : messages.slice(late).map((call) => describe(call, 'Pending'));
+}
+
 /** The user's calls that came to nothing: the server has refused them for good, or they are lost. */
 export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
   return describeAll(await allRefused(ownerOf(getPMO())));

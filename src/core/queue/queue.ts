@@ -37,6 +37,7 @@ export { onQueue };
 export type { QueueEvent } from './events.ts';
 export {
   getCalls,
+  getHeldUpMessages,
   getRefusedDependencies,
   getRefusedCalls,
   getUnseenRefusals,
@@ -66,6 +67,10 @@ export async function makeCall(
 
 function sendKept(isAgain = false): void {
   emitQueueEvent({ type: 'kept', isAgain });
+  sendNow();
+}
+
+function sendNow(): void {
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
@@ -144,6 +149,8 @@ export async function delTransact(reqId: string): Promise<void> {
   }
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
+  // Others may have waited for it.
+  sendNow();
 }
 
 /** For what the user has deleted: if the server had refused its creation, that goes, too, with all that depends on it. */

@@ -3,7 +3,8 @@
  * and removing cost the same however many wait.
  *
  * A refused call leaves it. On a full disk it can't: it is passed over instead, as if it had left. A photo that
- * takes long goes last from then on; all others keep their order.
+ * takes long goes last from then on; all others keep their order. A message to tenants stays behind earlier ones, also
+ * behind one whose photo takes long.
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
@@ -25,6 +26,8 @@ export interface QueuedCall {
   readonly subject: string;
   /** The numbers of those that it must not arrive without. */
   readonly dependencies: readonly number[];
+  /** It goes past no other that does so, too: a message to tenants. */
+  readonly keepsOrder: boolean;
   /** It takes long, and goes last. */
   readonly isLate: boolean;
 }
@@ -68,7 +71,8 @@ export async function enqueue(
   writes: readonly QueuedWrite[],
   steps: StoreOps,
 ): Promise<void> {
-  const waiting = writes.some((write) => write.dependsOn) ? await queuedCalls(user.owner) : [];
+  const mayWait = writes.some((write) => write.dependsOn ?? write.keepsOrder);
+  const waiting = mayWait ? await queuedCalls(user.owner) : [];
   const rows: Call[] = await Promise.all(
     writes.map(async (write) => ({
       ...user,
@@ -77,6 +81,7 @@ export async function enqueue(
       // A photo may take long: it doesn't mark its record as unsent, but itself.
       ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
+      keepsOrder: write.keepsOrder ?? false,
       ...(write.creates && { creates: write.creates }),
       ...(write.adds && { adds: write.adds }),
       call: await exec('Vault', 'seal', [JSON.stringify(encodeWrite(write))]),
@@ -94,15 +99,18 @@ export async function enqueue(
         const write = writes[index]!;
         const others = dependenciesOf(write, [...waiting, ...kept]);
         const dependencies = others.map(({ number }) => number);
+        const { keepsOrder = false } = row;
+        const ahead = [...waiting, ...kept].filter((one) => keepsOrder && one.keepsOrder);
+        const waitsForPhoto = [...others, ...ahead].some((one) => photoOf(one.write));
         const call: Call = {
           ...row,
           ...(dependencies.length > 0 && { after: dependencies }),
-          ...(!row.photo && others.some((one) => photoOf(one.write)) && { photo: 2 }),
+          ...(!row.photo && waitsForPhoto && { photo: 2 }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;
         await backups.put(backup, number);
-        kept.push({ number, write, dependencies });
+        kept.push({ number, write, dependencies, keepsOrder });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
       const keys = await applyOps(transaction, steps);
@@ -119,7 +127,7 @@ function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'abou
   return { about: referencedBy ? [recordKey, ...referencedBy] : recordKey };
 }
 
-type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies'>;
+type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'keepsOrder'>;
 
 /**
  * What it has to wait for, of all that was kept before it, and what that waits for itself. What was told anew
@@ -170,9 +178,13 @@ export async function nextCall(view: QueueView): Promise<QueuedCall | undefined>
   );
 }
 
-/** In the order in which they go out. */
-export const inSendOrder = (calls: readonly QueuedCall[]) =>
-  calls.toSorted((one, other) => Number(one.isLate) - Number(other.isLate));
+/** In the order in which they go out, from that of their numbers. */
+export function inSendOrder(calls: readonly QueuedCall[]): QueuedCall[] {
+  const late = calls.find(({ keepsOrder, isLate }) => keepsOrder && isLate);
+  const isLast = ({ number, keepsOrder, isLate }: QueuedCall) =>
+    isLate || (keepsOrder && late !== undefined && number > late.number);
+  return calls.toSorted((one, other) => Number(isLast(one)) - Number(isLast(other)));
+}
 
 export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   const calls = await allCalls(owner);
@@ -230,7 +242,10 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
 
 type Found = readonly [number: number, call: Call] | undefined;
 
-/** An end that waits for a photo, and the log-out, stay behind it; nothing else does. */
+/** Earlier releases have only kept messages to tenants there. */
+const isInOrder = ({ bucket, keepsOrder = bucket === 'tenantcommunication' }: Call) => keepsOrder;
+
+/** A closing that waits for a photo, later messages to tenants, and the log-out stay behind it; nothing else does. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
   { owner, skipped, photosLast }: QueueView,
@@ -238,21 +253,21 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   const ahead = new Set<number>();
   let photo: Found;
   let latePhoto: Found;
+  let isMessageAhead = false;
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
   for (; cursor; cursor = await cursor.continue()) {
     const { primaryKey: number, value: call } = cursor;
     if (!isNotSkipped(number)) continue;
     const isLast = isLate(number, call);
-    if (skipped.has(number) || isLast || (photosLast && call.photo === 1)) {
-      ahead.add(number);
-      if (skipped.has(number)) continue;
-      if (isLast) latePhoto ??= [number, call];
-      else photo ??= [number, call];
-    } else if (
-      call.bucket === 'logout' ? ahead.size === 0 : !call.after?.some((one) => ahead.has(one))
-    ) {
-      return [number, call];
-    }
+    const isPutBack = isLast || (photosLast && call.photo === 1);
+    const mustWait =
+      call.after?.some((one) => ahead.has(one)) || (isMessageAhead && isInOrder(call));
+    isMessageAhead ||= isInOrder(call);
+    if (isPutBack || skipped.has(number)) ahead.add(number);
+    if (mustWait || skipped.has(number)) continue;
+    if (isLast) latePhoto ??= [number, call];
+    else if (isPutBack) photo ??= [number, call];
+    else if (call.bucket !== 'logout' || ahead.size === 0) return [number, call];
   }
   return photo ?? latePhoto;
 }
@@ -269,7 +284,15 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const text = await exec('Vault', 'unseal', [call]);
   const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
   const outline = write ?? outlineOf(row);
-  return { number, write, outline, subject, dependencies, isLate: isLate(number, row) };
+  return {
+    number,
+    write,
+    outline,
+    subject,
+    dependencies,
+    keepsOrder: isInOrder(row),
+    isLate: isLate(number, row),
+  };
 }
 
 function outlineOf({ about, creates, adds }: Call): Outline {

@@ -56,6 +56,8 @@ interface Options {
    * such as the days of a week, it names where they are stored, too.
    */
   readonly dependsOn?: readonly string[];
+  /** It goes past no other that does so: tenants read their messages in the order in which they were written. */
+  readonly keepsOrder?: boolean;
   /** So that it can be read and entered again, should the server refuse it. */
   readonly formValues?: FormValues;
   /** Where the record is stored that it changes. */

@@ -17,7 +17,7 @@ export interface Call {
   readonly pmoId?: string;
   /** The counter bucket. */
   readonly bucket: string;
-  /** 1 for the upload of a photo, 2 for an end that waits for one: no read has to wait for these. */
+  /** 1 for the upload of a photo, 2 for a closing or a message that waits for one: no read has to wait for these. */
   readonly photo: 0 | 1 | 2;
   /** The key of the record that it changes; of a new one, also those of what names it, such as what it came of. */
   readonly about?: string | readonly string[];
@@ -25,6 +25,8 @@ export interface Call {
   readonly subject?: string;
   /** The numbers of those that must have arrived before. */
   readonly after?: readonly number[];
+  /** Whether it goes past no other that does so, such as a message to tenants. Earlier releases didn't keep it. */
+  readonly keepsOrder?: boolean;
   /** The placeholder of the record that it creates, or of what it adds to one. */
   readonly creates?: string;
   readonly adds?: string;

@@ -6,6 +6,10 @@ export const TENANT_COMMUNICATION = {
 
   // What becomes of it.
   WAITS_FOR_REFRESH: 'Waiting to be sent with your next refresh',
+  HELD_UP: 'Not sent yet:',
+  HELD_UP_BY1: 'First goes your ',
+  HELD_UP_BY2:
+    ', whose photo takes long. Nothing is lost: all go out by themselves. If you can’t wait, delete that one.',
   ENDED_ELSEWHERE: 'This was sent or given up in another window.',
   LONG_BESIDE_PHOTO:
     'Your text is too long to go with a photo. Please make it shorter, or remove the photo.',

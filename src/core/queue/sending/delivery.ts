@@ -114,12 +114,15 @@ async function judgeFailure(
   if (isNo || isOnlyOne || areOthersTaken) {
     return refuse(context, call, reply ? { reply } : { status });
   }
-  if (!(await isProbeAnswered(context, call))) {
+  const probe = await sendProbe(context, call);
+  if (!probe) {
     // The network may have gone meanwhile.
     if (await isServerWorking()) emitQueueEvent({ type: 'declined' });
     if (isPhoto) startBackoff(call.number, failure);
     throw new RequestFailure('refused', status);
   }
+  // Tenants have a later message by now, which this one must not follow.
+  if (probe === 'overtook') return refuse(context, call, reply ? { reply } : { status });
   return settle(context, call, await attempt(context, call), true);
 }
 
@@ -140,17 +143,26 @@ async function skipPhoto(
   return nextCall(context);
 }
 
-/** Sends another before its turn. */
-async function isProbeAnswered(context: SendContext, call: QueuedCall): Promise<boolean> {
+/**
+ * Sends another before its turn. `overtook` when both are messages to tenants and the later one has arrived;
+ * undefined when none was answered.
+ */
+async function sendProbe(
+  context: SendContext,
+  call: QueuedCall,
+): Promise<'answered' | 'overtook' | undefined> {
   const other = await pickProbeCall(context, call);
-  if (!other) return false;
+  if (!other) return undefined;
   const { verdict, isNotSent, failure } = await attempt(context, other);
   const isTooLargeForNetwork = verdict === 'no network' && photoOf(other.write) !== undefined;
   if (verdict === 'lost') await refuse(context, other, { isLost: true });
   if (isTooLargeForNetwork) await skipPhoto(context, other, failure);
-  if (verdict === 'lost' || isTooLargeForNetwork) return isProbeAnswered(context, call);
-  if (verdict === 'accepted') await removeAccepted(context, other);
-  return isAnswer(verdict) && !isNotSent;
+  if (verdict === 'lost' || isTooLargeForNetwork) return sendProbe(context, call);
+  if (verdict === 'accepted') {
+    await removeAccepted(context, other);
+    if (call.keepsOrder && other.keepsOrder) return 'overtook';
+  }
+  return isAnswer(verdict) && !isNotSent ? 'answered' : undefined;
 }
 
 /** What it hangs on, if the server has refused that. */

@@ -7,7 +7,7 @@ import { fillDisk, useSmallDisk } from '../../../testing/disk.ts';
 import { setMode } from '../../modes.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { TABLES } from '../../store/database.ts';
-import { getCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
+import { delTransact, getCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
 import { nextCall, putLast, dequeue, type QueueView } from '../table.ts';
 import { flushOldUser, openQueue } from '../user-switch.ts';
 import { getLogoutReq, type QueuedWrite } from '../write.ts';
@@ -58,6 +58,15 @@ test('a photo without an answer gives way once to all others, and from then on t
   vi.advanceTimersByTime(5000);
   await makeCall(changeReq({ comment: '3' }));
   await until(['photo', '1', '2', 'photo', '3']);
+});
+
+test('a photo that its user deletes on its way is broken off', async () => {
+  await keep('photo', '1');
+  const photo = (await nextCall(line()))!;
+  const watch = watchPhoto(line(), photo);
+  await delTransact(String(photo.number));
+  expect(watch.signal.aborted).toBe(true);
+  watch.end();
 });
 
 test('a photo that moves goes on, however long it takes', async () => {

@@ -7,6 +7,7 @@ import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { onQueue, emitQueueEvent } from '../events.ts';
 import { nextCall, putLast, type QueuedCall, type QueueView } from '../table.ts';
+import { photoOf } from '../write.ts';
 
 const LONG = 20 * CONST.SECOND;
 /** Browsers call sent what still waits in the phone: on a weak network nothing seems to move for minutes. */
@@ -20,7 +21,7 @@ interface PhotoWatch {
   end(): void;
 }
 
-export function watchPhoto(view: QueueView, { number, isLate }: QueuedCall): PhotoWatch {
+export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCall): PhotoWatch {
   const hopeless = new AbortController();
   const done = new AbortController();
   // It had its chance: whoever comes now need not wait as long.
@@ -45,8 +46,10 @@ export function watchPhoto(view: QueueView, { number, isLate }: QueuedCall): Pho
     emitQueueEvent({ type: 'slow' });
   };
   const late = setTimeout(() => void takesLong(), isLate ? 0 : LONG);
-  onQueue(({ type }) => {
-    if (type === 'kept' && isStill) void giveWay();
+  onQueue((news) => {
+    if (news.type === 'kept' && isStill) void giveWay();
+    const isDeleted = news.type === 'deleted' && news.photo === photoOf(write);
+    if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
   }, done.signal);
   moved();
   return {

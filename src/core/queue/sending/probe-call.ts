@@ -1,6 +1,7 @@
 /**
  * Finds a call that may go out before its turn, to learn whether the server takes any change at all. It
- * must do without those that wait before it: it is the first about its record, or only adds to it.
+ * must do without those that wait before it: it is the first about its record, or only adds to it. Of messages to
+ * tenants only the next one may go.
  */
 import { withDependents } from '../dependents.ts';
 import { refusedPlaceholders } from '../refused.ts';
@@ -22,9 +23,11 @@ export async function pickProbeCall(
   const refused = await refusedPlaceholders(owner);
   const waiting = new Set(calls.map(({ number }) => number));
   const begun = new Set<string>();
+  const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
   const candidates = inSendOrder(calls).filter((one) => {
     // The log-out is the last of all.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
+    if (one.keepsOrder && one !== nextInOrder) return false;
     const isFirst = !begun.has(recordOf(one));
     begun.add(recordOf(one));
     const canGoAlone =
