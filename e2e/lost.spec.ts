@@ -29,7 +29,7 @@ test.beforeEach(({ site }) => {
   const other = organization.workOrdersOf(TECH).find((order) => order !== orderIn(site))!;
   organization.changeWorkOrder(other.id, (order) => (order.location = noise()));
   organization.addPhotos(orderIn(site).id, 1);
-  Object.assign(orderIn(site).documents[0]!, { thumb: randomBytes(100_000) });
+  Object.assign(orderIn(site).documents[0]!, { thumb: `A pipe${noise()}` });
   Object.assign(organization.inspectionTemplates[0]!, {
     header: [{ type: 'singleLineResponse', text: 'Weather. '.repeat(10_000) }],
   });
@@ -137,7 +137,7 @@ const LOSSES: Readonly<Record<string, Loss>> = {
   },
   'a photo of the office’s': {
     before: nothing,
-    value: 'image/jpeg',
+    value: 'A pipe',
     async after(page, site) {
       await openOrder(page, site);
       await new PhotoScreens(page).openFiles();

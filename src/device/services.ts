@@ -47,8 +47,6 @@ export interface DataStorage {
   ): Promise<unknown>;
   /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
   persist(): Promise<boolean>;
-  /** Whether the system has promised that. Without it, a full disk may cost all that is kept. */
-  isPersistent(): Promise<boolean>;
   /** Done once the system has cleared what was kept, before this run or while it lasts. */
   whenCleared(): Promise<void>;
   /**

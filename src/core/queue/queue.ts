@@ -19,6 +19,7 @@ import { drain } from './sending/drain.ts';
 import {
   queuedCalls,
   countByBucket,
+  hasChangesOfAnybody,
   hasFailedCalls,
   hasWaitingCalls,
   enqueue,
@@ -33,7 +34,7 @@ import {
   type QueuedWrite,
 } from './write.ts';
 
-export { onQueue };
+export { hasChangesOfAnybody, onQueue };
 export type { QueueEvent } from './events.ts';
 export {
   getCalls,

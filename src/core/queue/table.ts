@@ -314,6 +314,16 @@ export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<
   });
 }
 
+/** Whether anybody's changes wait on this device; a log-out is none. */
+export function hasChangesOfAnybody(): Promise<boolean> {
+  return transact(['calls'], 'readonly', async (transaction) => {
+    const calls = transaction.objectStore('calls').index('bucket');
+    let cursor = await calls.openKeyCursor(null, 'nextunique');
+    while (cursor?.key[1] === 'logout') cursor = await cursor.continue();
+    return cursor !== null;
+  });
+}
+
 /** Whether the server is there, and has not taken one of those that wait. */
 export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>

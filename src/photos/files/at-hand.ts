@@ -3,7 +3,6 @@
  * basement finds them there.
  */
 import { CONST } from '../../core/constants.ts';
-import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
@@ -69,25 +68,7 @@ async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Pr
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
   const paths = files.flatMap((file) => usualPaths(file, chkHighRes === 'true'));
-  const hasRoomFor = await evictByPriority(paths);
-  await bring(paths, signal, async (path) => {
-    await sentAll(signal);
-    return hasRoomFor(path);
-  });
-}
-
-/** Some browsers clear all that is kept when a disk is full: what can't be had again is out by then. */
-async function sentAll(signal: AbortSignal): Promise<void> {
-  const over = new AbortController();
-  const sent = new Promise<void>((resolve, reject) => {
-    const look = () => {
-      hasCallsInstant(true).then((isWaiting) => isWaiting || resolve(), reject);
-    };
-    // On demand that may take all day.
-    onQueue(look, over.signal);
-    look();
-  });
-  await raceAbort(sent, signal).finally(() => over.abort());
+  await bring(paths, signal, await evictByPriority(paths));
 }
 
 async function removeUnnamed(

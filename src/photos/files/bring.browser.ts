@@ -1,5 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { hasCalls, makeCall } from '../../core/queue/queue.ts';
+import { openQueue } from '../../core/queue/user-switch.ts';
+import { getLogoutReq } from '../../core/queue/write.ts';
 import { setOnline } from '../../core/requests/online.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { bring } from './bring.ts';
 import { keptOf } from './server-files.ts';
@@ -44,6 +50,41 @@ test('without a network nothing is tried until it is back', async () => {
   await keptOf(['/1.jpg']);
   expect(asked).toBe(0);
   setOnline(true);
+  await done;
+  expect(asked).toBe(2);
+});
+
+test('nothing comes while changes of a former user wait; a log-out is none', async () => {
+  let asked = 0;
+  let isWorking = false;
+  await startClient({
+    server(_, url) {
+      if (!url.endsWith('jpg')) return isWorking ? {} : undefined;
+      asked += 1;
+      return photo;
+    },
+  });
+  const come = async (userId: number) => {
+    await setPMO({ userId, endpoint: 'server.example' });
+    beginStay();
+    await openQueue({ login: `user ${userId}`, logIn: async () => true });
+  };
+  await makeCall(getLogoutReq());
+  await come(8);
+  setOnline(true);
+  await bring(['/1.jpg'], signal);
+  expect(asked).toBe(1);
+
+  await makeCall(changeReq());
+  await come(7);
+  setOnline(true);
+  const done = bring(['/2.jpg'], signal);
+  await keptOf(['/2.jpg']);
+  await keptOf(['/2.jpg']);
+  expect(asked).toBe(1);
+  isWorking = true;
+  await come(8);
+  await hasCalls();
   await done;
   expect(asked).toBe(2);
 });

@@ -1,11 +1,12 @@
 /** Brings files to the device that nobody has asked for yet. */
 import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
+import { hasChangesOfAnybody, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { isAbortError } from '../../sync/engine/failure.ts';
 import { pause, raceAbort } from '../../sync/engine/pause.ts';
-import { hasRoom } from './copies.ts';
+import { hasRoom, isTooLarge } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';
 
 interface Pace {
@@ -25,14 +26,14 @@ type MayGoOn = (path: string) => Promise<boolean>;
 /** Looked up at once: thousands would hold up the page. */
 const PART = 2000;
 
-/** Those that the device lacks. */
+/** Those that the device lacks and has room for. */
 export async function missing(paths: Iterable<string>): Promise<string[]> {
   const all = [...new Set(paths)];
   const lacking: string[] = [];
   for (let from = 0; from < all.length; from += PART) {
     const part = all.slice(from, from + PART);
     const kept = await keptOf(part);
-    lacking.push(...part.filter((path) => path && !kept.has(path)));
+    lacking.push(...part.filter((path) => path && !kept.has(path) && !isTooLarge(path)));
   }
   return lacking;
 }
@@ -58,7 +59,8 @@ export async function fetchOnce(
 
 /**
  * Done once the device has all of these files, or `mayGoOn` says no, or the signal ends. What can't be
- * had is tried again after ever longer pauses, or when the network is back.
+ * had is tried again after ever longer pauses, or when the network is back. While changes wait on this
+ * device, nothing comes.
  */
 export async function bring(
   paths: Iterable<string>,
@@ -66,10 +68,30 @@ export async function bring(
   mayGoOn: MayGoOn = hasRoom,
 ): Promise<void> {
   try {
-    await keepTrying(paths, signal, mayGoOn);
+    await keepTrying(paths, signal, async (path) => {
+      await allSent(signal);
+      return mayGoOn(path);
+    });
   } catch (error) {
     if (!isAbortError(error)) throw error;
   }
+}
+
+/**
+ * Some browsers clear all that is kept once the disk is full: by then nobody's work may be left there,
+ * former users' included.
+ */
+async function allSent(signal: AbortSignal): Promise<void> {
+  const done = new AbortController();
+  const sent = new Promise<void>((resolve, reject) => {
+    const look = () => {
+      hasChangesOfAnybody().then((isWaiting) => isWaiting || resolve(), reject);
+    };
+    // On demand that may take all day.
+    onQueue(look, done.signal);
+    look();
+  });
+  await raceAbort(sent, signal).finally(() => done.abort());
 }
 
 async function keepTrying(

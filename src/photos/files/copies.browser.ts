@@ -72,6 +72,21 @@ test('the first copy without room ends the fetching for a day', async () => {
   expect(asked.length).toBeGreaterThan(first + 1);
 });
 
+test('a file that is too large for the budget is fetched once, not at every look', async () => {
+  const asked: string[] = [];
+  await startClient({
+    server(_, url) {
+      asked.push(url);
+      return photo(51_000_000);
+    },
+  });
+  const { signal } = new AbortController();
+  await bring(['/manual.pdf'], signal);
+  await bring(['/manual.pdf'], signal);
+  expect(asked).toHaveLength(1);
+  expect(await keptPaths()).toEqual([]);
+});
+
 test('where the budget is used up, what matters less makes way, and a former user’s first', async () => {
   const database = crypto.randomUUID();
   await startClient({ session: { userId: 8 }, server: () => photo(10), database });
@@ -80,7 +95,7 @@ test('where the budget is used up, what matters less makes way, and a former use
     Files: {
       ...Files,
       sizes: async (beginning) =>
-        new Map([...(await Files.sizes(beginning))].map(([address]) => [address, 25_000_000])),
+        new Map([...(await Files.sizes(beginning))].map(([address]) => [address, 14_000_000])),
     },
   });
   await getFile('/theirs.jpg');

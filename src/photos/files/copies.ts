@@ -3,6 +3,7 @@
  * whatever the browser promises. They make way for all that a user saves.
  */
 import { getPMO, ownerOf } from '../../core/session/session.ts';
+import { singleFlight } from '../../core/single-flight.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
@@ -10,10 +11,11 @@ import { exec } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
 
 const COPIES = 'cache-';
-/** In bytes, for the copies of all users of the device. */
-const BUDGET = 300_000_000;
-/** Where the system may clear all that is kept once the disk is full, which no browser foretells. */
-const CAREFUL_BUDGET = 75_000_000;
+/**
+ * In bytes, for the copies of all users of the device. Some browsers clear all that is kept once the disk is
+ * full, which none foretells, whatever it has promised.
+ */
+const BUDGET = 40_000_000;
 /** In bytes: so much makes way at once, and so far files that were on their way may go beyond the budget. */
 const STEP = 10_000_000;
 const A_DAY = 24 * 60 * 60 * 1000;
@@ -30,8 +32,7 @@ const found = new Stored<{ readonly room: number; readonly at: number }>(
 
 async function budget(): Promise<number> {
   const { room, at } = await found.read();
-  const all = (await exec('DataStorage', 'isPersistent', [])) ? BUDGET : CAREFUL_BUDGET;
-  return Math.abs(Date.now() - at) < A_DAY ? Math.min(room, all) : all;
+  return Math.abs(Date.now() - at) < A_DAY ? Math.min(room, BUDGET) : BUDGET;
 }
 
 export const isAtServer = (path: string) => path.startsWith('/');
@@ -58,9 +59,18 @@ export async function hasRoom(): Promise<boolean> {
   return used! < (await budget());
 }
 
+/** Files that the budget had no room for: without this they would be fetched again at every look. */
+const tooLarge = new Set<string>();
+
+export const isTooLarge = (path: string) => tooLarge.has(addressOf(path));
+
 /** A copy is kept if there is room. The first that meets the end of the disk is the last for a day. */
 export async function keepCopy(address: string, file: File): Promise<void> {
   if (!(await hasRoom())) return;
+  if (used! + file.size > BUDGET + STEP) {
+    tooLarge.add(address);
+    return;
+  }
   try {
     await exec('Files', 'write', [file, address]);
     used! += file.size;
@@ -89,7 +99,7 @@ async function removeSome(copies: readonly Copy[], bytes: number): Promise<boole
  * For what a user saves on a full disk. Copies of former users go first, then the largest: thumbnails
  * hardly help. What they leave is not filled again. False when there are none.
  */
-export async function evictCopies(): Promise<boolean> {
+export const evictCopies = singleFlight(async () => {
   const own = ownCopies();
   const isOwn = ([address]: Copy) => Number(address.startsWith(own));
   const copies = (await count()).toSorted(
@@ -99,7 +109,7 @@ export async function evictCopies(): Promise<boolean> {
   // Whoever waits for the room can't wait for this, which needs some itself.
   void tryStore(found.write({ room: used!, at: Date.now() }));
   return hasMore;
-}
+});
 
 /**
  * For files that are fetched in the order in which they matter: answers whether there is room for one.
@@ -124,8 +134,13 @@ export async function evictByPriority(
 
   await count();
   if (used! > (await budget()) + STEP) await makeWayFor(-1);
+  // One after the other: two that count the same would take for free what only one of them has freed.
+  let making: Promise<void> = Promise.resolve();
   return async (path) => {
-    if (!(await hasRoom())) await makeWayFor(placeOf(addressOf(path)));
+    if (!(await hasRoom())) {
+      making = making.then(() => makeWayFor(placeOf(addressOf(path))));
+      await making;
+    }
     return hasRoom();
   };
 }

@@ -112,10 +112,6 @@ export class Database implements DataStorage {
     return this.#cleared;
   }
 
-  async isPersistent(): Promise<boolean> {
-    return (await navigator.storage?.persisted()) ?? false;
-  }
-
   onFull(makeWay: () => Promise<boolean>): void {
     this.#makeWay = makeWay;
   }

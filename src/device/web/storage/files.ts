@@ -10,13 +10,21 @@ const TABLES = [FILES_TABLE, SIZES_TABLE];
 /** Addresses read at once: thousands would hold up the page. */
 const PART = 250;
 
+/**
+ * Chromium's database puts itself in order now and then, needs as much room again for that, and is lost where
+ * the disk has none. What lies in Blobs stays out of it: copies do, since there are many.
+ */
+const KEEPS_BLOBS_APART = navigator.userAgent.includes('Chrom');
+
 interface KeptFile {
   readonly name: string;
   readonly type: string;
-  readonly bytes: ArrayBuffer;
+  readonly bytes: ArrayBuffer | Blob;
 }
 
 type Entry = readonly [file: KeptFile, address: string];
+
+const sizeOf = ({ bytes }: KeptFile) => (bytes instanceof Blob ? bytes.size : bytes.byteLength);
 
 export function webFiles(database: Database): Files {
   /** The first addresses there. */
@@ -65,7 +73,7 @@ export function webFiles(database: Database): Files {
       return Promise.all(
         entries.flatMap(([file, address]) => [
           files.put(file, address),
-          sizes.put(file.bytes.byteLength, address),
+          sizes.put(sizeOf(file), address),
         ]),
       );
     };
@@ -96,7 +104,8 @@ export function webFiles(database: Database): Files {
 
   /** Earlier versions of the client have kept files without their sizes. */
   async function measure(address: string): Promise<number> {
-    const size = (await get(address))?.bytes.byteLength ?? 0;
+    const file = await get(address);
+    const size = file ? sizeOf(file) : 0;
     try {
       await database.transactOnce(
         [SIZES_TABLE],
@@ -115,7 +124,9 @@ export function webFiles(database: Database): Files {
     // Cameras give every photo the same name: each file gets an address of its own.
     async write(file, copyOf) {
       const address = copyOf ?? `qordata/${crypto.randomUUID()}_${file.name}`;
-      const kept: KeptFile = { name: file.name, type: file.type, bytes: await file.arrayBuffer() };
+      const isApart = copyOf !== undefined && KEEPS_BLOBS_APART;
+      const bytes = isApart ? file : await file.arrayBuffer();
+      const kept: KeptFile = { name: file.name, type: file.type, bytes };
       if (copyOf === undefined)
         await database.transact(TABLES, 'readwrite', put([[kept, address]]));
       else await putCopy(kept, address);
@@ -123,7 +134,14 @@ export function webFiles(database: Database): Files {
     },
     async read(address) {
       const file = await get(address);
-      return file && new File([file.bytes], file.name, { type: file.type });
+      if (!file) return undefined;
+      const { name, type, bytes } = file;
+      // That a copy is lost shows only here.
+      const content =
+        bytes instanceof Blob ? await bytes.arrayBuffer().catch(() => undefined) : bytes;
+      if (content) return new File([content], name, { type });
+      await remove(address);
+      return undefined;
     },
     remove,
     async have(addresses) {
