@@ -2,7 +2,7 @@
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
-import { flag, id, list, named, record, type Named } from '../core/text/decode.ts';
+import { flag, id, isList, list, named, record, type Named } from '../core/text/decode.ts';
 import { suite } from './building.ts';
 import { getBuildingTag } from './buildings.ts';
 
@@ -36,9 +36,10 @@ const allTenants = new Stored<Readonly<Record<string, readonly Named[]>>>(
 /** By building: those of all buildings, by name alone. The same object until they change. */
 export const getAllTenants = () => allTenants.read();
 
-/** In the organization's order. */
-export async function getTenants(buildingId: string): Promise<readonly Tenant[]> {
-  return list(decodeJSON(await getKV(tenantsKey(buildingId))), decodeTenant);
+/** In the organization's order; undefined while the device doesn't have them. */
+export async function getTenants(buildingId: string): Promise<readonly Tenant[] | undefined> {
+  const stored = decodeJSON(await getKV(tenantsKey(buildingId)));
+  return isList(stored) ? list(stored, decodeTenant) : undefined;
 }
 
 function decodeTenant(value: unknown) {

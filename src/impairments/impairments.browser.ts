@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { getSummaryTag } from '../buildings/buildings.ts';
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
+import { setOnline } from '../core/requests/online.ts';
 import { updatePMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
@@ -79,9 +80,9 @@ test('a half-filled form stays with its building and type, wherever the user has
   expect(chosen('ddNewImpBuilding')).toBe('Harbor');
 });
 
-test('a building without types of impairments says so once the types are known', async () => {
+test('a building without types of impairments says so once the types are known, and before that they are awaited', async () => {
   const profiles = [{ id: 8, groupId: 1, contacts: [] }];
-  also = {
+  const known = {
     impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
     notificationProfileData: profiles,
     bldgData: [
@@ -89,11 +90,16 @@ test('a building without types of impairments says so once the types are known',
       { id: 41, groupId: 2 },
     ],
   };
+  also = { impairmentTypeData: undefined };
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('ddNewImpType')).not.toBeNull());
   const says = (text: string) =>
     vi.waitFor(() => expect(find('impCreateContent')!.textContent).toContain(text));
   enter('ddNewImpBuilding', '2');
+  await says('The types of impairments are not on this device yet');
+  also = known;
+  setOnline(false);
+  setOnline(true);
   await says('This building has no types of impairments');
   enter('ddNewImpBuilding', '1');
   await says('Sprinklers');

@@ -5,6 +5,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { dialled } from '../core/text/phone.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { tick } from '../kit/controls/fields.ts';
+import { awaited } from '../kit/views/blocker.ts';
 import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';
@@ -52,10 +53,9 @@ const switchOf = ({ id }: KeyContact, event: Telling['event']) => `chk_${id}_${e
 
 export function keyContacts({ contacts, event, of, notified, change }: Telling) {
   if (!contacts) {
-    return html`<p class="hint">
-      Who has to be notified isn’t known on this device yet. It comes with the next refresh that
-      reaches the server.
-    </p>`;
+    return awaited(
+      'Who has to be notified isn’t known on this device yet. It comes with the next refresh that reaches the server.',
+    );
   }
   if (contacts.length === 0) return nothing;
   function tell(id: string, isNow: boolean): void {

@@ -1,10 +1,12 @@
 /** The form in which a piece of equipment is added or changed. */
 import { html, render } from 'lit-html';
-import { getBuilding } from '../../buildings/buildings.ts';
+import type { Building } from '../../buildings/building.ts';
+import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
 import type { RecordHost } from '../../records/editor/editor.ts';
+import { watch } from '../../records/watch.ts';
 import { layoutFor, layouts } from '../fields/layout.ts';
 import { allEquipment } from '../repository.ts';
 import { ownSections, type Entered } from './entered.ts';
@@ -28,10 +30,8 @@ export async function showForm(
     await host.leave();
     return;
   }
-  const [building, allLayouts] = await Promise.all([
-    getBuilding(equipment.buildingId),
-    layouts.read(),
-  ]);
+  let building: Building | undefined;
+  const allLayouts = await layouts.read();
   const layoutOf = ({ category }: Entered) => layoutFor(allLayouts, category.id);
   const { typed, save } = isNew
     ? await adding(host, equipment, opened.code, layoutOf, signal)
@@ -66,5 +66,13 @@ export async function showForm(
       </button>`,
     host.actions,
   );
-  draw();
+  const { buildingId } = equipment;
+  await watch(
+    { keys: [getBuildingTag(buildingId)], read: () => getBuilding(buildingId) },
+    (now) => {
+      building = now;
+      draw();
+    },
+    signal,
+  );
 }

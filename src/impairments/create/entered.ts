@@ -5,6 +5,7 @@ import { addition } from '../../core/queue/touched-parts.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
+import { sayMissing } from '../../kit/views/blocker.ts';
 import type { Begun } from '../../kit/new-draft.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/module-links.ts';
@@ -63,17 +64,23 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
     buildings: offered,
     building,
     types: offeredTypes,
-    hasNoTypes: Boolean(types && building) && offeredTypes.length === 0,
+    noTypes: building ? whyNoTypes(types, offeredTypes) : '',
     type,
     contacts,
   };
+}
+
+/** Why there is nothing to choose from; '' where there is. */
+function whyNoTypes(types: ImpairmentTypes | undefined, offered: readonly unknown[]): string {
+  if (!types) return sayMissing('types of impairments');
+  return offered.length === 0 ? sayNoTypes('impairments') : '';
 }
 
 /** What to mend first, in the order of the form. */
 export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
   const time = faultInPlanned(form, begunIn(form), configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
-  if (form.hasNoTypes) return { field: 'ddNewImpBuilding', text: sayNoTypes('impairments') };
+  if (form.noTypes) return { field: 'ddNewImpBuilding', text: form.noTypes };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
   if (time) return { field: TIME_FIELDS[time[0]], text: time[1] };
   if (!form.description.trim())

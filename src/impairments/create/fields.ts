@@ -1,9 +1,9 @@
 /** The fields of a new impairment, from what and when to who has been told. */
 import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
-import { noTypes } from '../../buildings/no-types.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
+import { blocker } from '../../kit/views/blocker.ts';
 import { keyContacts } from '../key-contacts.ts';
 import { linkedTask } from '../linked-task.ts';
 import { CREATING, type Entered, type Form } from './entered.ts';
@@ -25,8 +25,8 @@ export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
       isRequired: true,
     })}
     ${
-      form.hasNoTypes
-        ? noTypes('impairments')
+      form.noTypes
+        ? blocker(form.noTypes)
         : choice({
             id: 'ddNewImpType',
             label: 'IMPAIRMENT TYPE',

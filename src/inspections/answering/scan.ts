@@ -60,6 +60,6 @@ async function isInspected(
   if (suiteId) return place.suiteId === suiteId;
   if (place.buildingId !== buildingId) return false;
   if (!isTenantInspection) return true;
-  const tenant = (await getTenants(buildingId)).find(({ id }) => id === tenantId);
+  const tenant = (await getTenants(buildingId))?.find(({ id }) => id === tenantId);
   return tenant?.suites.some(({ id }) => id === place.suiteId) ?? false;
 }

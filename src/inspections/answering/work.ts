@@ -74,7 +74,7 @@ async function placeOf(cause: Cause): Promise<Pick<WorkOrderSeed, 'suite' | 'loc
   const { inspection, building, asked } = cause;
   const { suiteId, section, parentSection } = asked.question;
   if (!parentSection) return {};
-  const tenants = await getTenants(inspection.buildingId);
+  const tenants = (await getTenants(inspection.buildingId)) ?? [];
   const suites = [
     ...(building?.defaultSuites ?? []),
     ...tenants.flatMap((tenant) => tenant.suites),

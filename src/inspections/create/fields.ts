@@ -2,12 +2,11 @@
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { buildingChoice } from '../../buildings/building-choice.ts';
-import { STRINGS } from '../../core/strings/strings.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { blocker } from '../../kit/views/blocker.ts';
 import type { TemplateRow } from '../templates.ts';
-import type { Entered, Form } from './form.ts';
+import { tenantBlocker, type Entered, type Form } from './form.ts';
 
 const LONGEST_NAME = 50;
 const NO_TEMPLATE = { id: '', name: '--Select template--', isDynamic: false };
@@ -42,7 +41,8 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
     ${buildingChoice({
       id: 'ddInspBuilding',
       isRequired: true,
-      isGiven: true,
+      // Only one that is gone leaves none.
+      isGiven: form.building !== undefined,
       buildings: form.buildings,
       chosen: form.building?.buildingId,
       choose: chooseBuilding,
@@ -59,13 +59,16 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
   </div>`;
 }
 
-function tenant({ tenants, tenant: chosen }: Form, enter: Entering['enter']) {
-  if (tenants.length === 0) return blocker(STRINGS.TEN_INSP_NOT_AVAILABLE_FOR_BUILDING);
+function tenant(form: Form, enter: Entering['enter']) {
+  const { tenants = [], tenant: chosen } = form;
+  const reason = tenantBlocker(form);
+  if (reason) return blocker(reason);
+  const { referToTenantAs } = getPMO();
   return choice({
     id: 'ddInspTenant',
-    label: getPMO().referToTenantAs.toUpperCase(),
+    label: referToTenantAs.toUpperCase(),
     isRequired: true,
-    rows: tenants,
+    rows: chosen ? tenants : [{ id: '', name: `-- Select ${referToTenantAs} --` }, ...tenants],
     chosen,
     choose: ({ id }) => enter({ tenant: id }),
   });

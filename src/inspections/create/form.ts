@@ -1,6 +1,7 @@
 /** What is entered for a new inspection, and what can be chosen for it. */
 import type { Building } from '../../buildings/building.ts';
 import type { Summary } from '../../buildings/buildings.ts';
+import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -17,12 +18,16 @@ export interface Known {
   readonly buildings: readonly Summary<'hasInspectionsModule'>[];
   /** The chosen one; undefined while the device doesn't have it. */
   readonly building: Building | undefined;
-  readonly tenants: readonly Tenant[];
+  /** Undefined while the device doesn't have them. */
+  readonly tenants: readonly Tenant[] | undefined;
 }
 
 export type Form = ReturnType<typeof formOf>;
 
-/** Where nothing was chosen the first row is, but for the template. */
+/**
+ * Where nothing was chosen the first row is, but for the template. What was chosen and is no longer there has
+ * to be chosen anew: the first building or tenant would stand in for it unnoticed.
+ */
 export function formOf(entered: Entered, { templates, buildings, building, tenants }: Known) {
   const { lprty } = getPMO();
   const self: Named = { id: lprty, name: 'Self' };
@@ -31,7 +36,7 @@ export function formOf(entered: Entered, { templates, buildings, building, tenan
   );
   const assignees = [self, ...others];
   const template = templates.find(({ id }) => id === entered.template);
-  const offered: readonly Named[] = template?.isForTenant ? tenants : [];
+  const tenant = entered.tenant ? tenants?.find(({ id }) => id === entered.tenant) : tenants?.[0];
   return {
     templates,
     template,
@@ -40,23 +45,34 @@ export function formOf(entered: Entered, { templates, buildings, building, tenan
     building: buildingOf(entered, buildings),
     assignees,
     assignee: assignees.find(({ id }) => id === entered.assignee) ?? self,
-    tenants: offered,
-    tenant: offered.find(({ id }) => id === entered.tenant) ?? offered[0],
+    tenants: tenants as readonly Named[] | undefined,
+    tenant: template?.isForTenant ? tenant : undefined,
   };
 }
 
 export function buildingOf({ building }: Entered, buildings: Known['buildings']) {
-  return buildings.find(({ buildingId }) => buildingId === building) ?? buildings[0];
+  return building ? buildings.find(({ buildingId }) => buildingId === building) : buildings[0];
 }
 
-export function faultIn({ template, name, tenant }: Form, isOnline: boolean): Fault | undefined {
+/** Why no tenant of the building can be inspected; '' where one can. */
+export function tenantBlocker({ tenants }: Pick<Form, 'tenants'>): string {
+  if (!tenants) return sayTenantsMissing();
+  return tenants.length === 0 ? STRINGS.TEN_INSP_NOT_AVAILABLE_FOR_BUILDING : '';
+}
+
+export function faultIn(form: Form, isOnline: boolean): Fault | undefined {
+  const { template, name, building, tenant } = form;
   if (template?.isDynamic && !isOnline) {
     return { text: template.name + STRINGS.IS_ONLY_ONLINE, field: 'ddInspTemplate' };
   }
   if (!template) return { text: STRINGS.SELECT_TEMPLATE, field: 'ddInspTemplate' };
   if (name.trim() === '') return { text: STRINGS.ENTER_INSP_NAME, field: 'txtInspName' };
+  if (!building) return { text: STRINGS.SELECT_BUILDING, field: 'ddInspBuilding' };
   if (template.isForTenant && !tenant) {
-    return { text: STRINGS.TEN_INSP_NOT_AVAILABLE_FOR_BUILDING, field: 'ddInspBuilding' };
+    const blocker = tenantBlocker(form);
+    return blocker
+      ? { text: blocker, field: 'ddInspBuilding' }
+      : { text: STRINGS.SELECT_TENANT, field: 'ddInspTenant' };
   }
   return undefined;
 }

@@ -4,7 +4,7 @@ import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { commit } from '../../core/store/store.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
@@ -119,15 +119,40 @@ test('one for somebody else is only queued', async () => {
   expect(await myTasks.read()).toEqual([]);
 });
 
-test('a building without tenants says at once that none can be inspected', async () => {
+test('a building whose tenants are not here yet says so, and one without any that none can be inspected', async () => {
   const none = 'Tenant inspection is not available for this building';
   enter('ddInspTemplate', '3');
   expect(find('newInspContent')!.textContent).not.toContain(none);
   enter('ddInspBuilding', '1');
+  await shows('newInspContent', 'The tenants of this building are not on this device yet');
+  await setKV(tenantsKey('41'), '[]');
   await shows('newInspContent', none);
   enter('txtInspName', 'Move-out');
   await press('btnNewInsp2');
   expect(said).toEqual([none]);
+  expect(await getCalls()).toEqual([]);
+});
+
+test('nobody stands in for a chosen tenant who has left, nor for a chosen building', async () => {
+  const [larkin, acme] = [
+    { id: 5, name: 'Larkin' },
+    { id: 6, name: 'Acme' },
+  ];
+  await setKV(tenantsKey('40'), JSON.stringify([larkin, acme]));
+  enter('ddInspTemplate', '3');
+  enter('txtInspName', 'Move-out');
+  await shows('ddInspTenant', 'Acme');
+  enter('ddInspTenant', '1');
+  await setKV(tenantsKey('40'), JSON.stringify([larkin]));
+  await shows('ddInspTenant', '-- Select Tenant --');
+  await press('btnNewInsp2');
+  enter('ddInspBuilding', '1');
+  await shows('newInspContent', 'not on this device yet');
+  const tower = { buildingId: 40, buildingName: 'Tower', hasInspectionsModule: true };
+  await setKV(getSummaryTag('hasInspectionsModule'), JSON.stringify([tower]));
+  await shows('ddInspBuilding', '-- Select Building --');
+  await press('btnNewInsp2');
+  expect(said).toEqual(['Please select a tenant', 'Please select a building']);
   expect(await getCalls()).toEqual([]);
 });
 

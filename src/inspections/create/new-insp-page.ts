@@ -1,7 +1,12 @@
 /** A new inspection from a template. A classic one for oneself opens at once; all others wait for the server. */
 import { render } from 'lit-html';
-import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
-import { getTenants } from '../../buildings/tenants.ts';
+import {
+  getBuilding,
+  getBuildingTag,
+  getPartialBuildingList,
+  getSummaryTag,
+} from '../../buildings/buildings.ts';
+import { getTenants, tenantsKey } from '../../buildings/tenants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
@@ -10,6 +15,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
+import { watching } from '../../records/watch.ts';
 import { isCreatedByServer } from '../inspection.ts';
 import { inspections } from '../repository.ts';
 import { readTemplate, templates } from '../templates.ts';
@@ -29,43 +35,44 @@ declare module '../../kit/pages.ts' {
 export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp'>): Promise<void> {
   const [content, button] = [getDOM('newInspContent'), getDOM('btnNewInsp2')];
   render(loading(), content);
-  const [inspection, offered, buildings] = await Promise.all([
-    newRecord(
-      inspections,
-      {
-        draftKey: 'newInsp',
-        marker: 'VANTROIDENTISID',
-        noun: 'inspection',
-        untouched: UNTOUCHED,
-        content,
-        created: (made) =>
-          isCreatedByServer(made)
-            ? leave()
-            : leave({ to: ['pageInspEdit', { id: made.serviceRequestId }] }),
-      },
-      signal,
-    ),
-    templates.read(),
-    getPartialBuildingList('hasInspectionsModule'),
-  ]);
+  const inspection = await newRecord(
+    inspections,
+    {
+      draftKey: 'newInsp',
+      marker: 'VANTROIDENTISID',
+      noun: 'inspection',
+      untouched: UNTOUCHED,
+      content,
+      created: (made) =>
+        isCreatedByServer(made)
+          ? leave()
+          : leave({ to: ['pageInspEdit', { id: made.serviceRequestId }] }),
+    },
+    signal,
+  );
   const { typed } = inspection;
-  let known: Known = {
-    templates: offered,
-    buildings: buildings.filter((building) => building.hasInspectionsModule),
-    building: undefined,
-    tenants: [],
+  let known: Known;
+
+  /** What can be chosen, also where it comes to the device only now. */
+  const source = {
+    keys: [] as readonly string[],
+    async read(): Promise<Known> {
+      const [offered, all] = await Promise.all([
+        templates.read(),
+        getPartialBuildingList('hasInspectionsModule'),
+      ]);
+      const buildings = all.filter((building) => building.hasInspectionsModule);
+      const chosen = buildingOf(typed.value, buildings)?.buildingId ?? '';
+      source.keys = [
+        ...templates.keys,
+        getSummaryTag('hasInspectionsModule'),
+        getBuildingTag(chosen),
+        tenantsKey(chosen),
+      ];
+      const [building, tenants] = await Promise.all([getBuilding(chosen), getTenants(chosen)]);
+      return { templates: offered, buildings, building, tenants };
+    },
   };
-
-  let learning = learn();
-
-  /** Reads who is in the chosen building. */
-  async function learn(): Promise<void> {
-    const chosen = buildingOf(typed.value, known.buildings)?.buildingId ?? '';
-    const [building, tenants] = await Promise.all([getBuilding(chosen), getTenants(chosen)]);
-    if (buildingOf(typed.value, known.buildings)?.buildingId !== chosen) return;
-    known = { ...known, building, tenants };
-    draw();
-  }
 
   function enter(fields: Partial<Entered>): void {
     typed.change(fields);
@@ -79,14 +86,23 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
 
   function chooseBuilding(building: string): Promise<void> {
     typed.change({ building, assignee: '', tenant: '' });
-    return (learning = learn());
+    return learn();
   }
 
   function draw(): void {
-    if (signal.aborted) return;
     const entering = { enter, chooseTemplate, chooseBuilding };
     render(fieldsOfForm(formOf(typed.value, known), entering), content);
   }
+
+  const learn = watching(
+    source,
+    (now) => {
+      known = now;
+      draw();
+    },
+    signal,
+  );
+  await learn();
 
   bindEvent(button, 'click', () => {
     const chosen = formOf(typed.value, known).template;
@@ -94,8 +110,8 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
     const isLate = chosen?.isDynamic && getPMO().syncMode === 'ON-DEMAND';
     return inspection.create(
       async () => {
-        await learning;
-        const form = formOf(typed.value, known);
+        const now = await source.read();
+        const form = formOf(typed.value, now);
         const fault = faultIn(form, !form.template?.isDynamic || (await getIsOnline()));
         if (fault) return fault;
         const template = await readTemplate(form.template!.id);
@@ -106,6 +122,4 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
       isLate ? STRINGS.INSP_CREATED_REFRESH_DATA : STRINGS.INSP_CREATED,
     );
   });
-
-  await learning;
 }

@@ -1,12 +1,14 @@
 /** A PM task besides the planned ones, for another record that asks for it. */
 import { html, render } from 'lit-html';
-import { getBuilding } from '../../buildings/buildings.ts';
+import type { Assignee, Building } from '../../buildings/building.ts';
+import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
+import { watch } from '../../records/watch.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import type { Alongside } from '../../records/save.ts';
 import type { TaskSeed } from '../../records/module-links.ts';
@@ -46,24 +48,24 @@ export async function pageUnscheduledTaskEditLoaded({
   render(loading(), content);
 
   const untouched: Entered = { name, notes, assignee: getPMO().lprty, days: '1' };
-  const [task, building] = await Promise.all([
-    newRecord(
-      pmTasks,
-      {
-        draftKey: `newPM_${lastingId(opener)}_${answerId}`,
-        marker: 'VANTROIDENTUT',
-        noun: 'PM task',
-        untouched,
-        content,
-        created: answer,
-      },
-      signal,
-    ),
-    getBuilding(buildingId),
-  ]);
+  const task = await newRecord(
+    pmTasks,
+    {
+      draftKey: `newPM_${lastingId(opener)}_${answerId}`,
+      marker: 'VANTROIDENTUT',
+      noun: 'PM task',
+      untouched,
+      content,
+      created: answer,
+    },
+    signal,
+  );
   const { typed } = task;
-  const assignees = building?.assignees ?? [];
-  const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+  let building: Building | undefined;
+  function chosen(): Assignee | undefined {
+    const assignees = building?.assignees ?? [];
+    return assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+  }
 
   function draw(): void {
     const entered = typed.value;
@@ -105,7 +107,14 @@ export async function pageUnscheduledTaskEditLoaded({
       content,
     );
   }
-  draw();
+  await watch(
+    { keys: [getBuildingTag(buildingId)], read: () => getBuilding(buildingId) },
+    (now) => {
+      building = now;
+      draw();
+    },
+    signal,
+  );
 
   bindEvent(button, 'click', () =>
     task.create(() => {

@@ -1,8 +1,7 @@
 /** Who can be billed for work in a building that shares its costs out. */
 import type { Building } from '../../buildings/building.ts';
-import { getTenants, tenantsKey } from '../../buildings/tenants.ts';
+import { getTenants } from '../../buildings/tenants.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { hasKV } from '../../core/store/store.ts';
 import type { Named } from '../../core/text/decode.ts';
 
 const NOBODY_YET: Named = { id: '0', name: 'Select' };
@@ -14,14 +13,11 @@ const NOBODY_YET: Named = { id: '0', name: 'Select' };
 export async function payersOf(building: Building | undefined): Promise<readonly Named[]> {
   if (!building?.isSplitBillingEnabled || !getPMO().isMobileSplitBillingEnabled) return [];
   const { buildingId, multiUnitTenants } = building;
-  const [tenants, areHere] = await Promise.all([
-    getTenants(buildingId),
-    hasKV(tenantsKey(buildingId)),
-  ]);
+  const tenants = await getTenants(buildingId);
   const elsewhere = multiUnitTenants.map(({ id, name, bldgName }) => ({
     id,
     name: `${name} - ${bldgName}`,
   }));
-  const payers = [...tenants, ...elsewhere];
-  return payers.length > 0 || !areHere ? [NOBODY_YET, ...payers] : [];
+  const payers = [...(tenants ?? []), ...elsewhere];
+  return payers.length > 0 || !tenants ? [NOBODY_YET, ...payers] : [];
 }

@@ -1,6 +1,7 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
+import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
@@ -9,7 +10,7 @@ import { propose } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { blocker } from '../../kit/views/blocker.ts';
+import { awaited, blocker } from '../../kit/views/blocker.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';
@@ -58,7 +59,8 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
 }
 
 /** What it is, for whom and where. */
-function trouble(form: Form, { known: { session }, enter }: Entering) {
+function trouble(form: Form, { known, enter }: Entering) {
+  const { session } = known;
   return [
     issueTypeChoices(ISSUE, form.issueTypes, {
       category: form.category,
@@ -72,8 +74,9 @@ function trouble(form: Form, { known: { session }, enter }: Entering) {
       rows: form.reporters,
       chosen: form.tenant,
       choose: ({ id }) => enter({ tenant: id, contact: null }),
-      isRequired: !form.building!.showSelfReportedWO,
+      isRequired: form.isTenantRequired,
     }),
+    known.tenants || session.vendorEmployee ? nothing : awaited(sayTenantsMissing()),
     form.isSelfReported
       ? html`<dl class="facts">
           ${fact(STRINGS.CONTACT, session.username, 'spNewWOContactSelf')}

@@ -55,13 +55,11 @@ interface World {
   readonly building?: object;
   readonly session?: object;
   readonly seed?: object;
-  readonly tenants?: readonly Tenant[];
+  readonly tenants?: readonly Tenant[] | undefined;
 }
 
-function fill(
-  entered: Partial<Entered>,
-  { building = {}, session = {}, seed = {}, tenants = [ACME, BOLT, GUEST] }: World = {},
-) {
+function fill(entered: Partial<Entered>, world: World = {}) {
+  const { building, session, seed, tenants } = { seed: {}, tenants: [ACME, BOLT, GUEST], ...world };
   const known: Known = {
     session: decodeSession({ partyId: 70, name: 'Me', pmoId: 9, ...session }, SERVER, ''),
     buildings: [],
@@ -106,9 +104,17 @@ test.each<[Partial<Entered>, string | undefined, World?]>([
   ],
   [
     { issueType: null },
-    'This building takes work orders from its tenants only, and this device knows none of them. A refresh brings those that your office has added.',
+    'This building takes work orders from its tenants only. This building has no tenants. Your office can add them.',
     { building: TENANTS_ONLY, tenants: [] },
   ],
+  [
+    { issueType: null },
+    'This building takes work orders from its tenants only. The tenants of this building are not on this device yet. They come with the next refresh that reaches the server.',
+    { building: TENANTS_ONLY, tenants: undefined },
+  ],
+  // Who has left the building since: the user themself doesn't stand in for them.
+  [{ tenant: '8', contact: '88' }, 'Please select a tenant'],
+  [{ tenant: '9' }, undefined],
   [{ tenant: '5' }, 'Please select a contact'],
   [
     { tenant: '5' },

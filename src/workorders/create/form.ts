@@ -3,6 +3,7 @@
  * rows each field offers, what is chosen of them, and what the user has to mend.
  */
 import type { Building, IssueType } from '../../buildings/building.ts';
+import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
 import type { Summary } from '../../buildings/buildings.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
@@ -24,7 +25,8 @@ export interface Known {
   readonly session: Session;
   readonly buildings: readonly Summary<'names'>[];
   readonly building: Building | undefined;
-  readonly tenants: readonly Tenant[];
+  /** Undefined while the device doesn't have them. */
+  readonly tenants: readonly Tenant[] | undefined;
   /** What the organization asks about the chosen type of issue. */
   readonly template: Template | undefined;
 }
@@ -50,7 +52,7 @@ export function buildingIdOf(
 
 export function formOf(entered: Entered, known: Known) {
   const { seed } = entered;
-  const { session, building, tenants, template } = known;
+  const { session, building, tenants = [], template } = known;
   const reporter = reporterOf(entered, known);
   const { tenant, contact } = reporter;
 
@@ -107,33 +109,38 @@ function blockerIn({ session, building, tenants }: Known): string {
   if (building.issueTypes.length === 0) return sayNoTypes('issues');
   if (building.showSelfReportedWO) return '';
   const { vendorEmployee, referToBuildingAs, referToTenantAsPlural } = session;
-  const [here, theirs] = [referToBuildingAs, referToTenantAsPlural].map((word) =>
-    word.toLowerCase(),
-  );
+  const [here, theirs] = [referToBuildingAs.toLowerCase(), referToTenantAsPlural.toLowerCase()];
   const rule = `This ${here} takes work orders from its ${theirs} only`;
   if (vendorEmployee) return `${rule}. Your office can create one for you.`;
-  if (tenants.length > 0) return '';
-  return `${rule}, and this device knows none of them. A refresh brings those that your office has added.`;
+  if (!tenants) return `${rule}. ${sayTenantsMissing()}`;
+  return tenants.length > 0 ? '' : `${rule}. ${sayNone(here, theirs)}`;
 }
 
 /** For whom it is. */
 function reporterOf(entered: Entered, { session, building, tenants }: Known) {
   const { seed } = entered;
   const { pmoId, lprty, username, pmoName, vendorEmployee } = session;
-  const reportsItself = building === undefined || building.showSelfReportedWO;
-  const first =
-    reportsItself || vendorEmployee
-      ? { id: pmoId, name: '**Self Reported' }
-      : { id: '0', name: `-- Select ${session.referToTenantAs} --` };
-  const offered = vendorEmployee ? [] : tenants;
+  const mayReportItself = building === undefined || building.showSelfReportedWO;
+  const nobody = { id: '0', name: `-- Select ${session.referToTenantAs} --` };
+  const itself = { id: pmoId, name: '**Self Reported' };
+  const offered = vendorEmployee ? [] : (tenants ?? []);
   const tenant = find(offered, seed.tenantId ?? entered.tenant);
+  /** Who has chosen a tenant that has left since has to choose anew: nobody else stands in unnoticed. */
+  const isTenantGone =
+    !tenant && !vendorEmployee && ![null, nobody.id, itself.id].includes(entered.tenant);
+  const isTenantRequired = !vendorEmployee && (!mayReportItself || isTenantGone);
+  const first = [
+    ...(isTenantRequired ? [nobody] : []),
+    ...(mayReportItself || vendorEmployee ? [itself] : []),
+  ];
   const contacts: readonly Contact[] = tenant?.contacts ?? [];
   const contact = find(contacts, entered.contact);
   /** Nobody else may stand in for a tenant whom the device doesn't have yet, such as a new one. */
   const isTenantMissing = Boolean(building && seed.tenantId && !tenant && !vendorEmployee);
-  const isSelfReported = reportsItself && !tenant;
+  const isSelfReported = mayReportItself && !tenant && !isTenantGone;
   return {
-    reporters: (seed.tenantId ? [tenant ?? first] : [first, ...offered]) as readonly Named[],
+    reporters: (seed.tenantId && tenant ? [tenant] : [...first, ...offered]) as readonly Named[],
+    isTenantRequired,
     tenant,
     isTenantMissing,
     contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],

@@ -3,19 +3,25 @@
  * until it is created or given up, for whoever has opened the form.
  */
 import { html, render } from 'lit-html';
-import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
+import {
+  getBuilding,
+  getBuildingTag,
+  getPartialBuildingList,
+  getSummaryTag,
+} from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';
-import { propose, templateOf } from '../../forms/templates.ts';
+import { propose, templateOf, templatesKey } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { bindEvent } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newPhotos } from '../../photos/new-photos.ts';
 import { newRecord } from '../../records/new-record.ts';
+import { watching } from '../../records/watch.ts';
 import { workOrders } from '../repository.ts';
 import type { WorkOrder } from '../work-order.ts';
 import { faultInJobCost } from './costs.ts';
@@ -24,7 +30,7 @@ import { fieldsOfForm } from './fields.ts';
 import { buildingIdOf, faultIn, formOf, type Known } from './form.ts';
 import { positionSection } from './position-section.ts';
 import { newOrderOf } from './new-order.ts';
-import { tenantsOf } from './tenants.ts';
+import { tenantKeysOf, tenantsOf } from './tenants.ts';
 
 interface Host {
   readonly content: HTMLElement;
@@ -39,34 +45,63 @@ export async function newWorkOrderForm(
   signal: AbortSignal,
 ): Promise<void> {
   render(loading(), content);
-  const session = getPMO();
   const { module = '', id = '' } = seed.opener ?? {};
-  const [order, buildings] = await Promise.all([
-    newRecord(
-      workOrders,
-      {
-        draftKey: `newWO_${module}_${id}`,
-        marker: 'VANTROIDENTWOID',
-        noun: 'work order',
-        untouched: { ...UNTOUCHED, seed },
-        begun: ['seed'],
-        content,
-        created,
-      },
-      signal,
-    ),
-    getPartialBuildingList('names'),
-  ]);
+  const order = await newRecord(
+    workOrders,
+    {
+      draftKey: `newWO_${module}_${id}`,
+      marker: 'VANTROIDENTWOID',
+      noun: 'work order',
+      untouched: { ...UNTOUCHED, seed },
+      begun: ['seed'],
+      content,
+      created,
+    },
+    signal,
+  );
   const { typed } = order;
 
-  let known: Known = { session, buildings, building: undefined, tenants: [], template: undefined };
-  let learning: Promise<void> | undefined;
+  /** Undefined until it was read the first time. */
+  let known: Known | undefined;
   const setup = { suffix: 'WOCreate', screen: 'wo', given: typed.value.seed.documents ?? [] };
-  const [photos] = await Promise.all([newPhotos(order, setup, draw), learn()]);
+  const photos = await newPhotos(order, setup, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
-  draw();
+
+  /** What the choices lead to, also where it comes to the device only now. */
+  const source = {
+    keys: [] as readonly string[],
+    async read(): Promise<Known> {
+      const { issueType } = typed.value;
+      const buildings = await getPartialBuildingList('names');
+      const buildingId = buildingIdOf(typed.value, buildings) ?? '';
+      source.keys = [getSummaryTag('names'), getBuildingTag(buildingId), templatesKey()];
+      const [building, template] = await Promise.all([
+        getBuilding(buildingId),
+        issueType ? templateOf(issueType) : undefined,
+      ]);
+      if (building) source.keys = [...source.keys, ...tenantKeysOf(building)];
+      return {
+        session: getPMO(),
+        buildings,
+        building,
+        tenants: building && (await tenantsOf(building)),
+        template:
+          template?.onStatus === 'New' && template.questions.length > 0 ? template : undefined,
+      };
+    },
+  };
+  const learn = watching(
+    source,
+    (now) => {
+      known = now;
+      draw();
+    },
+    signal,
+  );
+  await learn();
 
   function draw(): void {
+    if (!known) return;
     const form = formOf(typed.value, known);
     const entering = { entered: typed.value, known, enter };
     render(
@@ -78,43 +113,20 @@ export async function newWorkOrderForm(
     );
   }
 
-  /** Reads what the choices lead to. Of several, the last counts. */
-  function learn(): Promise<void> {
-    const now = read().then((read) => {
-      if (learning === now) known = read;
-    });
-    learning = now;
-    return now;
-  }
-  async function read(): Promise<Known> {
-    const buildingId = buildingIdOf(typed.value, buildings);
-    const { issueType } = typed.value;
-    const [building, template] = await Promise.all([
-      buildingId ? getBuilding(buildingId) : undefined,
-      issueType ? templateOf(issueType) : undefined,
-    ]);
-    return {
-      ...known,
-      building,
-      tenants: building ? await tenantsOf(building) : [],
-      template:
-        template?.onStatus === 'New' && template.questions.length > 0 ? template : undefined,
-    };
-  }
-
   async function enter(fields: Partial<Entered>): Promise<void> {
     const isAsked = clearsEntered(fields, typed.value);
     if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     typed.change(fields);
     if ('building' in fields || 'issueType' in fields) await learn();
-    if (!signal.aborted) draw();
+    else if (!signal.aborted) draw();
   }
 
   async function make() {
     // A question that is still being read may have to be answered.
-    for (let one; one !== learning;) await (one = learning);
+    const now = await source.read();
     const entered = typed.value;
-    const form = formOf(entered, known);
+    const { session } = now;
+    const form = formOf(entered, now);
     const fault = faultIn(form);
     if (fault) return fault;
     const { template, jobCost, codesOffered, typeForm } = form;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag, getSummaryTag } from '../../buildings/buildings.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
 import { getCalls } from '../../core/queue/queue.ts';
-import { commit, getKV, type StoreOps } from '../../core/store/store.ts';
+import { commit, getKV, remove, setKV, type StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { templateKey, templatesKey } from '../../forms/templates.ts';
@@ -22,7 +22,7 @@ import {
 } from '../../records/new-work-order.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
-import { choose, field, press, type } from '../../testing/screen.ts';
+import { choose, field, find, press, shows, type } from '../../testing/screen.ts';
 import { registerWorkOrders } from '../register.ts';
 import { myWorkOrders, workOrders } from '../repository.ts';
 
@@ -158,6 +158,30 @@ test('Create waits for the questions of a type that was only just chosen, and th
   await vi.waitFor(() => expect(said).toEqual(['Question 1 is required']));
   expect(await chosenType()).toBe('Leak');
   expect(await getCalls()).toEqual([]);
+});
+
+test('The form follows what comes to the device while it is open', async () => {
+  await commit(remove([templatesKey(), tenantsKey('40')]));
+  void createWorkOrder();
+  await choose('ddNewWOBuilding', 'Tower 40');
+  await choose('ddNewWOIssueType', 'Leak');
+  await shows('pageWOCreateContent', 'The tenants of this building are not on this device yet');
+  await choose('ddNewWOSuite', 'Tower 40');
+  await type('txtNewWODetails', 'Wet');
+  await commit([
+    [templatesKey(), JSON.stringify({ data: [{ templateId: 1, categoryIssueIds: [5] }] })],
+    [tenantsKey('40'), JSON.stringify([TENANT])],
+  ]);
+  await shows('ddNewWOTenant', 'Acme');
+  await field('q9');
+  expect(find('pageWOCreateContent')!.innerText).not.toContain('not on this device');
+  expect((await field('txtNewWODetails')).value).toBe('Wet');
+
+  await choose('ddNewWOTenant', 'Acme');
+  await setKV(tenantsKey('40'), '[]');
+  await vi.waitFor(() => expect(find('ddNewWOTenant')!.innerText).not.toContain('Acme'));
+  await press('btnCreateNewWO');
+  expect(said).toEqual([STRINGS.SELECT_TENANT]);
 });
 
 test('Another type of issue takes the answers to the last one along only once the user agrees', async () => {

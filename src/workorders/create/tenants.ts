@@ -1,16 +1,20 @@
 /** For whom a work order can be created in a building: its tenants, and those of other buildings who are here, too. */
 import type { Building } from '../../buildings/building.ts';
-import { getTenants, type Tenant } from '../../buildings/tenants.ts';
+import { getTenants, tenantsKey, type Tenant } from '../../buildings/tenants.ts';
 import { byName } from '../../core/text/by-name.ts';
 
 export type Contact = Tenant['contacts'][number];
 
-/** By name. */
-export async function tenantsOf(building: Building): Promise<readonly Tenant[]> {
+/** Where they are kept. */
+export const tenantKeysOf = ({ buildingId, multiUnitTenants }: Building): readonly string[] =>
+  [buildingId, ...multiUnitTenants.map(({ bldgId }) => bldgId)].map(tenantsKey);
+
+/** By name; undefined while the device doesn't have the building's own. */
+export async function tenantsOf(building: Building): Promise<readonly Tenant[] | undefined> {
   const [own, ...others] = await Promise.all([
     getTenants(building.buildingId),
     ...building.multiUnitTenants.map(async ({ id, name, bldgId, bldgName }) => {
-      const tenant = (await getTenants(bldgId)).find((one) => one.id === id);
+      const tenant = (await getTenants(bldgId))?.find((one) => one.id === id);
       return {
         id,
         name: `${name} - ${bldgName}`,
@@ -21,7 +25,7 @@ export async function tenantsOf(building: Building): Promise<readonly Tenant[]> 
       };
     }),
   ]);
-  return [...own, ...others].toSorted(byName);
+  return own && [...own, ...others].toSorted(byName);
 }
 
 /** Whether they may report for the companies that their own belongs together with. */
