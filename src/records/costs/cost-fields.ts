@@ -10,6 +10,12 @@ import { CODING_PARTS, type Coding, type CodingLists, type Costs } from './job-c
 /** Organizations that book without such a list have no field for it. */
 const choiceIn = (field: Choice<Named>) => (field.rows.some(canBeChosen) ? choice(field) : nothing);
 
+/** What is no longer listed has no name here. */
+function withBooked(rows: readonly Named[], chosen: string): readonly Named[] {
+  const isListed = !canBeChosen({ id: chosen }) || rows.some(({ id }) => id === chosen);
+  return isListed || !rows.some(canBeChosen) ? rows : [{ id: chosen, name: 'As booked' }, ...rows];
+}
+
 export function costFields(
   ids: Readonly<Record<keyof Costs, string>>,
   costs: Costs,
@@ -17,6 +23,7 @@ export function costFields(
   change: (fields: Partial<Costs>) => void,
 ) {
   const { cost, costType, targetCompletion, jobStatus } = costs;
+  const [types, statuses] = [withBooked(costTypes, costType), withBooked(states, jobStatus)];
   return html`<div class="pair">
     ${textField({
       id: ids.cost,
@@ -30,8 +37,8 @@ export function costFields(
       id: ids.costType,
       label: 'COST TYPE',
       isRequired: true,
-      rows: costTypes,
-      chosen: costTypes.find(({ id }) => id === costType),
+      rows: types,
+      chosen: types.find(({ id }) => id === costType),
       choose: ({ id }) => change({ costType: id }),
     })}
     ${dateField({
@@ -45,8 +52,8 @@ export function costFields(
       id: ids.jobStatus,
       label: 'JOB STATUS',
       isRequired: true,
-      rows: states,
-      chosen: states.find(({ id }) => id === jobStatus),
+      rows: statuses,
+      chosen: statuses.find(({ id }) => id === jobStatus),
       choose: ({ id }) => change({ jobStatus: id }),
     })}
   </div>`;

@@ -4,6 +4,7 @@ import { decodeSession } from '../../core/session/session-decode.ts';
 import {
   codingLists,
   codingShown,
+  costsOver,
   costsShown,
   faultInCoding,
   faultInCosts,
@@ -58,6 +59,21 @@ test.each([
 ])('with %s chosen, costs are what the form shows', (_, chosen, lists, expected) => {
   const { costType, jobStatus } = costsShown({ ...COSTS, ...chosen }, sessionWith(lists));
   expect([costType, jobStatus]).toEqual(expected);
+});
+
+const TWO = { costTypes: [{ id: 3 }, { id: 4 }], jobStatus: [{ id: 1 }, { id: 2 }] };
+const NO_CHOICE = { costTypes: [{ id: 0, name: '-- Select --' }], jobStatus: [] };
+
+test.each([
+  ['what is no longer listed', {}, TWO, ['9', '8']],
+  ['what has no field', { costType: '3' }, NO_CHOICE, ['9', '8']],
+  ['all but what was chosen', { costType: '4' }, TWO, ['4', '8']],
+])('another cost leaves %s as it was booked', (_, changed, lists, expected) => {
+  const booked = { ...COSTS, costType: '9', jobStatus: '8' };
+  const session = sessionWith(lists);
+  const costs = costsOver(booked, { cost: '50', ...changed }, session);
+  expect(costs).toEqual({ ...booked, cost: '50', costType: expected[0], jobStatus: expected[1] });
+  expect(faultInCosts(IDS, costs, session)).toBeUndefined();
 });
 
 const CODING = { ...newCoding(), amount: '150', propertyId: 'P1', accountNum: '6010' };

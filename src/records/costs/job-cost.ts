@@ -117,6 +117,22 @@ export const costsShown = (costs: Costs, { costTypes, jobStatus }: Session): Cos
   jobStatus: rowShown(jobStatus, costs.jobStatus),
 });
 
+/**
+ * The same for a record, with what the user has changed. Nobody who enters another amount changes the rest:
+ * what has no field, or is no longer listed, stays as it was booked.
+ */
+export function costsOver(booked: Costs, changed: Partial<Costs>, session: Session): Costs {
+  const costs = { ...booked, ...changed };
+  const shown = costsShown(costs, session);
+  const stays = (part: 'costType' | 'jobStatus', rows: readonly Named[]) =>
+    !rows.some(canBeChosen) || (costs[part] === booked[part] && canBeChosen({ id: booked[part] }));
+  return {
+    ...shown,
+    ...(stays('costType', session.costTypes) && { costType: booked.costType }),
+    ...(stays('jobStatus', session.jobStatus) && { jobStatus: booked.jobStatus }),
+  };
+}
+
 /** The same for a coding. */
 export function codingShown(coding: Coding, lists: CodingLists): Coding {
   const shown = Object.entries(lists).map(([part, rows]) => [

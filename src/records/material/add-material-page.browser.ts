@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
-import { setKV } from '../../core/store/store.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { getKV, setKV } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../kit/pages.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
@@ -125,9 +126,13 @@ test.each<[string, () => unknown, string]>([
   expect(said).toEqual([reason]);
   expect(await kept()).toEqual([]);
   expect(find('txtNameAddMaterial')!.value).toBe(' Gasket ');
+  // A reload doesn't forget it.
+  const sent = () => getKV(`newMaterialSent_${getPMO().id}`);
+  expect(await sent()).toContain(received[0]!['utoken']);
   answer = succeed;
   await save();
   expect(await created).toMatchObject({ name: 'Gasket' });
+  expect(await sent()).toBe('');
   expect(new Set(received.map(({ utoken }) => utoken)).size).toBe(1);
 });
 

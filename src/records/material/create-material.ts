@@ -11,8 +11,11 @@ import { parse } from '../../core/requests/json.ts';
 import { messageOf } from '../../core/requests/reply.ts';
 import { makeUpdateRequest } from '../../core/reads/reads.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { getPMO } from '../../core/session/session.ts';
+import { Stored } from '../../core/store/stored.ts';
+import { tryStore } from '../../core/store/try-store.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
-import { record } from '../../core/text/decode.ts';
+import { integer, record, text } from '../../core/text/decode.ts';
 
 /** By whose records the server knows the call. */
 export type CreatesMaterial = 'UpdateWO' | 'UpdateIns';
@@ -43,8 +46,15 @@ export function faultIn(
 const FIRST_NUMBER = 90_000_000;
 const NUMBERS = 9_999_999;
 
-/** What was sent last: when its answer was lost, it goes out again under the same number and is created once. */
-let last = { data: '', number: 0 };
+/**
+ * What was sent last, until its answer has come: where that is lost, also with the page that waited for it, it
+ * goes out again under the same number and is created once.
+ */
+const last = new Stored<{ readonly data: string; readonly number: number } | undefined>(
+  () => `newMaterialSent_${getPMO().id}`,
+  (json) => ({ data: text(record(json)['data']), number: integer(record(json)['number']) }),
+  undefined,
+);
 
 /** Answers the new material, or in words why there is none. */
 export async function createMaterial(
@@ -63,15 +73,16 @@ export async function createMaterial(
     qortrrate: isTaxable ? 1 : 0,
     qormrrate: markup,
   });
-  if (data !== last.data) {
-    last = { data, number: FIRST_NUMBER + Math.floor(Math.random() * NUMBERS) };
-  }
-  const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: last.number })}`);
+  const before = await last.read();
+  const number =
+    before?.data === data ? before.number : FIRST_NUMBER + Math.floor(Math.random() * NUMBERS);
+  await tryStore(last.write({ data, number }));
+  const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: number })}`);
   if (reply === undefined) return STRINGS.MATERIAL_NO_CREATE;
   const { material: made } = record(parse(reply));
   if (!made) return messageOf(reply) || STRINGS.BAD_RESPONSE;
   if (!(await keepMaterial(buildingId, made))) return STRINGS.BUILDING_CACHE_CORRUPTED;
-  last = { data: '', number: 0 };
+  await last.write(undefined);
   return material(made);
 }
 

@@ -12,7 +12,7 @@ import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { costFields } from '../../../records/costs/cost-fields.ts';
 import {
   codingLists,
-  costsShown,
+  costsOver,
   faultInCosts,
   sayCoding,
   type Coding,
@@ -39,13 +39,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
 
   function costsOf({ record: { jobCostData }, session }: Scene): Costs {
     const { codings: _, ...booked } = jobCostData!;
-    const shown = costsShown({ ...booked, ...typed.value.costs }, session);
-    // What the organization has no list for has no field, and stays as it is.
-    return {
-      ...shown,
-      ...(session.costTypes.length === 0 && { costType: booked.costType }),
-      ...(session.jobStatus.length === 0 && { jobStatus: booked.jobStatus }),
-    };
+    return costsOver(booked, typed.value.costs ?? {}, session);
   }
 
   function take(scene: Scene) {
