@@ -67,6 +67,12 @@ export function getBuilding(buildingId: string): Promise<Building | undefined> {
   return readBuilding(getBuildingTag(buildingId));
 }
 
+/** The same to be watched: it may come to the device while a form that needs it is open. */
+export const buildingSource = (buildingId: string) => ({
+  keys: [getBuildingTag(buildingId)],
+  read: () => getBuilding(buildingId),
+});
+
 export async function getFullBuildingList(): Promise<Building[]> {
   const names = await getPartialBuildingList('names');
   const buildings = await Promise.all(names.map(({ buildingId }) => getBuilding(buildingId)));

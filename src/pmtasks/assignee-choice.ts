@@ -1,5 +1,6 @@
 /** Who gets a task that nobody has planned: somebody has to. */
 import type { Assignee, Building } from '../buildings/building.ts';
+import { sayBuildingMissing } from '../buildings/not-here.ts';
 import { getPMO } from '../core/session/session.ts';
 import { canBeChosen } from '../core/text/decode.ts';
 import { choice } from '../kit/controls/choice.ts';
@@ -14,13 +15,9 @@ interface AssigneeChoice {
 }
 
 export function assigneeChoice({ building, ...field }: AssigneeChoice) {
-  const { referToBuildingAs: here } = getPMO();
-  if (!building) {
-    return blocker(
-      `This ${here.toLowerCase()} is not on this device yet. It comes with the next refresh.`,
-    );
-  }
+  if (!building) return blocker(sayBuildingMissing());
   const { assignees } = building;
-  if (!assignees.some(canBeChosen)) return blocker(sayNone(here, 'assignees'));
+  if (!assignees.some(canBeChosen))
+    return blocker(sayNone(getPMO().referToBuildingAs, 'assignees'));
   return choice({ ...field, label: 'ASSIGNEE', isRequired: true, rows: assignees });
 }

@@ -1,12 +1,14 @@
 /** The fields of a piece of equipment: the usual ones, or those that its organization has made up. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
+import { sayBuildingMissing } from '../../buildings/not-here.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField, textField, tick } from '../../kit/controls/fields.ts';
+import { awaited } from '../../kit/views/blocker.ts';
 import type { Equipment } from '../equipment.ts';
 import type { Section } from '../fields/layout.ts';
 import { filledSection } from '../fields/own-fields.ts';
@@ -87,6 +89,7 @@ function where(entering: Entering) {
   return html`<details id="liEqLocation" open>
     <summary><h2>Location</h2></summary>
     <div class="fields">
+      ${building ? nothing : awaited(sayBuildingMissing())}
       ${select('floor', 'ddFloorEq2', floorLabel, [NONE, ...floors], entering)}
       ${select('suite', 'ddSuiteEq2', STRINGS.SUITE, [NONE, ...suites.toSorted(byName)], entering)}
       ${own ? nothing : text('where', 'editFieldLocation', STRINGS.LOCATION, entering)}

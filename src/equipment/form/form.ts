@@ -1,7 +1,7 @@
 /** The form in which a piece of equipment is added or changed. */
 import { html, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
-import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
+import { buildingSource } from '../../buildings/buildings.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
@@ -68,7 +68,7 @@ export async function showForm(
   );
   const { buildingId } = equipment;
   await watch(
-    { keys: [getBuildingTag(buildingId)], read: () => getBuilding(buildingId) },
+    buildingSource(buildingId),
     (now) => {
       building = now;
       draw();

@@ -5,6 +5,7 @@
 import type { ChangeParameters } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { canBeChosen } from '../../core/text/decode.ts';
 import type { newPlaceholder } from '../../records/reference.ts';
 import type { Field } from '../fields.ts';
 import type { Entry } from '../incident.ts';
@@ -68,7 +69,7 @@ export const PERSONS: EntryKind = {
       kind: 'list',
       rows: getPMO().personIncidentTypes,
       // Nobody can choose where the organization has none.
-      ...(getPMO().personIncidentTypes.length > 0 && { missing: STRINGS.TYPE_REQUIRED }),
+      ...(getPMO().personIncidentTypes.some(canBeChosen) && { missing: STRINGS.TYPE_REQUIRED }),
     },
     { name: 'FV_P_GENDER', id: 'ddPersonGender', label: 'GENDER', kind: 'list', rows: GENDERS },
     { name: 'FV_P_DOB', id: 'txtPersonDOB', label: 'DATE OF BIRTH', kind: 'date' },

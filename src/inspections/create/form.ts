@@ -1,7 +1,7 @@
 /** What is entered for a new inspection, and what can be chosen for it. */
 import type { Building } from '../../buildings/building.ts';
 import type { Summary } from '../../buildings/buildings.ts';
-import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
+import { sayTenantsMissing } from '../../buildings/not-here.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

@@ -2,12 +2,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { commit } from '../../core/store/store.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import { currentPage, registerPages, resetTo } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { moduleLink } from '../../records/module-links.ts';
 import { startClient } from '../../testing/client.ts';
-import { enter, find, press } from '../../testing/screen.ts';
+import { enter, find, press, shows } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
 import { myPMTasks, pmTasks } from '../repository.ts';
 
@@ -71,6 +71,8 @@ test.each([
   await press('btnCreateNewUnscheduledTask');
   expect(said).toEqual(['Please select an assignee']);
   expect(await getCalls()).toEqual([]);
+  await setKV(getBuildingTag('40'), JSON.stringify({ data: [BUILDING] }));
+  await shows('ddAssignToAddUnscheduledTask', 'Ann');
 });
 
 test('What is wrong with a new task is said in its order, and nothing is sent', async () => {

@@ -1,7 +1,7 @@
 /** A PM task besides the planned ones, for another record that asks for it. */
 import { html, render } from 'lit-html';
 import type { Assignee, Building } from '../../buildings/building.ts';
-import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
+import { buildingSource } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
@@ -108,7 +108,7 @@ export async function pageUnscheduledTaskEditLoaded({
     );
   }
   await watch(
-    { keys: [getBuildingTag(buildingId)], read: () => getBuilding(buildingId) },
+    buildingSource(buildingId),
     (now) => {
       building = now;
       draw();

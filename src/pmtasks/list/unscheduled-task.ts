@@ -1,6 +1,7 @@
 /** Adds a task for a machine besides what is planned. It is in the list once the server has made it. */
 import { html, render } from 'lit-html';
-import { getBuilding } from '../../buildings/buildings.ts';
+import type { Assignee, Building } from '../../buildings/building.ts';
+import { buildingSource } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
@@ -13,6 +14,7 @@ import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { refusedRows } from '../../records/refused.ts';
+import { watch } from '../../records/watch.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/module-links.ts';
@@ -30,9 +32,11 @@ export async function offerUnscheduled(
   const startsOpen = typed.isUnsaved;
   const recordKey = `unscheduled_${id}`;
   const unsent = new Unsent();
-  const building = await getBuilding(buildingId);
-  const { assignees = [] } = building ?? {};
-  const chosen = () => assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+  let building: Building | undefined;
+  function chosen(): Assignee | undefined {
+    const assignees = building?.assignees ?? [];
+    return assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
+  }
 
   async function add(): Promise<void> {
     const taken = typed.value;
@@ -99,6 +103,13 @@ export async function offerUnscheduled(
       content,
     );
   }
-  draw();
+  await watch(
+    buildingSource(buildingId),
+    (now) => {
+      building = now;
+      draw();
+    },
+    signal,
+  );
   unsent.follow(draw, signal);
 }

@@ -1,7 +1,7 @@
 /** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
-import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
+import { sayTenantsMissing } from '../../buildings/not-here.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';

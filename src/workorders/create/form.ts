@@ -3,7 +3,7 @@
  * rows each field offers, what is chosen of them, and what the user has to mend.
  */
 import type { Building, IssueType } from '../../buildings/building.ts';
-import { sayTenantsMissing } from '../../buildings/no-tenants.ts';
+import { sayTenantsMissing } from '../../buildings/not-here.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
 import type { Summary } from '../../buildings/buildings.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
