@@ -86,8 +86,9 @@ test('A scheduled work order asks for nothing before its day, and lets others go
   ]);
   await transition('pageWOList', { list: 'mine' });
   await shows('New');
-  const badges = [...document.querySelectorAll<HTMLElement>('#woList .badges')];
-  expect(badges.map(({ innerText }) => innerText.trim())).toEqual([
+  const badges = [...document.querySelectorAll('#woList .badges')];
+  // Rows have no `innerText` until the browser has drawn them.
+  expect(badges.map(({ textContent }) => textContent.trim())).toEqual([
     expect.stringMatching(/^Acknowledge in/),
     'Scheduled',
   ]);
