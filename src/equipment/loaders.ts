@@ -5,7 +5,7 @@ import { sessionLives } from '../core/queue/access.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Reply } from '../core/requests/reply.ts';
-import type { Group } from '../core/reads/reads.ts';
+import { unlessOvertaken } from '../core/reads/reads.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { renewing } from '../records/cache/single-record.ts';
 import { rebaserOf } from '../records/rebaser.ts';
@@ -44,7 +44,9 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   for (let from = 0; from < records.length; from += PART) {
     const part = records.slice(from, from + PART).map(decodeEquipment);
     found.push(...part.map(rowOf));
-    await run.store(...part.map((one): Group => keep(one)));
+    await run.store(
+      ...part.map((one) => unlessOvertaken(equipmentKey(one.id), run.asked, keep(one))),
+    );
     run.progress('Loading equipment', found.length, records.length);
   }
   const isUntold = ({ serviceRequestId, categoryId }: EquipmentRow) =>
@@ -97,8 +99,12 @@ export function findEquipment(
     'record',
     async (run) => {
       const found = await readEquipment(run, request);
-      const kept = await Promise.all(found.map((one) => allEquipment.renew(one)));
-      await run.store(...kept.flat());
+      const kept = await Promise.all(
+        found.map(async (one) =>
+          unlessOvertaken(equipmentKey(one.id), run.asked, ...(await allEquipment.renew(one))),
+        ),
+      );
+      await run.store(...kept);
       return found;
     },
     signal ? { signal } : {},

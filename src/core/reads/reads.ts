@@ -58,6 +58,26 @@ export function eachUnlessWritten(steps: StoreOps): Group {
   return (isNewer) => steps.filter(([key]) => !isNewer(key));
 }
 
+const opsOf = (group: Group, isNewer: IsNewer): StoreOps => {
+  if (typeof group === 'function') return group(isNewer);
+  return group.some(([key]) => isNewer(key, 'own')) ? [] : group;
+};
+
+/** By key: when this page has asked for the answer that is stored there. */
+const askedAt = new Map<string, number>();
+
+/**
+ * For the value under this key, and what belongs to it. On a slow network answers overtake each other: one that
+ * was asked for earlier than what is stored already is older, and is left out.
+ */
+export function unlessOvertaken(key: string, asked: number, ...groups: readonly Group[]): Group {
+  return (isNewer) => {
+    if (asked < (askedAt.get(key) ?? 0)) return [];
+    askedAt.set(key, asked);
+    return groups.flatMap((group) => opsOf(group, isNewer));
+  };
+}
+
 /** Stores what was read, in one transaction. */
 export async function storeUnlessWritten(
   since: number,
@@ -76,11 +96,10 @@ export async function storeUnlessWritten(
       const written = new Set(later);
       const own = new Set(created.map(({ owns }) => owns));
       const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
-      const steps = groups.flatMap((group) => {
-        if (typeof group === 'function') return group(isNewer);
-        return group.some(([key]) => isNewer(key, 'own')) ? [] : group;
-      });
-      return applyOps(transaction, steps);
+      return applyOps(
+        transaction,
+        groups.flatMap((group) => opsOf(group, isNewer)),
+      );
     },
     'relaxed',
   );

@@ -1,6 +1,7 @@
 /** One record that the user asks for, or has open, read from the server by itself. */
 import { CONST } from '../../core/constants.ts';
 import { isRefusedRecord, onQueue } from '../../core/queue/queue.ts';
+import { unlessOvertaken } from '../../core/reads/reads.ts';
 import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -93,8 +94,11 @@ export function renewing<T extends Editable, R extends Identified>(
         if (stored && !fresh && !(await givesOthers(run, id, timeout))) {
           throw new RequestFailure('unreadable');
         }
-        if (fresh) await run.store(...(await cache.renew(fresh, reply)));
-        return fresh && cache.read(fresh.serviceRequestId);
+        if (!fresh) return undefined;
+        const { serviceRequestId: now } = fresh;
+        const groups = await cache.renew(fresh, reply);
+        await run.store(unlessOvertaken(cache.key(now), run.asked, ...groups));
+        return cache.read(now);
       },
       { isStored: stored !== undefined, isAskedFor, ...(signal && { signal }) },
     );

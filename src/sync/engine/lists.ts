@@ -5,7 +5,7 @@
  * and its code only once all its records are there: what was cut off goes on where it stopped.
  */
 import { LoadFailure } from '../../core/reads/failure.ts';
-import type { Group } from '../../core/reads/reads.ts';
+import { unlessOvertaken, type Group } from '../../core/reads/reads.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import type { StoreOps } from '../../core/store/store.ts';
@@ -155,20 +155,24 @@ export async function loadRecords<R extends Row>(
   const due = await dueAmong(rows);
   const parts = new Set(await dueAmong(due.flatMap(partsOf)));
   const writer = writeTogether(run);
-  const bring = async (read: () => Group | Promise<Group>) => writer.write(await read());
+  async function bring(id: string, read: (run: Run) => Group | Promise<Group>): Promise<void> {
+    const own = run.part({});
+    const group = await read(own);
+    writer.write(unlessOvertaken(recordKey(id), own.asked, group));
+  }
   const tasks = due.flatMap((row) => {
     const begun: Promise<void>[] = [];
     const before = partsOf(row)
       .filter((part) => parts.has(part))
       .map((part) => () => {
-        const brought = bring(() => part.load(run));
+        const brought = bring(part.id, (own) => part.load(own));
         begun.push(brought);
         return brought;
       });
     async function bringRecord(): Promise<void> {
       await Promise.allSettled(begun);
       if (begun.length > 0) await writer.written();
-      await bring(() => load(row, run));
+      await bring(row.id, (own) => load(row, own));
     }
     return [...before, bringRecord];
   });

@@ -90,6 +90,8 @@ export interface Run {
   readonly anew: boolean;
   readonly session: Session;
   readonly signal: AbortSignal;
+  /** When it has last asked for something, by the clock of this page; each part has a time of its own. */
+  readonly asked: number;
   progress(text: string, done?: number, total?: number): void;
   /** The same run, as one of its parts has it. */
   part(part: RunPart): Run;
@@ -158,19 +160,22 @@ export async function startRun<T>(
   }
 
   const send = lanes(CONST.ASYNC_LIMIT);
-  const runOf = (part: RunPart): Run => {
+  const runOf = (part: RunPart, asked = 0): Run => {
     const run: Run = {
       kind,
       anew,
       session,
       signal: ended,
+      get asked() {
+        return asked;
+      },
       progress(text, done, total) {
         part.progress?.({
           text,
           ...(done !== undefined && total !== undefined && { done, total }),
         });
       },
-      part: (changes) => runOf({ ...part, ...changes }),
+      part: (changes) => runOf({ ...part, ...changes }, asked),
       doubt: () => watcher.doubted?.(),
       async reachServer() {
         if (!(await getIsOnline())) await (server ??= serverAnswers());
@@ -180,6 +185,7 @@ export async function startRun<T>(
         let started = 0;
         const ask = () => {
           started = Date.now();
+          asked = performance.now();
           // The organization may have moved since.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
           const begunWithin = part.isOptional && { begunWithin: CONST.HALF_MINUTE };

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { getReadReq } from '../../core/requests/builders.ts';
+import { loadList, type ListSource } from '../../sync/engine/lists.ts';
+import { startRun, type Run } from '../../sync/engine/run.ts';
+import { startClient } from '../../testing/client.ts';
+import type { Identified } from '../reference.ts';
+import type { Editable } from '../save.ts';
+import { createRecordCache } from './record-cache.ts';
+import { readRecord, renewing } from './single-record.ts';
+import { storedList } from './stored-list.ts';
+import { listWithRecords, type RowWithRecord } from './with-records.ts';
+
+const decode = (json: unknown) => json as Editable;
+const decodeRow = (json: unknown) => json as Identified;
+const rows = storedList({
+  key: () => 'ones',
+  decodeRow,
+  toRow: (one: Editable): Identified => one,
+  holds: () => true,
+});
+const ones = createRecordCache({
+  key: (id) => `one_${id}`,
+  decode,
+  documentsOf: () => [],
+  lists: [rows],
+  subTT: 'UpdateWO',
+  bucket: () => 'global',
+});
+const readOne = (run: Run, id: string) =>
+  readRecord(run, id, { parameters: { subTT: 'One' }, decode, subject: 'One' });
+const renew = renewing(ones, readOne);
+
+const WITH_RECORDS = {
+  request: () => getReadReq({ subTT: 'All' }),
+  subject: 'Ones.',
+  doing: 'Loading one',
+  ...listWithRecords(ones, rows, { decode, decodeRow }),
+};
+const IDS_ONLY: ListSource<RowWithRecord<Identified>> = {
+  ...WITH_RECORDS,
+  load: async ({ id }, run) => ones.keep((await readOne(run, id))[0]!),
+};
+const load = (source: typeof IDS_ONLY) => startRun('list', (run) => loadList(run, source));
+
+test.each([
+  ['by itself', 'One', () => renew('17')],
+  ['with its list', 'All', () => load(WITH_RECORDS)],
+  ['for its list', 'One', () => load(IDS_ONLY)],
+])(
+  'what a record was when it was read %s doesn’t replace a later answer that came first',
+  async (...row) => {
+    const [, held, read] = row;
+    const asked = Promise.withResolvers<void>();
+    const late = Promise.withResolvers<void>();
+    let fcode = 'earlier';
+    await startClient({
+      async server({ subTT }) {
+        const data = [{ serviceRequestId: '17', externalMapping: '', fcode, buildingId: '' }];
+        if (subTT === held && fcode === 'earlier') {
+          asked.resolve();
+          await late.promise;
+        }
+        return { data, hashcode: data[0]!.fcode };
+      },
+    });
+    const reading = read();
+    await asked.promise;
+    fcode = 'later';
+    await renew('17');
+    late.resolve();
+    await reading;
+    expect(await ones.read('17')).toMatchObject({ fcode: 'later' });
+  },
+);
