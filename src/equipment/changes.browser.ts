@@ -238,6 +238,18 @@ test('A refused machine keeps its label until its author deletes it, and leaves 
   expect(await equipmentCodes.find('N1')).toBeUndefined();
 });
 
+test('A new machine that its author deletes before the server refuses it leaves nothing to decide about', async () => {
+  let isOnline = false;
+  await startClient({ server: ({ fsbmt }) => (isOnline ? { success: !fsbmt } : undefined) });
+  await add();
+  await addCode((await allEquipment.read(ID))!, 'N1');
+  await deleteEquipment((await allEquipment.read(ID))!);
+  expect(await getCalls()).toHaveLength(3);
+  isOnline = true;
+  await untilNoneWaits();
+  expect(await getRefusedCalls()).toEqual([]);
+});
+
 test("An organization's own fields take the place of the usual ones", async () => {
   const layout = {
     id: '4',

@@ -1,5 +1,5 @@
 /** All that can be done with equipment: what the server is told, and what changes on the device with it. */
-import { deleteRefusedCreation, makeCall } from '../core/queue/queue.ts';
+import { makeCall } from '../core/queue/queue.ts';
 import {
   getPropsReq,
   type ChangeParameters,
@@ -70,12 +70,12 @@ export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const { rows } = equipmentIn(buildingId);
   const gone = { before: equipment, after: { ...equipment, isDeleted: true } };
   const parameters = { fsbmt: 'deleteEquip', site_id: buildingId } as const;
-  await makeCall(write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]), [
+  const told = write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]);
+  await makeCall({ ...told, deletes: id }, [
     ...remove(allEquipment.keysOf(id)),
     rows.follow(() => gone),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
   ]);
-  await deleteRefusedCreation(id);
 }
 
 async function codesOf(equipment: Equipment): Promise<readonly string[]> {

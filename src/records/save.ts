@@ -101,6 +101,8 @@ export interface Write<T extends Editable> {
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */
   readonly adds?: string;
+  /** The id of what it deletes there. */
+  readonly deletes?: string;
   /** A photo or a signature that goes along. */
   readonly enclosed?: Enclosure;
   /** What of it gives way to whatever others have told by the time it goes out. */
@@ -182,6 +184,7 @@ function callOf<T extends Editable>(
     dependsOn,
     formValues,
     adds,
+    deletes,
     enclosed,
     serverWins,
   } = write;
@@ -215,6 +218,7 @@ function callOf<T extends Editable>(
       ...(formValues && { formValues }),
       ...creation,
       ...(adds && { adds }),
+      ...(deletes && { deletes }),
       ...(enclosed && { enclosed }),
       ...(base && { base }),
       ...(target && { target }),

@@ -6,13 +6,12 @@
  * `makeCall` is done once everything is on the disk; only then may a screen say "saved". `onQueue`
  * tells whose changes have arrived or were refused; once it tells `drained`, they may be read again.
  */
-import { exec } from '../../device/bridge.ts';
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import type { StoreOps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { withDependents } from './dependents.ts';
-import { onQueue, emitQueueEvent, emitWriteEvent } from './events.ts';
+import { onQueue, emitQueueEvent } from './events.ts';
 import { allRefused, deleteCalls, requeue, retryMoveToRefused } from './refused.ts';
 import { refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
@@ -26,13 +25,7 @@ import {
   recordsWaiting,
   type QueuedCall,
 } from './table.ts';
-import {
-  createdPlaceholder,
-  photoOf,
-  readContent,
-  type Bucket,
-  type QueuedWrite,
-} from './write.ts';
+import { createdPlaceholder, readContent, type Bucket, type QueuedWrite } from './write.ts';
 
 export { hasChangesOfAnybody, onQueue };
 export type { QueueEvent } from './events.ts';
@@ -63,6 +56,7 @@ export async function makeCall(
   const kept = previous.then(() => enqueue(user, [writes].flat(), steps));
   previous = kept.catch(() => {});
   await kept;
+  for (const { deletes } of [writes].flat()) if (deletes) await deleteRefusedCreation(deletes);
   sendKept();
 }
 
@@ -142,20 +136,15 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const group = await withAllDependents(owner, reqId);
-  await deleteCalls(group.map(({ number }) => number));
-  for (const call of group) {
-    const photo = photoOf(call.write);
-    if (photo) await exec('Files', 'remove', [photo]);
-    emitWriteEvent('deleted', call);
-  }
+  await deleteCalls(group);
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
   // Others may have waited for it.
   sendNow();
 }
 
-/** For what the user has deleted: if the server had refused its creation, that goes, too, with all that depends on it. */
-export async function deleteRefusedCreation(placeholder: string): Promise<void> {
+/** Of what the user has deleted. All that depends on it goes with it. */
+async function deleteRefusedCreation(placeholder: string): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
   const creation = refused.find(({ outline }) => createdPlaceholder(outline) === placeholder);
   if (creation) await delTransact(String(creation.number));

@@ -6,6 +6,7 @@
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
+import { emitWriteEvent } from './events.ts';
 import { queuedCalls, allCalls, unskipCall, skipCall, unseal, type QueuedCall } from './table.ts';
 import {
   dependsOn,
@@ -17,7 +18,7 @@ import {
   touchedParts,
   overwrittenParts,
 } from './touched-parts.ts';
-import { createdPlaceholder, neededPlaceholders, type QueuedWrite } from './write.ts';
+import { createdPlaceholder, neededPlaceholders, photoOf, type QueuedWrite } from './write.ts';
 
 /** What became of it. */
 export interface Refusal {
@@ -111,13 +112,19 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
   }
 }
 
-/** Deletes calls wherever they are, all together: none goes out without what it hangs on. */
-export async function deleteCalls(numbers: readonly number[]): Promise<void> {
+/** Deletes calls wherever they are, all together and with their photos: none goes out without what it hangs on. */
+export async function deleteCalls(calls: readonly QueuedCall[]): Promise<void> {
+  const numbers = calls.map(({ number }) => number);
   await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const tables = [transaction.objectStore('calls'), transaction.objectStore('refused')];
     await Promise.all(numbers.flatMap((number) => tables.map((table) => table.delete(number))));
   });
   for (const number of numbers) unskip(number);
+  for (const call of calls) {
+    const photo = photoOf(call.write);
+    if (photo) await exec('Files', 'remove', [photo]);
+    emitWriteEvent('deleted', call);
+  }
 }
 
 export async function allRefused(owner: string): Promise<Refused[]> {

@@ -70,6 +70,8 @@ interface Options {
   readonly referencedBy?: readonly string[];
   /** The placeholder of what it adds to a record, such as a person. */
   readonly adds?: string;
+  /** The id of what it deletes, or the placeholder: should the server refuse to create that, nothing is left to decide. */
+  readonly deletes?: string;
   readonly enclosed?: Enclosure;
   /** What the user calls the record, where its number tells them nothing; '' or absent where it does. */
   readonly displayName?: string;

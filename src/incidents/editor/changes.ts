@@ -77,12 +77,14 @@ export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write 
 }
 
 export function removeEntry(kind: EntryKind, entry: Entry): Write {
+  const { idName } = kind;
   const { fsbmt, idName: name, pending } = kind.remove;
   return {
     parameters: { fsbmt, history: true },
     touches: partOf(kind, entry),
     formValues: [[kind.fields()[0]!.label, kind.nameOf(entry)]],
     references: [{ ...referenceTo(kind, entry), name }],
+    deletes: entry[idName]!,
     change: changeEntries(kind, (entries) => entries.filter((one) => !isSame(kind, one, entry))),
     pending,
   };

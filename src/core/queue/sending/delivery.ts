@@ -28,7 +28,13 @@ import { withDependents } from '../dependents.ts';
 import { emitQueueEvent, emitWriteEvent } from '../events.ts';
 import { countTry, isRetryLimitReached } from './patience.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
-import { allRefused, markSuperseded, moveToRefused, type Refusal } from '../refused.ts';
+import {
+  allRefused,
+  deleteCalls,
+  markSuperseded,
+  moveToRefused,
+  type Refusal,
+} from '../refused.ts';
 import {
   queuedCalls,
   nextCall,
@@ -189,18 +195,22 @@ async function refuse(
   return nextCall(context);
 }
 
-/** Sets a call aside, with all that hangs on it. */
+/** Sets a call aside, with all that hangs on it. Of something new that its author has deleted since, nothing stays. */
 export async function refuseWithDependents(
   owner: string,
   call: QueuedCall,
   refusal: Refusal,
 ): Promise<void> {
   const calls = withDependents(await queuedCalls(owner), call);
-  await moveToRefused(calls, refusal);
+  const created = createdPlaceholder(call.outline);
+  if (created && calls.some(({ write }) => write?.deletes === created)) await deleteCalls(calls);
+  else {
+    await moveToRefused(calls, refusal);
+    for (const one of calls) emitWriteEvent('refused', one);
+  }
   for (const { number } of calls) {
     acceptedBefore.delete(number);
     clearBackoff(number);
   }
-  for (const one of calls) emitWriteEvent('refused', one);
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
 }

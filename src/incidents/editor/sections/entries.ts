@@ -1,7 +1,6 @@
 /** Who and what was involved, each with a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
-import { deleteRefusedCreation } from '../../../core/queue/queue.ts';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -30,10 +29,7 @@ export const entriesSection = (kind: EntryKind) => {
       const id = lastingId(idName, shown);
       const entry =
         entries?.find((one) => lastingId(idName, one) === id) ?? unnumbered(idName, shown);
-      if (entry) {
-        await save(removeEntry(kind, entry));
-        await deleteRefusedCreation(entry[idName]!);
-      }
+      if (entry) await save(removeEntry(kind, entry));
       await discardDraft(draftOf(kind, draftKey, id));
       say(`${name} deleted`);
     }
