@@ -41,7 +41,7 @@ export type Enclosure =
 /** What the server is told of a change; what it does there has a name for the user, too. */
 export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
 
-/** The parts of its record that a change tells, as `told.ts` has them. */
+/** The parts of its record that a change touches, as `touched-parts.ts` has them. */
 export type TouchedParts = string | readonly string[];
 
 /** What the user has entered, under the names that the form has; empty values are left out. */
@@ -79,7 +79,7 @@ interface Options {
   readonly base?: Parameters;
   /** What it would tell of the record from then on. */
   readonly target?: Parameters;
-  /** Of one that the server has taken: what it told then, for the case that another phone has put back what was there `before`. */
+  /** Of one that the server has accepted: the values that were sent, should another phone put back those of `base`. */
   readonly reapply?: Parameters;
 }
 

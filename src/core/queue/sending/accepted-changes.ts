@@ -16,7 +16,7 @@ import { closesRecord, isSameRecord, touchedParts } from '../touched-parts.ts';
 import type { QueuedWrite } from '../write.ts';
 
 export interface AcceptedChange {
-  /** As it would go out `again`. */
+  /** As it would be sent again. */
   readonly write: QueuedWrite;
   readonly at: number;
 }

@@ -10,7 +10,7 @@ import { record, type Fields } from '../../text/decode.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
 
 export interface Rebaser {
-  /** Asks for the record with this id; `before` as the call has it. */
+  /** Asks for the record with this id; `base` as the call has it. */
   readonly request: (id: string, base: Parameters) => RequestProps;
   /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
   readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
@@ -20,15 +20,15 @@ export interface Rebaser {
    */
   readonly merge?: (
     server: Parameters,
-    before: Parameters,
-    told: Parameters,
+    base: Parameters,
+    own: Parameters,
   ) => Parameters | undefined;
   /** Names of what only helps to compare values: the server isn't told. */
   readonly compareOnly?: readonly string[];
   /** Whether the record is over: nothing is told of it again. */
   readonly isClosed?: (reply: Fields, id: string) => boolean;
   /** What follows from an answer for other records, before anything is told. */
-  readonly onServerRecord?: (reply: Fields, before: Parameters, told: Parameters) => Promise<void>;
+  readonly onServerRecord?: (reply: Fields, base: Parameters, own: Parameters) => Promise<void>;
 }
 
 const kinds = new Map<string, () => Promise<Rebaser>>();
@@ -41,7 +41,7 @@ export function registerRebaser(kind: string, load: () => Promise<Rebaser>): voi
 /** Fails for a kind that can't be asked for the rest: its changes would take back what colleagues enter. */
 export function requireRebaser(recordKey: string): void {
   const [kind = ''] = recordKey.split('_');
-  if (!kinds.has(kind)) throw new Error(`Nobody has called registerRest('${kind}', …).`);
+  if (!kinds.has(kind)) throw new Error(`Nobody has called registerRebaser('${kind}', …).`);
 }
 
 /** What the server is asked before the call goes out, and what the call tells then. */
@@ -108,7 +108,7 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
 const withoutCompareOnly = (told: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
   Object.fromEntries(Object.entries(told).filter(([name]) => !compareOnly.includes(name)));
 
-/** Tells a call again where the record is `now` as it was before that; any other value stays. Undefined if there is none. */
+/** Sends the user's values again where the server has those from before them; any other value stays. Undefined if there are none. */
 function repair(
   { base = {}, reapply = {}, ...write }: QueuedWrite,
   rebaser: Rebaser,
@@ -122,7 +122,7 @@ function repair(
   return { ...write, parameters: { ...write.parameters, ...withoutCompareOnly(merged, rebaser) } };
 }
 
-/** What is told of a record as it is `now`: what differs from `before` is the user's, also where they have taken it away. */
+/** The server's values, with the user's own changes on top: all that differs from `base`, also what they have taken away. */
 export function mergeChanges(server: Parameters, base: Parameters, own: Parameters): Parameters {
   const names = [...new Set([...Object.keys(own), ...Object.keys(server)])];
   const all = names.map((name) => {
