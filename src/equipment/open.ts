@@ -3,10 +3,10 @@ import type { Building } from '../buildings/building.ts';
 import { getBuilding } from '../buildings/buildings.ts';
 import { agrees, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { commit } from '../core/store/store.ts';
 import { record, type Fields } from '../core/text/decode.ts';
 import { transition } from '../kit/pages.ts';
 import type { MachineOfBuilding } from '../records/module-links.ts';
+import { startRun } from '../sync/engine/run.ts';
 import { decodeEquipment } from './equipment.ts';
 import { downloadEquipment } from './loaders.ts';
 import { allEquipment, equipmentIn } from './repository.ts';
@@ -23,7 +23,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
       const known = decodeEquipment(
         recordFrom(record(summary), buildingId, await getBuilding(buildingId)),
       );
-      await commit(equipmentIn(buildingId).add(known));
+      await startRun('record', (run) => run.store(() => equipmentIn(buildingId).add(known)));
     } else {
       if (!(await agrees(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS))) return;
       await downloadEquipment(buildingId);

@@ -1,6 +1,6 @@
 /** What could not be done, in words: the user hears them, whatever has failed. */
 import { logError } from '../core/errors.ts';
-import { LoadFailure } from '../core/reads/failure.ts';
+import { LoadFailure, NoRoomForData } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -45,6 +45,7 @@ export async function tellFailure(error: unknown): Promise<void> {
 
 /** Undefined for a fault of our own. */
 export function inWords(error: unknown): string | undefined {
+  if (error instanceof NoRoomForData) return STRINGS.NO_ROOM_FOR_DATA;
   if (error instanceof StorageFailure) {
     return error.reason === 'full' ? STRINGS.NOT_SAVED_FULL : STRINGS.NOT_SAVED_FAILED;
   }

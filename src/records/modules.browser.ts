@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { NoRoomForData } from '../core/reads/failure.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { updatePMO } from '../core/session/session.ts';
 import { StorageFailure } from '../device/services.ts';
@@ -73,7 +74,7 @@ test.each<[string, () => Promise<boolean>, Opened, string]>([
   ],
   [
     'the device has no room for it',
-    () => Promise.reject(new StorageFailure('full', '')),
+    () => Promise.reject(new NoRoomForData(new StorageFailure('full', ''))),
     'not now',
     'This device has no room left for your data. Free some space and try again.',
   ],

@@ -6,7 +6,6 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { nalert } from '../core/strings/alerts.ts';
-import { STRINGS } from '../core/strings/strings.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
 import { jumpTo, mayGoElsewhere, onTurn, pushPage, type Stop } from '../kit/pages.ts';
@@ -112,8 +111,7 @@ export async function open(
       return 'missing';
     }
   } catch (error) {
-    if (isStorageFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
-    else if (error instanceof RequestFailure) await tellFailure(error);
+    if (error instanceof RequestFailure || isStorageFull(error)) await tellFailure(error);
     else throw error;
     return 'not now';
   } finally {

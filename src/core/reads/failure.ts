@@ -1,3 +1,4 @@
+import { StorageFailure } from '../../device/services.ts';
 import { RequestFailure, type Reason } from '../requests/failure.ts';
 
 /** What could not be had from the server, and why. */
@@ -19,5 +20,12 @@ export class LoadFailure extends RequestFailure {
   /** The same for the whole that this was a part of. */
   of(subject: string): LoadFailure {
     return new LoadFailure(subject, this, this.unreadable ?? '');
+  }
+}
+
+/** The device has no room for what was read. Nothing of the user's is at stake, unlike where a change isn't kept. */
+export class NoRoomForData extends StorageFailure {
+  constructor(cause: StorageFailure) {
+    super('full', cause.message, cause);
   }
 }

@@ -6,10 +6,12 @@ import { transact } from '../store/database.ts';
 import { renewSession } from '../queue/user-switch.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
+import { isStorageFull } from '../store/try-store.ts';
 import type { RequestProps } from '../requests/builders.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { judge } from '../requests/verdict.ts';
+import { NoRoomForData } from './failure.ts';
 
 /** Sends a read, and once more after a new login when the session has died, as it may overnight. */
 export async function makeUpdateRequest(
@@ -83,7 +85,7 @@ export async function storeUnlessWritten(
   since: number,
   ...groups: readonly Group[]
 ): Promise<void> {
-  const changed = await transact(
+  const storing = transact(
     ['written', 'refused', ...VALUES],
     'readwrite',
     async (transaction) => {
@@ -103,5 +105,8 @@ export async function storeUnlessWritten(
     },
     'relaxed',
   );
+  const changed = await storing.catch((error: unknown) => {
+    throw isStorageFull(error) ? new NoRoomForData(error) : error;
+  });
   announce(changed);
 }

@@ -13,6 +13,6 @@ export async function tryStore(keeping: Promise<unknown>): Promise<boolean> {
 }
 
 /** Whether the device has no room for it. */
-export function isStorageFull(error: unknown): boolean {
+export function isStorageFull(error: unknown): error is StorageFailure {
   return error instanceof StorageFailure && error.reason === 'full';
 }

@@ -4,7 +4,6 @@ import { isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
-import { isStorageFull } from '../../core/store/try-store.ts';
 
 export interface Fetched {
   /** What it holds, in words: "work orders". */
@@ -36,7 +35,7 @@ export class Fetching {
     try {
       await this.#list.renew();
     } catch (error) {
-      trouble = isStorageFull(error) ? STRINGS.NO_ROOM_FOR_DATA : inWords(error);
+      trouble = inWords(error);
       if (!trouble) throw error;
     } finally {
       if (turn === this.#latest) this.#become(false, trouble);

@@ -18,8 +18,7 @@ export async function tellLoadFailure(
 ): Promise<void> {
   // One request may fail while others are answered.
   const isOffline = error instanceof RequestFailure && error.reason === 'offline' && !isOnline();
-  if (isStorageFull(error)) await nalert(STRINGS.NO_ROOM_FOR_DATA);
-  else if (isOffline) await nalert(offline);
+  if (isOffline) await nalert(offline);
   else await tellFailure(error);
 }
 
