@@ -120,12 +120,15 @@ test('what was entered is there again after a notification; Back asks before it 
   await page.getByRole('button', { name: 'Menu' }).click();
   await form.open();
   await expect(form.details).toHaveValue('Half of a');
-  // No hand is so fast that the browser has no way back yet.
-  await page.waitForFunction(() => history.state.entry > 0);
-  await page.goBack();
+  async function goBack(): Promise<void> {
+    // No hand is so fast that the browser has no way back yet, or not again.
+    await page.waitForFunction(() => history.state.entry > 0);
+    await page.goBack();
+  }
+  await goBack();
   await answer(page, 'Your form data has not been saved.', 'Cancel');
   await expect(form.details).toHaveValue('Half of a');
-  await page.goBack();
+  await goBack();
   await answer(page, 'Your form data has not been saved.', 'Yes');
   await page.getByRole('button', { name: 'New Work Order' }).click();
   await expect(form.building).toHaveValue('0');
