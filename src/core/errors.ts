@@ -5,5 +5,5 @@ export const errors = new Listeners<unknown>();
 
 export function logError(error: unknown): void {
   console.error('! Error: ', error);
-  errors.tell(error);
+  errors.emit(error);
 }

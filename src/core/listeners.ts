@@ -1,19 +1,19 @@
 /**
- * Those who want to be told one kind of news. A listener ends with its signal, and one that throws
- * keeps nobody else from hearing: its error reaches the error log like any other that nobody handled.
+ * The listeners of one kind of event. A listener is removed when its signal aborts. One that throws doesn't
+ * keep the others from being called: its error reaches the error log like any other that nobody handled.
  */
-export class Listeners<News = void> {
+export class Listeners<Detail = void> {
   readonly #target = new EventTarget();
 
-  add(listener: (news: News) => void, signal?: AbortSignal): void {
+  add(listener: (detail: Detail) => void, signal?: AbortSignal): void {
     this.#target.addEventListener(
-      'news',
-      (event) => listener((event as CustomEvent<News>).detail),
+      'event',
+      (event) => listener((event as CustomEvent<Detail>).detail),
       signal ? { signal } : {},
     );
   }
 
-  tell(news: News): void {
-    this.#target.dispatchEvent(new CustomEvent('news', { detail: news }));
+  emit(detail: Detail): void {
+    this.#target.dispatchEvent(new CustomEvent('event', { detail }));
   }
 }

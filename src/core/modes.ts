@@ -36,7 +36,7 @@ export const modes: Readonly<Modes> = state;
 export function setMode<M extends keyof Modes>(mode: M, value: Modes[M]): void {
   if (state[mode] === value) return;
   state[mode] = value;
-  listeners.tell(mode);
+  listeners.emit(mode);
 }
 
 /** Told which mode has changed, once it has. */

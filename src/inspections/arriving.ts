@@ -77,7 +77,7 @@ export async function whileArriving<T>(
   onChanged((stored) => void find(stored), controller.signal);
   if (keys.size > 0) await Promise.all((await keysUnder([inspections.key('')])).map(find));
   await showOpen();
-  moved.tell();
+  moved.emit();
   try {
     return await work();
   } finally {
@@ -87,7 +87,7 @@ export async function whileArriving<T>(
       arrived.clear();
       here.clear();
     }
-    moved.tell();
+    moved.emit();
   }
 }
 
@@ -100,6 +100,6 @@ export function sectionArrived(inspectionId: string): void {
 function tellSoon(): void {
   next ??= setTimeout(() => {
     next = undefined;
-    moved.tell();
+    moved.emit();
   }, PACE);
 }

@@ -157,7 +157,7 @@ export function onTurn(listener: () => void, signal: AbortSignal): void {
 
 /** For a page with tabs of its own: the user has turned to another one. */
 export function turn(): void {
-  turns.tell();
+  turns.emit();
 }
 
 /**
@@ -299,7 +299,7 @@ async function move(
     visit.abort();
     visit = new AbortController();
     putBack(to.built!, backwards);
-    moves.tell(to.id);
+    moves.emit(to.id);
     void show(to.built!, backwards);
     // Last, or the browser would lay out the page once more.
     lookAt(to.built!, backwards);

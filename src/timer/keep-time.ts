@@ -51,7 +51,7 @@ export async function keepTime(signal: AbortSignal): Promise<void> {
   const timer = setInterval(() => {
     if (!isRunning) return;
     note();
-    ticks.tell();
+    ticks.emit();
   }, STEP);
   document.addEventListener('visibilitychange', note, { signal });
   signal.addEventListener('abort', () => {

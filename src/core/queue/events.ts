@@ -37,10 +37,10 @@ export type QueueEvent =
 
 const listeners = new Listeners<QueueEvent>();
 const windows = new BroadcastChannel('queue');
-windows.addEventListener('message', ({ data }: MessageEvent<QueueEvent>) => listeners.tell(data));
+windows.addEventListener('message', ({ data }: MessageEvent<QueueEvent>) => listeners.emit(data));
 
 export function emitQueueEvent(event: QueueEvent): void {
-  listeners.tell(event);
+  listeners.emit(event);
   windows.postMessage(event);
 }
 

@@ -33,7 +33,7 @@ export function setOnline(o: boolean): void {
   known = Date.now();
   if (o === online) return;
   online = o;
-  listeners.tell(o);
+  listeners.emit(o);
 }
 
 /** Told when the server was lost or found. */

@@ -107,7 +107,7 @@ function hold(session: Session | undefined): void {
   held = session;
   current = held && { ...held, syncMode: modes.chkSyncModeValue || held.syncMode };
   signErrorsAs(getPMO());
-  listeners.tell(getPMO());
+  listeners.emit(getPMO());
 }
 
 function keep(session: Session): Promise<void> {

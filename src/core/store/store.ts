@@ -145,13 +145,13 @@ export async function applyOps<N extends StoreNames<Tables>>(
 const changed = new Listeners<{ keys: readonly string[]; elsewhere: boolean }>();
 const tabs = new BroadcastChannel('store');
 tabs.addEventListener('message', ({ data }: MessageEvent<readonly string[]>) =>
-  changed.tell({ keys: data, elsewhere: true }),
+  changed.emit({ keys: data, elsewhere: true }),
 );
 
 /** Says that these keys have changed: this tab and the others drop their copies. */
 export function announce(keys: readonly string[]): void {
   if (keys.length === 0) return;
-  changed.tell({ keys, elsewhere: false });
+  changed.emit({ keys, elsewhere: false });
   tabs.postMessage(keys);
 }
 

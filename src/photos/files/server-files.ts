@@ -26,10 +26,10 @@ export async function getFile(path: string, atOnce?: number): Promise<File> {
   const transfer = coming.get(address) ?? fetchFile(path, address, atOnce);
   if (!coming.has(address)) {
     coming.set(address, transfer);
-    listeners.tell(path);
+    listeners.emit(path);
     const forget = () => {
       coming.delete(address);
-      listeners.tell(path);
+      listeners.emit(path);
     };
     transfer.then(forget, forget);
   }

@@ -98,7 +98,7 @@ function askSoon(): void {
 
 function tell(now: Coordinates | NoPosition): void {
   told = now;
-  listeners.tell(lastPosition());
+  listeners.emit(lastPosition());
 }
 
 onSession(ask);

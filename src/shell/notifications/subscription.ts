@@ -42,7 +42,7 @@ async function renew(): Promise<void> {
   const { pushKey } = config();
   if (!pushKey || (await exec('Push', 'isUndecided', []))) return;
   try {
-    if (await exec('Push', 'subscribe', [pushKey])) renewed.tell();
+    if (await exec('Push', 'subscribe', [pushKey])) renewed.emit();
   } catch {
     // There is no network; the next log-in does it.
   }
@@ -56,7 +56,7 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
   async function turnOn(redraw: () => void): Promise<void> {
     try {
       if (await exec('Push', 'subscribe', [pushKey])) {
-        renewed.tell();
+        renewed.emit();
         say('Notifications are on');
       }
     } catch {
