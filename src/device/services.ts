@@ -127,12 +127,12 @@ export interface Scanner {
   scan(): Promise<string | undefined>;
 }
 
-interface Patience {
-  /** In milliseconds: when nothing has moved for so long, it fails with a `TimeoutError`. */
-  readonly patience: number;
+interface TransferOptions {
+  /** In milliseconds: a transfer without progress for so long fails with a `TimeoutError`. */
+  readonly idleTimeout: number;
   readonly signal?: AbortSignal | undefined;
-  /** Told of each piece that moves on its way there or back. */
-  readonly moved?: (() => void) | undefined;
+  /** Called whenever some bytes were sent or received. */
+  readonly onProgress?: (() => void) | undefined;
 }
 
 export interface Answer<Body> {
@@ -149,9 +149,9 @@ export interface Transfer {
     url: string,
     form: FormData,
     headers: Readonly<Record<string, string>>,
-    patience: Patience,
+    options: TransferOptions,
   ): Promise<Answer<string>>;
-  download(url: string, patience: Patience): Promise<Answer<Blob>>;
+  download(url: string, options: TransferOptions): Promise<Answer<Blob>>;
 }
 
 export interface Dialogs {

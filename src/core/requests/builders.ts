@@ -14,12 +14,12 @@ export interface RequestProps {
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
-  /** For how long its answer may take to begin, in milliseconds, where somebody can go on without it. */
-  readonly begunWithin?: number;
-  /** Of a form, which takes as long as something moves: for how long nothing may, in milliseconds. */
-  readonly patience?: number;
-  /** Told whenever something of a form has moved. */
-  readonly moved?: () => void;
+  /** In milliseconds until the reply begins, for a read that the user can do without. */
+  readonly firstByteTimeout?: number;
+  /** Of a `form`, which has no `timeout`: how long an upload may stall, in milliseconds. */
+  readonly idleTimeout?: number;
+  /** Called on the progress of a `form`. */
+  readonly onProgress?: () => void;
 }
 
 type Value = string | number | boolean;

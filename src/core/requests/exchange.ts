@@ -1,15 +1,15 @@
-/** One request to the server and its answer. Only what the server itself says with status 200 counts. */
+/** Sends one request. It succeeds only if the server itself replies with status 200. */
 import { exec } from '../../device/bridge.ts';
 import type { Answer } from '../../device/services.ts';
-import { Silence } from '../../device/silence.ts';
+import { IdleTimeout } from '../../device/idle-timeout.ts';
 import { APP_ID, CONST } from '../constants.ts';
 import { modes } from '../modes.ts';
 import type { RequestProps } from './builders.ts';
 import { RequestFailure } from './failure.ts';
 import { logRequest } from './request-log.ts';
 
-/** A file takes as long as it needs on a weak network; once nothing moves any more, it has failed. */
-const PATIENCE = CONST.ONE_MINUTE;
+/** A file may take as long as it needs on a weak network, but fails when it stalls for so long. */
+const IDLE_TIMEOUT = CONST.ONE_MINUTE;
 
 interface Exchange extends RequestProps {
   readonly timeout: number;
@@ -18,20 +18,26 @@ interface Exchange extends RequestProps {
 }
 
 export function exchange(props: Exchange, signal?: AbortSignal): Promise<string> {
-  const { url, form, patience = PATIENCE, moved } = props;
+  const { url, form, idleTimeout = IDLE_TIMEOUT, onProgress } = props;
   const send = () =>
     form
-      ? exec('Transfer', 'upload', [url, form, headersOf(props), { patience, signal, moved }])
-      : ask(props, signal);
-  return take(props, send, signal);
+      ? exec('Transfer', 'upload', [
+          url,
+          form,
+          headersOf(props),
+          { idleTimeout, signal, onProgress },
+        ])
+      : fetchText(props, signal);
+  return perform(props, send, signal);
 }
 
 export function exchangeFile(url: string, signal?: AbortSignal): Promise<Blob> {
-  const fetch = () => exec('Transfer', 'download', [url, { patience: PATIENCE, signal }]);
-  return take({ method: 'GET', url }, fetch, signal);
+  const send = () => exec('Transfer', 'download', [url, { idleTimeout: IDLE_TIMEOUT, signal }]);
+  return perform({ method: 'GET', url }, send, signal);
 }
 
-async function take<Body>(
+/** Logs the request, and turns whatever went wrong into a `RequestFailure`. */
+async function perform<Body>(
   request: RequestProps,
   send: () => Promise<Answer<Body>>,
   signal?: AbortSignal,
@@ -44,7 +50,7 @@ async function take<Body>(
   try {
     const { status, url, body } = await send();
     close({ status, ...(typeof body === 'string' && { response: body }) });
-    // The log-in page of a public network is no word of the server's.
+    // A public network has redirected to its own log-in page.
     if (new URL(url).host !== new URL(request.url).host) throw new RequestFailure('offline');
     if (status !== CONST.STATUS_OK) throw new RequestFailure('refused', status);
     return body;
@@ -57,26 +63,26 @@ async function take<Body>(
   }
 }
 
-async function ask(props: Exchange, signal?: AbortSignal): Promise<Answer<string>> {
-  const { timeout, begunWithin } = props;
-  const beginning = begunWithin ? new Silence(begunWithin) : undefined;
-  const signals = [AbortSignal.timeout(timeout), beginning?.signal, signal];
-  const ended = AbortSignal.any(signals.flatMap((one) => one ?? []));
+async function fetchText(props: Exchange, signal?: AbortSignal): Promise<Answer<string>> {
+  const { timeout, firstByteTimeout } = props;
+  const firstByte = firstByteTimeout ? new IdleTimeout(firstByteTimeout) : undefined;
+  const signals = [AbortSignal.timeout(timeout), firstByte?.signal, signal];
+  const aborted = AbortSignal.any(signals.flatMap((one) => one ?? []));
   try {
     const answer = await fetch(props.url, {
       method: props.method,
       headers: headersOf(props),
       body: props.data ?? null,
       cache: 'no-store',
-      signal: ended,
+      signal: aborted,
     });
-    beginning?.end();
+    firstByte?.clear();
     return { status: answer.status, url: answer.url, body: await answer.text() };
   } catch (error) {
-    ended.throwIfAborted();
+    aborted.throwIfAborted();
     throw error;
   } finally {
-    beginning?.end();
+    firstByte?.clear();
   }
 }
 

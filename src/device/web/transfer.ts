@@ -1,53 +1,53 @@
-/** Files on their way. Each piece that moves is a sign of life: only silence ends a transfer. */
+/** Uploads and downloads files. A slow transfer may take as long as it needs; one that stalls fails. */
 import type { Transfer } from '../services.ts';
-import { Silence } from '../silence.ts';
+import { IdleTimeout } from '../idle-timeout.ts';
 
 export const webTransfer: Transfer = {
-  async upload(url, form, headers, { patience, signal, moved }) {
-    const silence = new Silence(patience, signal);
-    // `fetch` tells nothing of what it has sent.
+  async upload(url, form, headers, { idleTimeout, signal, onProgress }) {
+    const idle = new IdleTimeout(idleTimeout, signal);
+    // `fetch` reports no upload progress.
     const request = new XMLHttpRequest();
     request.open('POST', url);
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
-    for (const way of [request.upload, request]) {
-      way.addEventListener('progress', silence.broken);
-      if (moved) way.addEventListener('progress', moved);
+    for (const target of [request.upload, request]) {
+      target.addEventListener('progress', idle.restart);
+      if (onProgress) target.addEventListener('progress', onProgress);
     }
     try {
       await new Promise((resolve, reject) => {
         request.addEventListener('load', resolve);
         request.addEventListener('error', () => reject(new TypeError('No answer.')));
-        silence.signal.throwIfAborted();
-        silence.signal.addEventListener('abort', () => {
-          reject(silence.signal.reason as Error);
+        idle.signal.throwIfAborted();
+        idle.signal.addEventListener('abort', () => {
+          reject(idle.signal.reason as Error);
           request.abort();
         });
         request.send(form);
       });
       return { status: request.status, url: request.responseURL, body: request.responseText };
     } finally {
-      silence.end();
+      idle.clear();
     }
   },
 
-  async download(url, { patience, signal }) {
-    const silence = new Silence(patience, signal);
+  async download(url, { idleTimeout, signal }) {
+    const idle = new IdleTimeout(idleTimeout, signal);
     try {
-      // What is kept here needs no second copy on the disk, and may have changed since it was there.
-      const answer = await fetch(url, { cache: 'no-store', signal: silence.signal });
+      // The client stores the file itself: the browser's cache would keep a second copy, and may have an old one.
+      const answer = await fetch(url, { cache: 'no-store', signal: idle.signal });
       const pieces: Uint8Array<ArrayBuffer>[] = [];
       const reader = answer.body?.getReader();
       for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
-        silence.broken();
+        idle.restart();
         pieces.push(piece.value);
       }
       const type = answer.headers.get('Content-Type') ?? '';
       return { status: answer.status, url: answer.url, body: new Blob(pieces, { type }) };
     } catch (error) {
-      silence.signal.throwIfAborted();
+      idle.signal.throwIfAborted();
       throw error;
     } finally {
-      silence.end();
+      idle.clear();
     }
   },
 };

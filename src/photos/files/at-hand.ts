@@ -6,7 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
-import { Silence } from '../../device/silence.ts';
+import { IdleTimeout } from '../../device/idle-timeout.ts';
 import { filesOfAll } from '../../records/cache/record-files.ts';
 import { tidyLeftDrafts } from '../../records/left-drafts.ts';
 import { isIdle } from '../../kit/idle.ts';
@@ -114,18 +114,18 @@ export async function loadThumbs(run: Run): Promise<void> {
   const lacking = await missing(files.map((file) => thumbnail(file, false)));
   let done = 0;
   // Where none comes, there is nothing to wait for.
-  const silence = new Silence(CONST.HALF_MINUTE);
+  const idle = new IdleTimeout(CONST.HALF_MINUTE);
   const tell = () => {
-    silence.broken();
+    idle.restart();
     run.progress(text, (done += 1), lacking.length);
   };
-  const enough = AbortSignal.any([AbortSignal.timeout(CONST.ONE_MINUTE), silence.signal]);
+  const enough = AbortSignal.any([AbortSignal.timeout(CONST.ONE_MINUTE), idle.signal]);
   const over = AbortSignal.any([run.signal, enough]);
   try {
     await raceAbort(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   } finally {
-    silence.end();
+    idle.clear();
   }
 }

@@ -188,8 +188,8 @@ export async function startRun<T>(
           asked = performance.now();
           // The organization may have moved since.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
-          const begunWithin = part.isOptional && { begunWithin: CONST.HALF_MINUTE };
-          return makeUpdateRequest({ ...request, ...begunWithin, url }, ended);
+          const limit = part.isOptional && { firstByteTimeout: CONST.HALF_MINUTE };
+          return makeUpdateRequest({ ...request, ...limit, url }, ended);
         };
         for (let tried = 1; ; tried += 1) {
           let reply = '';

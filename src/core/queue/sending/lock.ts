@@ -3,7 +3,7 @@
  * one send takes. For a photo on a weak network that may be long, so the window that sends gives signs
  * of life; one that was frozen with the lock loses it, and its own send is broken off.
  */
-import { Silence } from '../../../device/silence.ts';
+import { IdleTimeout } from '../../../device/idle-timeout.ts';
 import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 
@@ -27,11 +27,11 @@ export async function exclusively<T>(
       clearInterval(life);
     }
   };
-  const silence = new Silence(PATIENCE, signal);
-  windows.addEventListener('message', silence.broken);
+  const idle = new IdleTimeout(PATIENCE, signal);
+  windows.addEventListener('message', idle.restart);
   try {
-    return await navigator.locks.request(LOCK, { signal: silence.signal }, work).catch((error) => {
-      if (error !== silence.signal.reason || signal?.aborted) throw error;
+    return await navigator.locks.request(LOCK, { signal: idle.signal }, work).catch((error) => {
+      if (error !== idle.signal.reason || signal?.aborted) throw error;
       return navigator.locks.request(LOCK, { steal: true }, work);
     });
   } catch (error) {
@@ -39,7 +39,7 @@ export async function exclusively<T>(
     const isStolen = error instanceof DOMException && error.name === 'AbortError';
     throw isStolen ? new RequestFailure('timeout') : error;
   } finally {
-    silence.end();
-    windows.removeEventListener('message', silence.broken);
+    idle.clear();
+    windows.removeEventListener('message', idle.restart);
   }
 }

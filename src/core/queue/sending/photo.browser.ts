@@ -74,7 +74,7 @@ test('a photo that moves goes on, however long it takes', async () => {
   const watch = watchPhoto(line(), (await nextCall(line()))!);
   for (let seconds = 0; seconds < 240; seconds += 15) {
     vi.advanceTimersByTime(15_000);
-    watch.props.moved();
+    watch.props.onProgress();
   }
   expect(watch.signal.aborted).toBe(false);
   vi.advanceTimersByTime(20_000);

@@ -17,7 +17,7 @@ interface PhotoWatch {
   /** Ends when the photo gives way. */
   readonly signal: AbortSignal;
   /** For its request. */
-  readonly props: Required<Pick<RequestProps, 'patience' | 'moved'>>;
+  readonly props: Required<Pick<RequestProps, 'idleTimeout' | 'onProgress'>>;
   end(): void;
 }
 
@@ -29,7 +29,7 @@ export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCal
   const others: QueueView = { ...view, skipped: new Map([...view.skipped, [number, undefined]]) };
   let isStill = false;
   let timer: ReturnType<typeof setTimeout>;
-  const moved = () => {
+  const onProgress = () => {
     isStill = false;
     clearTimeout(timer);
     timer = setTimeout(() => {
@@ -51,10 +51,10 @@ export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCal
     const isDeleted = news.type === 'deleted' && news.photo === photoOf(write);
     if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
   }, done.signal);
-  moved();
+  onProgress();
   return {
     signal: hopeless.signal,
-    props: { patience: PATIENCE, moved },
+    props: { idleTimeout: PATIENCE, onProgress },
     end() {
       clearTimeout(timer);
       clearTimeout(late);
