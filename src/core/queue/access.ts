@@ -6,7 +6,7 @@ import { CONST } from '../constants.ts';
 import { logError } from '../errors.ts';
 import { isRecent } from '../recent.ts';
 import { RequestFailure } from '../requests/failure.ts';
-import { lookAtServer, plainRead } from '../requests/online.ts';
+import { probeServer, probeRequest } from '../requests/online.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { isAnswer, judge } from '../requests/verdict.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
@@ -119,7 +119,7 @@ function isLetIn({ logIn }: User): Promise<boolean> {
 /** The same as `sessionLives`, on however slow a network: nothing is sent until then. */
 async function isStillKnown(): Promise<boolean> {
   try {
-    const reply = await makeDirectRequest({ ...plainRead(), timeout: CONST.HALF_MINUTE });
+    const reply = await makeDirectRequest({ ...probeRequest(), timeout: CONST.HALF_MINUTE });
     return judge(reply) === 'accepted';
   } catch (error) {
     if (error instanceof RequestFailure) return false;
@@ -129,7 +129,7 @@ async function isStillKnown(): Promise<boolean> {
 
 /** Whether the server answers a plain read of the held session as it should. */
 export async function sessionLives(): Promise<boolean> {
-  return (await lookAtServer()) === 'accepted';
+  return (await probeServer()) === 'accepted';
 }
 
 /** Between two log-ins at a server that doesn't know the session that the first one has opened. */
@@ -139,7 +139,7 @@ let revived = 0;
 /** Logs the user in once more when the session has died. */
 export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
   const { QTOK } = getPMO();
-  const verdict = await lookAtServer();
+  const verdict = await probeServer();
   if (verdict === 'accepted') return 'lives';
   if (verdict !== 'rejected' && verdict !== 'dead session') return 'out of order';
   // Whoever has asked at the same time may have renewed it.
@@ -156,5 +156,5 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
 export async function isServerWorking(): Promise<boolean> {
   const session = await reviveSession();
   // The log-in alone proves nothing: its door may be another server.
-  return session === 'renewed' ? isAnswer(await lookAtServer()) : session === 'lives';
+  return session === 'renewed' ? isAnswer(await probeServer()) : session === 'lives';
 }

@@ -53,7 +53,7 @@ export function setReconnect(way: () => Promise<unknown>, signal: AbortSignal): 
 /** What was learnt in the last five seconds counts, unless the answer must be fresh. */
 export async function getIsOnline(fresh = false): Promise<boolean> {
   if (!probe && !fresh && isRecent(known, CONST.FIVE_SECONDS)) return online;
-  const verdict = await lookAtServer();
+  const verdict = await probeServer();
   if (isAnswer(verdict) || verdict === 'no network' || !regain) return isAnswer(verdict);
   // It may only not know the session any more, as after a night.
   await regain();
@@ -62,18 +62,18 @@ export async function getIsOnline(fresh = false): Promise<boolean> {
 
 /** Whether the server answers nothing, says that it is out of order, or gives a page in place of an answer. */
 export async function isServerDown(): Promise<boolean> {
-  await lookAtServer();
+  await probeServer();
   return outOfOrder;
 }
 
 /** For one work order that doesn't exist. */
-export const plainRead = (): RequestProps =>
+export const probeRequest = (): RequestProps =>
   getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
 
 /** Asks a plain question with the held session. */
-export function lookAtServer(): Promise<Verdict> {
+export function probeServer(): Promise<Verdict> {
   const { QTOK } = getPMO();
-  const request = plainRead();
+  const request = probeRequest();
   // What an earlier session is answered says nothing of this one.
   if (probe?.QTOK === QTOK && probe.url === request.url) return probe.verdict;
   const begun: Probe = {

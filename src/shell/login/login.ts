@@ -1,7 +1,7 @@
 /** The ways into the client: with a name and a password, or with those of the last login here. */
 import { nalert } from '../../core/strings/alerts.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { lookAtServer } from '../../core/requests/online.ts';
+import { probeServer } from '../../core/requests/online.ts';
 import { modes } from '../../core/modes.ts';
 import { clearPMO, setPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -41,7 +41,7 @@ export async function logIn(
   // Asked is the server where they log in, not that of whoever was here last.
   clearPMO();
   // Any answer will do: nobody is logged in yet whom it could know.
-  if ((await lookAtServer()) === 'no network') throw new RequestFailure('offline');
+  if ((await probeServer()) === 'no network') throw new RequestFailure('offline');
   const kept = await storedCredentials();
   if (kept?.user === typed.user && kept.password === typed.password && (await logInAgain())) return;
 

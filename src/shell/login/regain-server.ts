@@ -7,7 +7,7 @@ import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { singleFlight } from '../../core/single-flight.ts';
 import { isRecent } from '../../core/recent.ts';
 import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
-import { isOnline, lookAtServer, onOnline, setReconnect } from '../../core/requests/online.ts';
+import { isOnline, probeServer, onOnline, setReconnect } from '../../core/requests/online.ts';
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
 /** Until the signal ends. `logIn` answers whether the server has let the user in. */
@@ -18,13 +18,13 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
 
   const look = singleFlight(async () => {
     if (isOnline()) return;
-    const verdict = await lookAtServer();
+    const verdict = await probeServer();
     if (isAnswer(verdict)) return;
     const mayPass = verdict === 'no network' && isRecent(lostSince, CONST.HALF_MINUTE);
     const wasTried = last?.verdict === verdict && isRecent(last.at, BETWEEN_LOGINS);
     if (mayPass || wasTried || signal.aborted) return;
     last = { at: Date.now(), verdict };
-    if (await logIn()) await lookAtServer();
+    if (await logIn()) await probeServer();
   });
 
   onOnline((online) => {

@@ -21,7 +21,7 @@ import {
 } from '../../core/reads/reads.ts';
 import { getUrlBase, type RequestProps } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { getIsOnline, lookAtServer } from '../../core/requests/online.ts';
+import { getIsOnline, probeServer } from '../../core/requests/online.ts';
 import { decodeReply, type Reply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -152,7 +152,7 @@ export async function startRun<T>(
 
   /** Whether the server gives other things; whoever has the patience waits until it can be asked. */
   async function givesOthers(): Promise<boolean> {
-    const verdict = await lookAtServer();
+    const verdict = await probeServer();
     const isAway = verdict === 'no network' || verdict === 'trouble';
     if (!patience || !isAway) return verdict === 'accepted';
     await (server ??= serverAnswers());
