@@ -9,7 +9,7 @@ import { remove, type StoreOps } from '../core/store/store.ts';
 import { id, isList, list, type Fields } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
-import { writeTogether } from '../sync/engine/write-together.ts';
+import { batchWriter } from '../sync/engine/batch-writer.ts';
 import { filed } from './photos.ts';
 import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn, type Part } from './reply.ts';
 import { tenantKey } from './repository.ts';
@@ -23,7 +23,7 @@ export async function loadTenants(run: Run): Promise<void> {
   // The organization keeps none.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
-  const writer = writeTogether(run);
+  const writer = batchWriter(run);
   async function loadBuilding({ id: buildingId }: { readonly id: string }): Promise<void> {
     const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
     if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;

@@ -12,7 +12,7 @@ import type { StoreOps } from '../../core/store/store.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
 import { shouldStoreList, rowsIn } from './empty-lists.ts';
 import type { Run } from './run.ts';
-import { writeTogether } from './write-together.ts';
+import { batchWriter } from './batch-writer.ts';
 
 export interface Row {
   readonly id: string;
@@ -154,7 +154,7 @@ export async function loadRecords<R extends Row>(
     run.anew ? some : notStored(some);
   const due = await dueAmong(rows);
   const parts = new Set(await dueAmong(due.flatMap(partsOf)));
-  const writer = writeTogether(run);
+  const writer = batchWriter(run);
   async function bring(id: string, read: (run: Run) => Group | Promise<Group>): Promise<void> {
     const own = run.part({});
     const group = await read(own);
