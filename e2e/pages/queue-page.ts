@@ -74,7 +74,7 @@ async function add(comment: string): Promise<void> {
     { fsbmt: 'submitComment', comment, subTT: 'UpdateWO', sr: asked.get('order')!, tz: Date.now() },
     { module_name: 'workorders', touches: addition('comment') },
   );
-  await makeCall(write, [comments.step((kept) => [...kept, comment])]);
+  await makeCall(write, [comments.updateOp((kept) => [...kept, comment])]);
 }
 
 async function submit(field: HTMLInputElement): Promise<void> {

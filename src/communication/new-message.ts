@@ -86,7 +86,7 @@ export async function newMessage<E extends object>(
 
   /** The phone has it, or it stays as it was. */
   async function queue(write: QueuedWrite): Promise<void> {
-    const endOnce = ended.step((ids) => {
+    const endOnce = ended.updateOp((ids) => {
       if (ids.includes(id)) throw new Error(`${kind} ${id} has ended before.`);
       return end(ids);
     });

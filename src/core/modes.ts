@@ -10,7 +10,7 @@ interface Modes {
   /** Keeps the network closed until the user asks for a refresh. Set by the synchronization. */
   stopSync: boolean;
   /** Lets the queue go on although the network is closed. Set by the synchronization. */
-  sendsOn: boolean;
+  keepsSending: boolean;
   /** The user's own choice, which goes before the server's; '' when they made none. Set by the settings. */
   chkSyncModeValue: SyncMode | '';
   /** Every request fails at once and writes are only kept. Set by the settings. */
@@ -23,7 +23,7 @@ interface Modes {
 
 const state: Modes = {
   stopSync: false,
-  sendsOn: false,
+  keepsSending: false,
   chkSyncModeValue: '',
   emulatedOffline: false,
   chkDebugging: false,

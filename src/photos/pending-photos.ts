@@ -70,7 +70,7 @@ export function logPendingPhotos(
   added: readonly PendingPhoto[],
 ): StoreOp {
   const name = numberedAs + serviceRequestId;
-  return pendingPhotos.step((photos) => ({
+  return pendingPhotos.updateOp((photos) => ({
     ...photos,
     [name]: [...(photos[name] ?? []), ...added],
   }));
@@ -209,7 +209,7 @@ async function drop(picks: Picks): Promise<void> {
 
 /** The step that changes the photos of every record. */
 function change(change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[]): StoreOp {
-  return pendingPhotos.step((photos) =>
+  return pendingPhotos.updateOp((photos) =>
     Object.fromEntries(
       Object.entries(photos)
         .map(([id, list]) => [id, change(list)] as const)

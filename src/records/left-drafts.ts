@@ -34,7 +34,7 @@ export async function tidyLeftDrafts(): Promise<void> {
   }
   for (const key of old) delete left[key];
   const isSame = JSON.stringify(left) === JSON.stringify(since);
-  if (!isSame) await tryStore(commit([...remove(old), leftSince.step(() => left)]));
+  if (!isSame) await tryStore(commit([...remove(old), leftSince.updateOp(() => left)]));
 }
 
 /** The drafts whose records are not on the device. */

@@ -45,7 +45,7 @@ export async function loadMyTasks(run: Run): Promise<void> {
       return records && isNewer(records.key(id), 'own');
     };
     return [
-      storedTasks.step((tasks) => {
+      storedTasks.updateOp((tasks) => {
         const own = tasks?.data.filter(isOwn) ?? [];
         return { data: [...own, ...decodeTasks(decodeJSON(sent.text))!.data] };
       }),

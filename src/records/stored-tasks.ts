@@ -47,12 +47,12 @@ export type RecordAsTask = MyTask & Named;
 
 /** The step that gives the user the task of a record, once however often it is given. */
 export function addMyTasksItem(task: RecordAsTask): StoreOp {
-  return storedTasks.step((tasks) => ({ data: [...without(tasks, task), decodeTask(task)] }));
+  return storedTasks.updateOp((tasks) => ({ data: [...without(tasks, task), decodeTask(task)] }));
 }
 
 /** The step that takes it away. */
 export function removeMyTasksItem(of: Named): StoreOp {
-  return storedTasks.step((tasks) => {
+  return storedTasks.updateOp((tasks) => {
     const left = without(tasks, of);
     return left.length === tasks?.data.length ? tasks : tasks && { data: left };
   });

@@ -134,7 +134,7 @@ function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date
 
 function change(days: readonly TimeCardDay[]): StoreOp {
   const isChanged = ({ date }: TimeCardDay) => days.some((day) => day.date === date);
-  return since.step((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
+  return since.updateOp((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
 }
 
 const entriesOf = (day: TimeCardDay | undefined) => entryParameters(day?.list ?? []);

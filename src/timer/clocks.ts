@@ -38,13 +38,13 @@ export function tick(): StoreOps {
   const awake = ticked.awake - before.awake;
   let moved = 0;
   return [
-    lastTick.step((last) => {
+    lastTick.updateOp((last) => {
       // This is another window's, or there was no room for the last one: nobody knows how long the phone was awake since.
       const isKept = last >= before.at;
       moved = setBy(now - last, isKept ? awake : Infinity);
       return now;
     }),
-    clocks.step((all) => (moved === 0 ? all : all.map((clock) => moveBy(moved, clock)))),
+    clocks.updateOp((all) => (moved === 0 ? all : all.map((clock) => moveBy(moved, clock)))),
   ];
 }
 
@@ -94,7 +94,7 @@ type Whose = Pick<Clock, 'id' | 'module'>;
 export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): StoreOps {
   return [
     ...tick(),
-    clocks.step((all) => {
+    clocks.updateOp((all) => {
       const clock = all.find((one) => one.id === id);
       const isTaken = status === 'running' && all.some((one) => one.status === 'running');
       if (isTaken || !FROM[status].includes(clock?.status ?? 'start')) throw new ClockMoved();
@@ -137,7 +137,7 @@ export function leavePaused(only: string): StoreOps {
 /** Forgets the clock and its time, unless that has become labor. */
 export function discard(only: string): StoreOps {
   return [
-    clocks.step((all) => all.filter(({ id, status }) => id !== only || status === 'commited')),
+    clocks.updateOp((all) => all.filter(({ id, status }) => id !== only || status === 'commited')),
   ];
 }
 
@@ -148,5 +148,5 @@ const paused = (clock: Clock, at: number): Clock => ({
 });
 
 function change(which: (clock: Clock) => boolean, to: (clock: Clock) => Clock): StoreOps {
-  return [clocks.step((all) => all.map((clock) => (which(clock) ? to(clock) : clock)))];
+  return [clocks.updateOp((all) => all.map((clock) => (which(clock) ? to(clock) : clock)))];
 }

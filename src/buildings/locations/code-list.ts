@@ -73,7 +73,7 @@ export function codeList<E extends Coded>({
   }
 
   function change(code: string, entry?: E): StoreOp {
-    return since.step((changes) => [
+    return since.updateOp((changes) => [
       ...changes.filter((other) => other.code !== code),
       { code, entry },
     ]);
@@ -102,7 +102,7 @@ export function codeList<E extends Coded>({
       const keep: Group = (isNewer) => {
         const isOnlyHere = ({ entry }: Change<E>) =>
           Boolean(entry && recordKey && isNewer(recordKey(entry), 'own'));
-        const rest = since.step((changes) => changes.filter(isOnlyHere));
+        const rest = since.updateOp((changes) => changes.filter(isOnlyHere));
         return [[codes.key, sent.text], ...(isNewer(since.key) ? [] : [rest])];
       };
       await run.store(keep);

@@ -114,7 +114,7 @@ function keep(session: Session): Promise<void> {
   const kept = { ...session, QTOK: '' };
   const isShort = ([, value]: [string, unknown]) => JSON.stringify(value).length < LONG;
   const short = restore(Object.fromEntries(Object.entries(kept).filter(isShort)));
-  return commit([lastPMO.step(() => kept), shortPMO.step(() => short)]);
+  return commit([lastPMO.updateOp(() => kept), shortPMO.updateOp(() => short)]);
 }
 
 const lastSession = async () => (await lastPMO.read()) ?? shortPMO.read();

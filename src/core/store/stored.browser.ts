@@ -107,8 +107,8 @@ test('a change can be one step of a larger transaction', async () => {
   await stored.write(['1']);
   await commit([
     ['other', 'text'],
-    stored.step((list) => [...list, '2']),
-    stored.step((list) => [...list, '3']),
+    stored.updateOp((list) => [...list, '2']),
+    stored.updateOp((list) => [...list, '3']),
   ]);
   expect(await stored.read()).toEqual(['1', '2', '3']);
 });

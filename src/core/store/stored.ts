@@ -55,7 +55,7 @@ export class Stored<T> {
   async update(change: (value: T) => T): Promise<T> {
     let changed = this.#empty;
     await commit([
-      this.step((value) => {
+      this.updateOp((value) => {
         changed = change(value);
         return changed;
       }),
@@ -64,7 +64,7 @@ export class Stored<T> {
   }
 
   /** The same as a step of a larger transaction. */
-  step(change: (value: T) => T): StoreOp {
+  updateOp(change: (value: T) => T): StoreOp {
     return [
       this.#key(),
       (text) => {

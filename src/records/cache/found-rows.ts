@@ -81,7 +81,7 @@ export function foundRows<T extends Identified, R extends Identified>({
     },
     /** The step that follows a changed record. */
     follow(change: () => Change<T> | undefined): StoreOp {
-      return stored.step((found) => {
+      return stored.updateOp((found) => {
         const now = change();
         const isIt = (id: string) => id === now?.after.serviceRequestId;
         if (!found?.data.some(({ serviceRequestId }) => isIt(serviceRequestId))) return found;

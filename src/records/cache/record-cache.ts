@@ -137,7 +137,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       return stored;
     };
     return [
-      changedLocalIds.step((ids) => once(ids, id in ids)),
+      changedLocalIds.updateOp((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
       [documentsKey(kind.key(id)), () => encodeDocuments(created)],
       ...lists.map((one) => one.follow(change)),
@@ -257,7 +257,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   /** From now on the record created here is found under the server's id. */
   function arrived(placeholder: string, id: string): StoreOps {
     return [
-      changedLocalIds.step((ids) => ({ ...ids, [placeholder]: id })),
+      changedLocalIds.updateOp((ids) => ({ ...ids, [placeholder]: id })),
       ...remove(keysOf(placeholder)),
     ];
   }

@@ -132,7 +132,7 @@ export function storedList<T extends Identified, R extends Identified>({
      * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
      */
     follow(change: () => Change<T> | undefined, onlyMoves = false): StoreOp {
-      return since.step((kept) => {
+      return since.updateOp((kept) => {
         const now = change();
         if (!now) return kept;
         const { before, after } = now;
@@ -155,7 +155,7 @@ export function storedList<T extends Identified, R extends Identified>({
 
     /** The step that takes a record off that was made here and has come to nothing. */
     forget: (id: string): StoreOp =>
-      since.step((kept) => {
+      since.updateOp((kept) => {
         const { [id]: gone, ...others } = kept;
         return gone ? others : kept;
       }),
@@ -164,7 +164,7 @@ export function storedList<T extends Identified, R extends Identified>({
     keep(reply: string, code: string, isNewer: (id: string) => boolean): StoreOps {
       return [
         [sent.key, reply, code],
-        since.step((kept) => {
+        since.updateOp((kept) => {
           const newer = Object.entries(kept).filter(([id]) => isNewer(id));
           return newer.length === Object.keys(kept).length ? kept : Object.fromEntries(newer);
         }),

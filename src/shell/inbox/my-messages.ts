@@ -43,7 +43,7 @@ export async function markSeen(message: Message): Promise<void> {
     { subTT: 'UpdateFeedMsg', fsbmt: 'doDeleteMessage', fmprids: message.id, tz: Date.now() },
     { module_name: 'global', touches: `message ${message.id}` },
   );
-  const step = stored.step(
+  const step = stored.updateOp(
     (messages) =>
       messages && {
         data: messages.data.map((one) => (one.id === message.id ? { ...one, seen: true } : one)),

@@ -112,7 +112,7 @@ export interface Run {
    * Done although the work fails, be it for what the server can't give while it gives other things, or
    * for a fault of our own; the support finds out what it was.
    */
-  passOver(work: Promise<unknown>): Promise<void>;
+  skipOnFailure(work: Promise<unknown>): Promise<void>;
   /**
    * Does the work for all elements, eighteen at a time, and says how many are done. One that the
    * server can't give is passed over, and so are all that are left once it answers none of them in
@@ -219,7 +219,7 @@ export async function startRun<T>(
           await pause(CONST.THREE_SECONDS, ended);
         }
       },
-      async passOver(work) {
+      async skipOnFailure(work) {
         try {
           await work;
         } catch (error) {
@@ -250,7 +250,7 @@ export async function startRun<T>(
           elements,
           async (element, index) => {
             // Each of the others would take as long, and hold up whatever else is asked.
-            if (!isSilent) await run.passOver(bring(element, index));
+            if (!isSilent) await run.skipOnFailure(bring(element, index));
             done += 1;
             run.progress(doing, done, elements.length);
           },

@@ -176,7 +176,7 @@ async function loadEach(
       }),
     });
     const noted = load(part).then(() => done.push(name));
-    await (isRequired ? noted : part.passOver(noted));
+    await (isRequired ? noted : part.skipOnFailure(noted));
     tell?.end(index);
   }
   await pMap(
@@ -190,7 +190,7 @@ async function loadEach(
     onStep ? BESIDE : 1,
     run.signal,
   );
-  await run.store([had.step((before) => [...new Set([...before, ...done])])]);
+  await run.store([had.updateOp((before) => [...new Set([...before, ...done])])]);
   return [...missed];
 }
 

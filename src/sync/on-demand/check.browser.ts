@@ -169,7 +169,7 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   expect(loaded).toEqual(['work orders', 'work orders']);
   arrived.resolve({});
   await vi.waitFor(async () => expect(await countUnsentCalls()).toMatchObject({ workorders: 0 }));
-  await vi.waitFor(() => expect(modes.sendsOn).toBe(false));
+  await vi.waitFor(() => expect(modes.keepsSending).toBe(false));
 });
 
 test('a list that the server can’t give is named, and keeps no other from coming', async () => {

@@ -32,7 +32,7 @@ export function synchronize(): void {
   onSession(follow, here);
   here.addEventListener('abort', () => {
     // What they have kept back isn't sent behind them.
-    setMode('sendsOn', false);
+    setMode('keepsSending', false);
     atWork.clear();
     openOrClose();
   });
@@ -61,10 +61,10 @@ let sending: Promise<unknown> | undefined;
 
 /** Has the queue go on with what takes long. The network is closed to all else meanwhile. */
 export function keepSending(): void {
-  setMode('sendsOn', true);
+  setMode('keepsSending', true);
   sending ??= hasCalls(true).finally(() => {
     sending = undefined;
-    setMode('sendsOn', false);
+    setMode('keepsSending', false);
   });
 }
 

@@ -45,7 +45,7 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
 
   await tryStore(
     commit([
-      stamps.step((now) => {
+      stamps.updateOp((now) => {
         // A list that was stored while the server counted is newer than its count.
         for (const name of NAMES) if (now[name] !== asked[name]) delete changed[name];
         return now;

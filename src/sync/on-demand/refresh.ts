@@ -56,7 +56,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
           isOptional: true,
           missed: (failure) => missed.set(name, failure),
         });
-        await part.passOver(loader(part));
+        await part.skipOnFailure(loader(part));
       }
     }
     // Photos that take long go on behind the screen.

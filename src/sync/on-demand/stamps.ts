@@ -17,7 +17,7 @@ export const stamps = new Stored<Stamps>(
 /** Steps for the transaction that stores a list: it is the server's of that time, and only so many records wait there. */
 export function upToDate(list: ListName, timestamp: string, missing = 0): StoreOps {
   return [
-    stamps.step((kept) => ({ ...kept, [list]: timestamp })),
+    stamps.updateOp((kept) => ({ ...kept, [list]: timestamp })),
     countDownloads(getPMO().id, { [list]: missing }),
   ];
 }

@@ -56,7 +56,7 @@ export const acceptedChanges = async () => Object.values(untilPause(await stored
 
 /** The step that forgets it, unless the user has changed the same again since. */
 export const forgetAccepted = ({ write, at }: AcceptedChange) =>
-  stored.step((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
+  stored.updateOp((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
 
 /** To be called with each change that the server has taken, as it was told, and as the user has made it. */
 export async function rememberAccepted(sent: QueuedWrite, made: QueuedWrite): Promise<void> {

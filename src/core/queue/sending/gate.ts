@@ -11,7 +11,7 @@ export function checkGate(): void {
 
 function whyClosed(): Reason | undefined {
   if (modes.emulatedOffline) return 'offline';
-  const isClosed = modes.stopSync && !modes.sendsOn;
+  const isClosed = modes.stopSync && !modes.keepsSending;
   return isClosed && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
 }
 
