@@ -10,6 +10,7 @@ const strict = { partyId: ME, isShowAcknowledge: true, isShowArrival: true, work
 const fresh = { assignToSelected: ME, status: 'Open', isResourceRequest: false };
 const acknowledged = { ...fresh, hasAcknowledged: true };
 const arrived = { ...acknowledged, hasArrived: true };
+const timedElsewhere = { ...arrived, timeTrackingOrigHours: 1.08 };
 const dispatcher = { canAssign: true };
 
 const SERVER = { protocol: 'https', endpoint: 'example.com' } as const;
@@ -137,15 +138,19 @@ test.each<[string, object, Status | undefined, boolean]>([
   ['it is completed', { ...arrived, status: 'Completed' }, undefined, false],
   ['its clock stands still', arrived, 'stopped', false],
   ['its time is committed', arrived, 'commited', true],
+  ['its time was committed on another phone', timedElsewhere, 'start', true],
+  ['it is worked on again since then', timedElsewhere, 'running', false],
 ])('Whether a work order can end with its hours when %s', (_state, order, status, isOffered) => {
   expect(offers(order, {}, {}, status).end).toBe(isOffered);
 });
 
-test.each<[string, Status, boolean]>([
-  ['runs', 'running', false],
-  ['has its time committed', 'commited', true],
-])('Whether a work order can be closed when its clock %s', (_state, status, isOffered) => {
-  expect(offers(arrived, {}, { hasWOMobileClose: true }, status).close).toBe(isOffered);
+test.each<[string, object, Status, boolean]>([
+  ['runs', arrived, 'running', false],
+  ['has its time committed', arrived, 'commited', true],
+  ['was never started', { ...arrived, assignToSelected: 9 }, 'start', false],
+  ['is on a colleague’s phone', { ...timedElsewhere, assignToSelected: 9 }, 'start', true],
+])('Whether a work order can be closed when its clock %s', (_state, order, status, isOffered) => {
+  expect(offers(order, {}, { hasWOMobileClose: true }, status).close).toBe(isOffered);
 });
 
 test.each<[string, object, Status, { start: boolean; nextStep: NextStep; labor: boolean }]>([
@@ -160,6 +165,12 @@ test.each<[string, object, Status, { start: boolean; nextStep: NextStep; labor: 
   ],
   ['under way', arrived, 'running', { start: false, nextStep: undefined, labor: false }],
   ['done', arrived, 'commited', { start: false, nextStep: undefined, labor: true }],
+  [
+    'done on another phone',
+    timedElsewhere,
+    'start',
+    { start: true, nextStep: undefined, labor: true },
+  ],
   [
     'given away and back while the clock runs',
     acknowledged,

@@ -3,6 +3,7 @@
  * state alone. Each part of the editor asks here; none asks another part.
  */
 import type { Session } from '../../core/session/session.ts';
+import { decimal } from '../../core/text/decode.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { CommentRules } from '../../records/comments/comment-fields.ts';
 import { keepInternalOf } from '../../records/comments/comment-rules.ts';
@@ -59,8 +60,10 @@ export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 
   const hasEnded = !isOpen(order);
   const isClockNew = clockStatus(scene) === 'start';
   const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !hasEnded;
-  /** Hours come from the clock first, then by hand. */
-  const isTimed = awaitsTime(scene);
+  /** Its time was committed on another phone, the user’s own or a colleague’s. */
+  const isTimedElsewhere = isClockNew && decimal(order.timeTrackingOrigHours) > 0;
+  /** Hours come from a clock first, then by hand. */
+  const isTimed = awaitsTime(scene) && !isTimedElsewhere;
   /** Others than the assignee may help, too. */
   const isShared =
     !awaitsAcknowledgement &&

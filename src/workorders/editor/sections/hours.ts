@@ -45,9 +45,14 @@ export async function hoursSection(editor: Editor) {
   }
 
   function next(scene: Scene) {
-    if (!offersOf(scene).end) return nothing;
+    const offers = offersOf(scene);
+    if (!offers.end) return nothing;
     return html`<div id="woEnd" tabindex="-1">
-      <button id="btnSaveCommentAndComplete" class="main" @click=${tap(() => end(scene))}>
+      <button
+        id="btnSaveCommentAndComplete"
+        class=${offers.start ? '' : 'main'}
+        @click=${tap(() => end(scene))}
+      >
         ${scene.session.isShowComplete ? 'Save & Complete' : 'Save & Close'}
       </button>
     </div>`;
