@@ -12,7 +12,7 @@ import { reloadPMTasks, updateSinglePM } from '../loaders.ts';
 import { assigneeOf, type PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
 import { PHOTOS } from './photos.ts';
-import type { Known, Scene } from './section.ts';
+import type { Known, Props } from './section.ts';
 import { comments } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
 import { details } from './sections/details.ts';
@@ -24,7 +24,7 @@ import { workClock } from './sections/work-clock.ts';
 import { work } from './work/work.ts';
 
 const HISTORY = { section: 'liHistoryPM', list: 'historyListPM' };
-const history = (scene: Scene) => historySection(HISTORY, scene);
+const history = (props: Props) => historySection(HISTORY, props);
 
 export const PM_TASK: RecordScreen<PMTask, Known> = {
   name: 'pm',

@@ -4,7 +4,7 @@
  */
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../pm-task.ts';
-import type { Scene } from './section.ts';
+import type { Props } from './section.ts';
 
 export interface Offers {
   /** Starting the work clock. */
@@ -25,11 +25,11 @@ export interface Offers {
 }
 
 export function offersOf(
-  scene: Pick<Scene, 'record' | 'session' | 'building' | 'isBuildingAwaited' | 'timer'>,
+  props: Pick<Props, 'record' | 'session' | 'building' | 'isBuildingAwaited' | 'timer'>,
 ): Offers {
-  const { record, session, isBuildingAwaited } = scene;
-  const isTimed = awaitsTime(scene);
-  const isClockNew = clockStatus(scene) === 'start';
+  const { record, session, isBuildingAwaited } = props;
+  const isTimed = awaitsTime(props);
+  const isClockNew = clockStatus(props) === 'start';
   const isUnderWay = isOpen(record);
 
   function end(): Offers['end'] {

@@ -10,6 +10,6 @@ export interface Known extends Files, Billed, Clocked {
   readonly isBuildingAwaited: boolean;
 }
 
-export type Scene = records.SectionProps<PMTask, Known>;
+export type Props = records.SectionProps<PMTask, Known>;
 export type Editor = records.Editor<PMTask>;
 export type MakeSection = records.MakeSection<PMTask, Known>;

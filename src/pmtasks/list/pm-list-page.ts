@@ -109,7 +109,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
         </div>`,
       arrange: (tasks) => (isMine ? sortTasks(tasks, view) : tasks),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (task, index, scene) => listRow(task, index, scene, () => openTask(task)),
+      row: (task, index, props) => listRow(task, index, props, () => openTask(task)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

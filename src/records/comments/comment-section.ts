@@ -18,7 +18,7 @@ interface Commented<T extends Editable, K> {
   /** Ends the ids of its fields. */
   readonly suffix: string;
   /** Undefined where no comment is offered. */
-  readonly rulesFor: (scene: SectionProps<T, K>) => CommentRules | undefined;
+  readonly rulesFor: (props: SectionProps<T, K>) => CommentRules | undefined;
   readonly write: (comment: Comment, record: T) => Write<T>;
 }
 
@@ -48,8 +48,8 @@ export function commentSection<T extends Editable, K>({
       await saveTyped(section, typed, take, 'Comment saved');
     }
 
-    return (scene: SectionProps<T, K>) => {
-      const rules = rulesFor(scene);
+    return (props: SectionProps<T, K>) => {
+      const rules = rulesFor(props);
       if (!rules) return nothing;
       return html`<details id=${section} ?open=${startsOpen}>
         <summary><h2>Add Comment</h2></summary>
@@ -57,7 +57,7 @@ export function commentSection<T extends Editable, K>({
           ${commentFields(ids, typed, rules)}
           <button
             id="btnAddCommentAddComment${suffix}"
-            @click=${tap(() => add(scene.record, rules))}
+            @click=${tap(() => add(props.record, rules))}
           >
             <span id="lblAddCommentAddComment${suffix}">Add Comment</span>
           </button>

@@ -138,7 +138,7 @@ export async function editRecord<T extends Editable, Known>(
     if (!shown || signal.aborted) return;
     const { record, known } = shown;
     const keys = keysOf(kind.key, record);
-    const scene = {
+    const props = {
       ...known,
       record,
       session: getPMO(),
@@ -150,7 +150,7 @@ export async function editRecord<T extends Editable, Known>(
     const draw = (part: keyof SectionParts<T, Known>) =>
       sections.map((section) => {
         try {
-          return section[part]?.(scene) ?? nothing;
+          return section[part]?.(props) ?? nothing;
         } catch (error) {
           logError(error);
           return nothing;
@@ -162,7 +162,7 @@ export async function editRecord<T extends Editable, Known>(
     render(isGone ? nothing : draw('sign'), host.signs);
     render(
       [
-        notice(noun, { isGone, refused: scene.refused, handedTo: scene.handedTo }),
+        notice(noun, { isGone, refused: props.refused, handedTo: props.handedTo }),
         draw(isGone ? 'gone' : 'next'),
       ],
       host.actions,

@@ -26,10 +26,10 @@ type Shown = Pick<
   'record' | 'isUnsent' | 'refused'
 >;
 
-export function historySection(ids: Ids, scene: Shown): TemplateResult {
+export function historySection(ids: Ids, props: Shown): TemplateResult {
   return html`<details id=${ids.section} open>
     <summary><h2>History</h2></summary>
-    ${historyLines(ids.list, scene.record.history, scene)}
+    ${historyLines(ids.list, props.record.history, props)}
   </details>`;
 }
 

@@ -1,7 +1,7 @@
 /**
- * A section of a record's screen. It is made when the record opens and lasts as long, so that what
- * the user has chosen there stays; it draws itself from the scene alone. It knows no other section:
- * what it changes, all see in the next scene.
+ * A section of a record's screen. It is created once, when the record opens, and keeps what the user has
+ * chosen there. It draws from its props alone and knows no other section: when one changes the record, all
+ * of them are drawn again with new props.
  */
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -23,8 +23,8 @@ export type SectionProps<T, Known> = Known & {
   readonly refused: readonly RefusedChange[];
 };
 
-/** What it shows of the scene, or nothing. */
-type Draw<T, Known> = (scene: SectionProps<T, Known>) => unknown;
+/** Answers what to show, or nothing. */
+type Draw<T, Known> = (props: SectionProps<T, Known>) => unknown;
 
 /** What a section shows, by where on the screen. */
 export interface SectionParts<T, Known> {

@@ -32,7 +32,7 @@ interface Booking<T extends Editable, K extends Billed> {
   /** The line of the history for hours that are not booked as labor. */
   readonly pending: (hours: string) => string;
   /** Whether whoever closes the record will be asked for labor. */
-  readonly needsLabor: (scene: SectionProps<T, K>) => boolean;
+  readonly needsLabor: (props: SectionProps<T, K>) => boolean;
   readonly addLabor: (labor: PlainLabor, building: Building | undefined) => Write<T>;
 }
 
@@ -67,32 +67,32 @@ export async function hoursField<
     return read();
   }
 
-  async function toWrite(scene: SectionProps<T, K>): Promise<Write<T> | undefined> {
+  async function toWrite(props: SectionProps<T, K>): Promise<Write<T> | undefined> {
     const hours = await read();
     if (hours === undefined) return undefined;
-    return needsLabor(scene) && isWorkTime(hours)
-      ? addLabor({ hours }, scene.building)
-      : { ...addHours(hours, scene.record.status), pending: pending(hours) };
+    return needsLabor(props) && isWorkTime(hours)
+      ? addLabor({ hours }, props.building)
+      : { ...addHours(hours, props.record.status), pending: pending(hours) };
   }
 
-  function save(scene: SectionProps<T, K>): Promise<unknown> {
-    saving = saveTyped(ids.section, typed, () => toWrite(scene), 'Hours saved');
+  function save(props: SectionProps<T, K>): Promise<unknown> {
+    saving = saveTyped(ids.section, typed, () => toWrite(props), 'Hours saved');
     return saving;
   }
 
-  const field = (scene: SectionProps<T, K>) =>
+  const field = (props: SectionProps<T, K>) =>
     html`<div id=${ids.section} class="hours">
       ${textField({
         id: ids.hours,
-        label: hoursLabel(scene.record.history ?? []),
+        label: hoursLabel(props.record.history ?? []),
         value: typed.value.hours,
         change: (hours) => typed.change({ hours }),
         keyboard: 'decimal',
       })}
       ${
-        needsLabor(scene) && scene.payers.length > 0
+        needsLabor(props) && props.payers.length > 0
           ? nothing
-          : html`<button id=${ids.save} @click=${tap(() => save(scene))}>Save</button>`
+          : html`<button id=${ids.save} @click=${tap(() => save(props))}>Save</button>`
       }
     </div>`;
 

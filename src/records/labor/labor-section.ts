@@ -30,29 +30,29 @@ const NO_LABOR = { ...AS_PROPOSED, ...NO_BILLING, hours: '1' };
 
 export function laborSection<T extends Editable, K extends Billed>(
   ids: Ids,
-  isOffered: (scene: SectionProps<T, K>) => boolean,
+  isOffered: (props: SectionProps<T, K>) => boolean,
 ) {
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_labor`, NO_LABOR, signal);
     const startsOpen = typed.isUnsaved;
 
-    const add = (scene: SectionProps<T, K>) =>
-      saveTyped(ids.section, typed, (taken) => take(taken, scene), 'Labor saved');
+    const add = (props: SectionProps<T, K>) =>
+      saveTyped(ids.section, typed, (taken) => take(taken, props), 'Labor saved');
 
-    async function take(taken: typeof NO_LABOR, scene: SectionProps<T, K>) {
+    async function take(taken: typeof NO_LABOR, props: SectionProps<T, K>) {
       const { hours } = taken;
       if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
-      const billing = await takeBilling(ids, taken, scene);
+      const billing = await takeBilling(ids, taken, props);
       if (!billing) return undefined;
-      const charge = chargeOf({ ...taken, ...billing }, scene.building);
+      const charge = chargeOf({ ...taken, ...billing }, props.building);
       const write = addLabor({ hours, charge, ...billing });
-      return ids.isBillable ? write : asBuildingBills(write, scene.building);
+      return ids.isBillable ? write : asBuildingBills(write, props.building);
     }
 
-    return (scene: SectionProps<T, K>) => {
-      if (!isOffered(scene)) return nothing;
+    return (props: SectionProps<T, K>) => {
+      if (!isOffered(props)) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Add Labor</h2></summary>
         <div class="fields">
@@ -64,9 +64,9 @@ export function laborSection<T extends Editable, K extends Billed>(
             change: (text) => typed.change({ hours: text }),
             keyboard: 'decimal',
           })}
-          ${chargeFields(ids, typed, scene.building, redraw)}
-          ${billingFields(ids, typed, scene, redraw)}
-          <button id=${ids.add} @click=${tap(() => add(scene))}>Add Labor</button>
+          ${chargeFields(ids, typed, props.building, redraw)}
+          ${billingFields(ids, typed, props, redraw)}
+          <button id=${ids.add} @click=${tap(() => add(props))}>Add Labor</button>
         </div>
       </details>`;
     };

@@ -47,7 +47,7 @@ interface RecordList<Row> extends Fetched {
   /** `hidden` are those that `arrange` leaves out; the rest is as for `controls`. */
   readonly hint?: (hidden: number, redraw: () => void, renew: () => Promise<void>) => Hint;
   readonly idOf: (row: Row) => string;
-  readonly row: (row: Row, index: number, scene: RowProps) => TemplateResult;
+  readonly row: (row: Row, index: number, props: RowProps) => TemplateResult;
 }
 
 const STEP = 50;
@@ -76,12 +76,12 @@ export async function showList<Row>(
 
   function draw(): void {
     if (signal.aborted || !isRead) return;
-    const scene = {
+    const props = {
       now: Date.now(),
       unsentBadges: (keys: readonly string[]) => unsent.badges(keys),
     };
-    const rows = list.arrange(all ?? [], scene.now);
-    const headings = headingsOf(rows, scene.now);
+    const rows = list.arrange(all ?? [], props.now);
+    const headings = headingsOf(rows, props.now);
     const focused = document.activeElement as HTMLElement;
     const isHere = holder.contains(focused);
     const index = rowsShown().indexOf(focused);
@@ -90,7 +90,7 @@ export async function showList<Row>(
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
-            list.row(row, index, scene),
+            list.row(row, index, props),
           ])}
         </ul>
         ${below(rows.length)}`,

@@ -36,7 +36,7 @@ const NO_MATERIAL = { ...NOTHING_CHOSEN, ...NO_BILLING, quantity: '1' };
 
 export function materialSection<T extends Editable, K extends Billed>(
   ids: Ids,
-  isOffered: (scene: SectionProps<T, K>) => boolean,
+  isOffered: (props: SectionProps<T, K>) => boolean,
   createdBy: CreatesMaterial,
 ) {
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
@@ -75,28 +75,28 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (created) use(created);
     }
 
-    const add = (scene: SectionProps<T, K>) =>
-      saveTyped(ids.section, typed, (taken) => take(taken, scene), 'Material saved');
+    const add = (props: SectionProps<T, K>) =>
+      saveTyped(ids.section, typed, (taken) => take(taken, props), 'Material saved');
 
-    async function take(taken: typeof NO_MATERIAL, scene: SectionProps<T, K>) {
+    async function take(taken: typeof NO_MATERIAL, props: SectionProps<T, K>) {
       const { quantity } = taken;
-      const { material, markup } = shown(scene);
+      const { material, markup } = shown(props);
       if (!isQuantity(quantity)) {
         return { text: STRINGS.ENTER_QANTITY, field: ids.quantity };
       }
       if (material.id === '0') {
         return { text: STRINGS.SELECT_MATERIAL, field: ids.material };
       }
-      const billing = await takeBilling(ids, taken, scene);
+      const billing = await takeBilling(ids, taken, props);
       if (!billing) return undefined;
-      const isBillable = isBilled(billing, scene.building);
+      const isBillable = isBilled(billing, props.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });
-      return ids.isBillable ? write : asBuildingBills(write, scene.building);
+      return ids.isBillable ? write : asBuildingBills(write, props.building);
     }
 
-    return (scene: SectionProps<T, K>) => {
-      const { categories, category, materials, material, markups, markup } = shown(scene);
-      if (!isOffered(scene) || !materials.some(canBeChosen)) return nothing;
+    return (props: SectionProps<T, K>) => {
+      const { categories, category, materials, material, markups, markup } = shown(props);
+      if (!isOffered(props) || !materials.some(canBeChosen)) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Add Material</h2></summary>
         <div class="fields">
@@ -120,7 +120,7 @@ export function materialSection<T extends Editable, K extends Billed>(
             isRequired: true,
             rows: materials,
             chosen: material,
-            choose: (one) => choose(one, scene),
+            choose: (one) => choose(one, props),
           })}
           ${textField({
             id: ids.quantity,
@@ -144,8 +144,8 @@ export function materialSection<T extends Editable, K extends Billed>(
                 })
               : nothing
           }
-          ${billingFields(ids, typed, scene, redraw)}
-          <button id=${ids.add} @click=${tap(() => add(scene))}>Add Material</button>
+          ${billingFields(ids, typed, props, redraw)}
+          <button id=${ids.add} @click=${tap(() => add(props))}>Add Material</button>
         </div>
       </details>`;
     };

@@ -33,11 +33,11 @@ interface Known {
 
 interface Reassigning<T extends Editable, K> {
   /** Whether it is offered; open where that is what the user has come for. */
-  readonly offer: (scene: SectionProps<T, K>) => 'open' | 'closed' | undefined;
+  readonly offer: (props: SectionProps<T, K>) => 'open' | 'closed' | undefined;
   /** What people call the record. */
   readonly nameOf: (record: T) => string;
   /** What the server is told, and what is kept with it. */
-  readonly changes: (assignment: Assignment, scene: SectionProps<T, K>) => Kept<T>;
+  readonly changes: (assignment: Assignment, props: SectionProps<T, K>) => Kept<T>;
 }
 
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;
@@ -72,25 +72,25 @@ export function reassignSection<T extends Assignable, K extends Known>(
     }
 
     async function assign(
-      scene: SectionProps<T, K>,
+      props: SectionProps<T, K>,
       assignee: Assignee,
       channels: Channels,
     ): Promise<void> {
       const take = async (taken: typeof NOT_CHOSEN) => {
-        const comment = await takeComment(ids, taken, rulesOf(scene.building));
+        const comment = await takeComment(ids, taken, rulesOf(props.building));
         if (!comment) return undefined;
-        const isHandedOn = assignee.id !== scene.session.lprty;
+        const isHandedOn = assignee.id !== props.session.lprty;
         if (isHandedOn && !(await agreesToLeaveInput(draftKey, [assignmentKey]))) return undefined;
-        return changes({ ...comment, assignee, channels }, scene);
+        return changes({ ...comment, assignee, channels }, props);
       };
-      const { record } = scene;
+      const { record } = props;
       const done = `Assigned to ${assignee.name}: ${withNumber(nameOf(record), record)}`;
       if (await saveTyped(ids.section, typed, take, done)) await leave();
     }
 
-    function fields(scene: SectionProps<T, K>, title: string) {
-      const { assignees, assignee, channels = SILENTLY } = shown(scene);
-      if (!assignee) return html`<p>${scene.building ? NOBODY : NOT_HERE}</p>`;
+    function fields(props: SectionProps<T, K>, title: string) {
+      const { assignees, assignee, channels = SILENTLY } = shown(props);
+      if (!assignee) return html`<p>${props.building ? NOBODY : NOT_HERE}</p>`;
       return html`${choice({
           id: ids.assignee,
           label: 'ASSIGN TO',
@@ -101,7 +101,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
             redraw();
           },
         })}
-        ${textFields(ids, typed, rulesOf(scene.building))}
+        ${textFields(ids, typed, rulesOf(props.building))}
         <fieldset class="choices">
           <legend>NOTIFY BY</legend>
           ${CHANNELS.map((channel) =>
@@ -116,18 +116,18 @@ export function reassignSection<T extends Assignable, K extends Known>(
             }),
           )}
         </fieldset>
-        <button id=${ids.assign} @click=${tap(() => assign(scene, assignee, channels))}>
+        <button id=${ids.assign} @click=${tap(() => assign(props, assignee, channels))}>
           ${title}
         </button>`;
     }
 
-    return (scene: SectionProps<T, K>) => {
-      const offered = offer(scene);
+    return (props: SectionProps<T, K>) => {
+      const offered = offer(props);
       if (!offered) return nothing;
-      const title = scene.record.assignedTo.trim() ? 'Reassign Task' : 'Assign Task';
+      const title = props.record.assignedTo.trim() ? 'Reassign Task' : 'Assign Task';
       return html`<details id=${ids.section} ?open=${startsOpen || offered === 'open'}>
         <summary><h2>${title}</h2></summary>
-        <div class="fields">${fields(scene, title)}</div>
+        <div class="fields">${fields(props, title)}</div>
       </details>`;
     };
   };

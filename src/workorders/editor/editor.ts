@@ -16,7 +16,7 @@ import { reloadWorkOrders, updateSingleWO } from '../loaders.ts';
 import { workOrders } from '../repository.ts';
 import { assigneeOf, type WorkOrder } from '../work-order.ts';
 import { PHOTOS } from './photos.ts';
-import type { Known, Scene } from './section.ts';
+import type { Known, Props } from './section.ts';
 import { comments } from './sections/add-comment.ts';
 import { assignment } from './sections/assignment.ts';
 import { codingsSection } from './sections/codings.ts';
@@ -35,7 +35,7 @@ import { workClock } from './sections/work-clock.ts';
 import './editor.css';
 
 const HISTORY = { section: 'liHistory', list: 'historyList' };
-const history = (scene: Scene) => historySection(HISTORY, scene);
+const history = (props: Props) => historySection(HISTORY, props);
 
 export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   name: 'wo',

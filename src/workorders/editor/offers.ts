@@ -9,7 +9,7 @@ import type { CommentRules } from '../../records/comments/comment-fields.ts';
 import { keepInternalOf } from '../../records/comments/comment-rules.ts';
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen, type WorkOrder } from '../work-order.ts';
-import type { Scene } from './section.ts';
+import type { Props } from './section.ts';
 
 /** What a work order asks for before it can be worked on. */
 export type NextStep =
@@ -49,8 +49,8 @@ interface Offers {
   readonly close: boolean;
 }
 
-export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 'timer'>): Offers {
-  const { record: order, session, building } = scene;
+export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 'timer'>): Offers {
+  const { record: order, session, building } = props;
   const isMine = order.assignToSelected === session.lprty;
   const isOpenEstimate = order.estimateIssue && order.estimateOpen;
   const awaitsAcknowledgement = session.mustAcknowledge && !order.hasAcknowledged;
@@ -58,12 +58,12 @@ export function offersOf(scene: Pick<Scene, 'record' | 'session' | 'building' | 
   const isWorkable = isMine && !isOpenEstimate;
   const isScheduled = order.status === 'Scheduled';
   const hasEnded = !isOpen(order);
-  const isClockNew = clockStatus(scene) === 'start';
+  const isClockNew = clockStatus(props) === 'start';
   const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !hasEnded;
   /** Its time was committed on another phone, the user’s own or a colleague’s. */
   const isTimedElsewhere = isClockNew && decimal(order.timeTrackingOrigHours) > 0;
   /** Hours come from a clock first, then by hand. */
-  const isTimed = awaitsTime(scene) && !isTimedElsewhere;
+  const isTimed = awaitsTime(props) && !isTimedElsewhere;
   /** Others than the assignee may help, too. */
   const isShared =
     !awaitsAcknowledgement &&

@@ -7,7 +7,7 @@ import type { Known } from './section.ts';
 
 export const PHOTOS: RecordPhotos<WorkOrder, Known> = {
   suffix: 'WO',
-  mayAdd: (scene) => offersOf(scene).photos,
+  mayAdd: (props) => offersOf(props).photos,
   // The first one that has a place tells where the order is.
   locate: (order, position) => (order.implLatitude ? [] : [takePosition(position)]),
 };

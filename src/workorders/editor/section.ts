@@ -7,6 +7,6 @@ import type { WorkOrder } from '../work-order.ts';
 
 export interface Known extends Files, Billed, Clocked {}
 
-export type Scene = records.SectionProps<WorkOrder, Known>;
+export type Props = records.SectionProps<WorkOrder, Known>;
 export type Editor = records.Editor<WorkOrder>;
 export type MakeSection = records.MakeSection<WorkOrder, Known>;

@@ -96,7 +96,7 @@ export async function pageWOListShown({
         </div>`,
       arrange: (orders, now) => sortRows(orders, sort, { mustAcknowledge, now }),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (order, index, scene) => listRow(order, index, scene, () => openOrder(order)),
+      row: (order, index, props) => listRow(order, index, props, () => openOrder(order)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

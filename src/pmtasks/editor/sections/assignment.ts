@@ -17,7 +17,7 @@ export const assignment: MakeSection = reassignSection(
     assign: 'btnAssignPM',
   },
   {
-    offer: (scene) => (offersOf(scene).assign ? 'closed' : undefined),
+    offer: (props) => (offersOf(props).assign ? 'closed' : undefined),
     nameOf: ({ taskName }) => taskName,
     changes(assignment, { record: task, session }) {
       const isMine = assignment.assignee.id === session.lprty;

@@ -9,7 +9,7 @@ import { isPlaceholder } from '../../../records/reference.ts';
 import { moduleLink } from '../../../records/module-links.ts';
 import type { PMTask } from '../../pm-task.ts';
 import { summaryOf } from '../../repository.ts';
-import type { Scene } from '../section.ts';
+import type { Props } from '../section.ts';
 
 /** Plain words where no module shows equipment. */
 function equipmentLink({ details, equipment, equipmentId: id, buildingId }: PMTask) {
@@ -20,7 +20,7 @@ function equipmentLink({ details, equipment, equipmentId: id, buildingId }: PMTa
   return html`<button id="btnLoadEquip" class="plain leads" @click=${tap(openIt)}>${name}</button>`;
 }
 
-export function details({ record: task }: Scene) {
+export function details({ record: task }: Props) {
   const isNew = isPlaceholder(task.serviceRequestId);
   const onceKnown = (value: string) => (isNew ? '' : value);
   const groups = [

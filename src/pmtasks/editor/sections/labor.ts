@@ -11,5 +11,5 @@ export const laborByHand: MakeSection = laborSection(
     note: 'addLaborPmNote',
     add: 'btnAddLaborPM',
   },
-  (scene) => offersOf(scene).labor,
+  (props) => offersOf(props).labor,
 );

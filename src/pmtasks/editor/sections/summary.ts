@@ -10,19 +10,19 @@ import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { isOpen } from '../../pm-task.ts';
 import { PHOTOS } from '../photos.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
-  return (scene: Scene) => {
-    const { record: task, now } = scene;
+  return (props: Props) => {
+    const { record: task, now } = props;
     // Somebody else may end it while it is open here.
     const state = isOpen(task) ? badgesOf(task, now) : [{ label: task.status }];
-    const badges = [...state, ...unsentBadges(scene)];
+    const badges = [...state, ...unsentBadges(props)];
     return html`<section class="record-top" id="pmTop">
       <div class="headline">
         <h2>${task.equipment || task.details}</h2>
-        ${photos(scene)}
+        ${photos(props)}
       </div>
       <div class="badges">${badges.map(badge)}</div>
       ${task.taskNote ? longText(task.taskNote) : nothing}

@@ -6,7 +6,7 @@ export const workClock: MakeSection = timerSection({
   module: 'pms',
   name: 'PM',
   words: { record: 'the PM', timer: 'Work Order', short: 'WO' },
-  mayStart: (scene) => offersOf(scene).start,
+  mayStart: (props) => offersOf(props).start,
   isHeld: () => false,
   begin: () => undefined,
 });

@@ -9,7 +9,7 @@ import type { Draft } from '../../../kit/drafts.ts';
 import type { MeterReading, PMTask } from '../../pm-task.ts';
 import { saveReadings } from '../changes.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { entered, type Entries, type Entry } from './entries.ts';
 import { isOutOfRange } from './range.ts';
 
@@ -67,9 +67,9 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
     </div>`;
   }
 
-  return (scene: Scene) => {
-    const { record: task } = scene;
-    if (task.meterReadings.length === 0 || !offersOf(scene).work) return nothing;
+  return (props: Props) => {
+    const { record: task } = props;
+    if (task.meterReadings.length === 0 || !offersOf(props).work) return nothing;
     return html`<details id="liPMMeterReadings" open>
       <summary><h2>Meter Readings</h2></summary>
       <div class="fields" id="divMeterReadingsPM">

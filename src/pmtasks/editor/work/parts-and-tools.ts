@@ -1,8 +1,8 @@
 /** What to bring along. */
 import { html, nothing } from 'lit-html';
-import type { Scene } from '../section.ts';
+import type { Props } from '../section.ts';
 
-export function partsAndTools({ record: { partsAndTools: lines } }: Scene) {
+export function partsAndTools({ record: { partsAndTools: lines } }: Props) {
   if (lines.length === 0) return nothing;
   return html`<details id="liPMPartsAndTools" open>
     <summary><h2>Parts and Tools</h2></summary>

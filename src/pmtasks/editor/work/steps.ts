@@ -6,7 +6,7 @@ import type { Draft } from '../../../kit/drafts.ts';
 import type { PMTask, Step } from '../../pm-task.ts';
 import { saveSteps } from '../changes.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { changesSteps, ticked, tickKeys, type Ticks } from './ticks.ts';
 
 export interface TickDraft {
@@ -97,9 +97,9 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
       </button>`;
   }
 
-  return (scene: Scene) => {
-    const { record: task } = scene;
-    if (task.steps.length === 0 || !offersOf(scene).work) return nothing;
+  return (props: Props) => {
+    const { record: task } = props;
+    if (task.steps.length === 0 || !offersOf(props).work) return nothing;
     return html`<details id="liPMSteps" open>
       <summary><h2>Steps</h2></summary>
       <div class="fields">

@@ -14,7 +14,7 @@ import { addLabor, endOf } from '../changes.ts';
 import { workDrafts } from '../closing/drafts.ts';
 import { lacksLabor } from '../closing/rules.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Known, Scene } from '../section.ts';
+import type { Editor, Known, Props } from '../section.ts';
 import { readingsSection, type EntryDraft } from './meter-readings.ts';
 import { partsAndTools } from './parts-and-tools.ts';
 import { stepsSection, type TickDraft } from './steps.ts';
@@ -40,9 +40,9 @@ export async function work(editor: Editor) {
     addLabor,
   });
 
-  async function end(scene: Scene): Promise<void> {
-    if (offersOf(scene).end === 'closed') return nalert(AWAITS_TIME);
-    const { record: task, building } = scene;
+  async function end(props: Props): Promise<void> {
+    if (offersOf(props).end === 'closed') return nalert(AWAITS_TIME);
+    const { record: task, building } = props;
     const hours = await take();
     if (hours === undefined) return;
     const { ticks } = typedTicks.value;
@@ -53,14 +53,14 @@ export async function work(editor: Editor) {
   }
 
   return {
-    content: (scene: Scene) => [
-      steps(scene),
-      readings(scene),
-      partsAndTools(scene),
-      offersOf(scene).hours ? field(scene) : nothing,
+    content: (props: Props) => [
+      steps(props),
+      readings(props),
+      partsAndTools(props),
+      offersOf(props).hours ? field(props) : nothing,
     ],
-    next(scene: Scene) {
-      const { end: offered } = offersOf(scene);
+    next(props: Props) {
+      const { end: offered } = offersOf(props);
       if (!offered) return nothing;
       if (offered === 'unknown') {
         return html`<p id="pmEnd">
@@ -73,9 +73,9 @@ export async function work(editor: Editor) {
           id="btnPMSaveCommentAndClose"
           class=${offered === 'open' ? 'main' : ''}
           aria-disabled=${offered === 'closed'}
-          @click=${tap(() => end(scene))}
+          @click=${tap(() => end(props))}
         >
-          Save & ${endOf(scene.building).verb}
+          Save & ${endOf(props.building).verb}
         </button>
       </div>`;
     },

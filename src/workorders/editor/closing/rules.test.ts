@@ -25,12 +25,12 @@ function faults(
 ): string[] {
   const session = { onCloseRequireTimeWO: 'true' };
   const server = { protocol: 'https', endpoint: 'example.com' } as const;
-  const scene = {
+  const props = {
     order: decodeWorkOrder({ ...ORDER, ...order }),
     building: decodeBuilding({ ...BUILDING, ...building }),
     session: decodeSession(session, server, ''),
   };
-  return faultsIn(closing, scene, text);
+  return faultsIn(closing, props, text);
 }
 
 test('Each way to the end has its own order, and completing needs no labor', () => {

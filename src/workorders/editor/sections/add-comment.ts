@@ -6,9 +6,9 @@ import type { MakeSection } from '../section.ts';
 export const comments: MakeSection = commentSection({
   section: 'liAddCommentWOEdit',
   suffix: '',
-  rulesFor(scene) {
-    const { record, session, building } = scene;
-    return offersOf(scene).comment ? commentRules(record, session, building) : undefined;
+  rulesFor(props) {
+    const { record, session, building } = props;
+    return offersOf(props).comment ? commentRules(record, session, building) : undefined;
   },
   write: addComment,
 });

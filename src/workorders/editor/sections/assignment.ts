@@ -8,7 +8,7 @@ import { reassignSection } from '../../../records/reassign/reassign-section.ts';
 import { isOpen, toTask } from '../../work-order.ts';
 import { reassign } from '../changes.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Known, Scene } from '../section.ts';
+import type { Editor, Known, Props } from '../section.ts';
 
 const IDS = {
   section: 'liAssign',
@@ -20,50 +20,50 @@ const IDS = {
   assign: 'btnAssign',
 };
 
-function changes(assignment: Assignment, { record: order, session }: Scene) {
+function changes(assignment: Assignment, { record: order, session }: Props) {
   const isMine = assignment.assignee.id === session.lprty;
   const task = isMine && isOpen(order) ? addMyTasksItem(toTask(order)) : removeMyTasksItem(order);
   return { writes: reassign(assignment, session), alongside: [task] };
 }
 
-const byChoice = reassignSection<Scene['record'], Known>(IDS, {
-  offer(scene) {
-    if (!offersOf(scene).assign) return undefined;
-    const isMine = scene.record.assignToSelected === scene.session.lprty;
-    return isMine || isHandedOver(scene) ? 'closed' : 'open';
+const byChoice = reassignSection<Props['record'], Known>(IDS, {
+  offer(props) {
+    if (!offersOf(props).assign) return undefined;
+    const isMine = props.record.assignToSelected === props.session.lprty;
+    return isMine || isHandedOver(props) ? 'closed' : 'open';
   },
   nameOf: ({ categoryIssue }) => categoryIssue,
   changes,
 });
 
 /** Nothing of it comes up by itself then: the thumb may be on its way to the end of the work. */
-const isHandedOver = ({ handedTo }: Scene) => handedTo !== undefined;
+const isHandedOver = ({ handedTo }: Props) => handedTo !== undefined;
 
 export async function assignment(editor: Editor) {
-  async function take(scene: Scene): Promise<void> {
-    const { lprty: id, username: name, syncMode } = scene.session;
+  async function take(props: Props): Promise<void> {
+    const { lprty: id, username: name, syncMode } = props.session;
     const mine = { assignee: { id, name }, channels: SILENTLY, comment: '', isInternal: false };
-    const { writes, alongside } = changes(mine, scene);
+    const { writes, alongside } = changes(mine, props);
     await editor.save(writes, alongside);
     say('Assigned to you');
     if (syncMode === 'ON-DEMAND') await editor.leave();
   }
 
-  const byThemselves = (scene: Scene) =>
+  const byThemselves = (props: Props) =>
     html`<div id="divAssignMeOnly" tabindex="-1">
-      <button id="btnAssignToMe" class="main" @click=${tap(() => take(scene))}>Assign To Me</button>
+      <button id="btnAssignToMe" class="main" @click=${tap(() => take(props))}>Assign To Me</button>
     </div>`;
 
   const chosen = await byChoice(editor);
   return {
-    content(scene: Scene) {
-      if (!offersOf(scene).take || !isHandedOver(scene)) return chosen(scene);
+    content(props: Props) {
+      if (!offersOf(props).take || !isHandedOver(props)) return chosen(props);
       return html`<details id=${IDS.section}>
         <summary><h2>Reassign Task</h2></summary>
-        <div class="fields">${byThemselves(scene)}</div>
+        <div class="fields">${byThemselves(props)}</div>
       </details>`;
     },
-    next: (scene: Scene) =>
-      offersOf(scene).take && !isHandedOver(scene) ? byThemselves(scene) : nothing,
+    next: (props: Props) =>
+      offersOf(props).take && !isHandedOver(props) ? byThemselves(props) : nothing,
   };
 }

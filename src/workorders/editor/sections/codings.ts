@@ -21,7 +21,7 @@ import {
 import { refusedRows } from '../../../records/refused.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { addCoding, removeCoding, saveCosts } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 const IDS = {
   cost: 'txtEditWOCost',
@@ -37,17 +37,17 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
   const typed = await draft(`${draftKey}_costs`, AS_BOOKED, signal);
   const startsOpen = typed.isUnsaved;
 
-  function costsOf({ record: { jobCostData }, session }: Scene): Costs {
+  function costsOf({ record: { jobCostData }, session }: Props): Costs {
     const { codings: _, ...booked } = jobCostData!;
     return costsOver(booked, typed.value.costs ?? {}, session);
   }
 
-  function take(scene: Scene) {
-    const costs = costsOf(scene);
-    return faultInCosts(IDS, costs, scene.session) ?? saveCosts(costs);
+  function take(props: Props) {
+    const costs = costsOf(props);
+    return faultInCosts(IDS, costs, props.session) ?? saveCosts(costs);
   }
 
-  async function add({ record: order, building, session }: Scene): Promise<void> {
+  async function add({ record: order, building, session }: Props): Promise<void> {
     const { serviceRequestId: id, categoryIssueId } = order;
     const codingKey = `${draftKey}_coding`;
     const coding = await ask('pageCodings', {
@@ -81,20 +81,20 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
     </li>`;
   }
 
-  return (scene: Scene) => {
-    const { record: order, building, session } = scene;
+  return (props: Props) => {
+    const { record: order, building, session } = props;
     if (!building?.jobCosting || !order.jobCostData) return nothing;
     const { codings } = order.jobCostData;
     return html`<details id="liCodings" ?open=${startsOpen}>
       <summary><h2>Codings</h2></summary>
       <div class="fields">
-        ${costFields(IDS, costsOf(scene), session, (fields) => {
+        ${costFields(IDS, costsOf(props), session, (fields) => {
           typed.change({ costs: { ...typed.value.costs, ...fields } });
           redraw();
         })}
         <button
           id="btnSaveCostWoEdit"
-          @click=${tap(() => saveTyped('liCodings', typed, () => take(scene), 'Costs saved'))}
+          @click=${tap(() => saveTyped('liCodings', typed, () => take(props), 'Costs saved'))}
         >
           Save
         </button>
@@ -105,13 +105,13 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
                   ${repeat(
                     codings,
                     ({ id }) => id,
-                    (coding) => row(coding, scene.isUnsent),
+                    (coding) => row(coding, props.isUnsent),
                   )}
                 </ul>`
             : nothing
         }
-        ${refusedRows(scene.refused.filter(({ call }) => touchesKind('coding', call)))}
-        <button id="btnAddCodingWoEdit" @click=${tap(() => add(scene))}>Add Coding</button>
+        ${refusedRows(props.refused.filter(({ call }) => touchesKind('coding', call)))}
+        <button id="btnAddCodingWoEdit" @click=${tap(() => add(props))}>Add Coding</button>
       </div>
     </details>`;
   };

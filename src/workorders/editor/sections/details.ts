@@ -12,7 +12,7 @@ import { isPlaceholder } from '../../../records/reference.ts';
 import { isOverdue } from '../../badges.ts';
 import type { Target, WorkOrder } from '../../work-order.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { issueTypeFields } from './issue-type.ts';
 
 /** In characters. */
@@ -30,24 +30,24 @@ export async function detailsSection(editor: Editor) {
   const startsOpen = typed.isUnsaved || issueType.isUnsaved;
   let showsAddress = false;
 
-  async function take({ text: changed }: typeof AS_SAVED, scene: Scene) {
-    const text = (changed ?? scene.record.details).trim();
+  async function take({ text: changed }: typeof AS_SAVED, props: Props) {
+    const text = (changed ?? props.record.details).trim();
     if (!text) return { text: STRINGS.ENTER_DETAILS, field: 'txtDetails' };
-    const writes = await issueType.take(scene, text);
+    const writes = await issueType.take(props, text);
     return writes && { writes, alongside: issueType.removals };
   }
 
-  async function saveDetails(scene: Scene): Promise<void> {
+  async function saveDetails(props: Props): Promise<void> {
     const isSaved = await saveTyped(
       'liDetails',
       typed,
-      (taken) => take(taken, scene),
+      (taken) => take(taken, props),
       'Details saved',
     );
     if (isSaved) await issueType.discard();
   }
 
-  function where({ record: order, building, session }: Scene) {
+  function where({ record: order, building, session }: Props) {
     const noun = session.referToBuildingAs.toUpperCase();
     const address = sayAddress(building);
     const toggle = () => {
@@ -63,9 +63,9 @@ export async function detailsSection(editor: Editor) {
     ];
   }
 
-  function editable(scene: Scene) {
-    const { record: order } = scene;
-    return html`${issueType.fields(scene)}
+  function editable(props: Props) {
+    const { record: order } = props;
+    return html`${issueType.fields(props)}
       ${textField({
         id: 'txtDetails',
         label: STRINGS.DETAILS,
@@ -75,12 +75,12 @@ export async function detailsSection(editor: Editor) {
         longest: LONGEST_DETAILS,
         lines: 7,
       })}
-      <button id="btnSaveDetails" @click=${tap(() => saveDetails(scene))}>Save Details</button>`;
+      <button id="btnSaveDetails" @click=${tap(() => saveDetails(props))}>Save Details</button>`;
   }
 
-  return (scene: Scene) => {
-    const { record: order, now } = scene;
-    const { editDetails } = offersOf(scene);
+  return (props: Props) => {
+    const { record: order, now } = props;
+    const { editDetails } = offersOf(props);
     const groups = [
       [
         fact(
@@ -93,7 +93,7 @@ export async function detailsSection(editor: Editor) {
         ),
         fact(STRINGS.SERVICE_LEVEL, /^none$/i.test(order.serviceLevel) ? '' : order.serviceLevel),
       ],
-      where(scene),
+      where(props),
       [
         fact(STRINGS.ASSIGNED_TO, order.assignedTo),
         fact(STRINGS.ACKNOWLEDGED, formatDt(order.acknowledged)),
@@ -112,7 +112,7 @@ export async function detailsSection(editor: Editor) {
         <div id="detailsList" class="record-facts">
           ${groups.map((facts) => html`<dl class="facts">${facts}</dl>`)}
         </div>
-        ${editDetails ? editable(scene) : nothing}
+        ${editDetails ? editable(props) : nothing}
       </div>
     </details>`;
   };

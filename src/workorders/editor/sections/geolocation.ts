@@ -13,7 +13,7 @@ import { watchPositionError } from '../../../records/position/position.ts';
 import { takePosition } from '../../../records/position/stamp.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { clearPosition, stampPosition } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export function geolocation({ save, signal, redraw }: Editor) {
   const positionError = watchPositionError(redraw, signal);
@@ -30,7 +30,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
     say('Position cleared');
   }
 
-  async function showMap({ record: order, building }: Scene): Promise<void> {
+  async function showMap({ record: order, building }: Props): Promise<void> {
     if (!(await agreeToPosition())) return;
     await transition('pageBrowseMap', {
       header: `${order.buildingName}\n${sayPlace(order)}`,
@@ -46,8 +46,8 @@ export function geolocation({ save, signal, redraw }: Editor) {
     else await nalert(STRINGS.NO_GEO_RECORD);
   }
 
-  return (scene: Scene) => {
-    const { record: order } = scene;
+  return (props: Props) => {
+    const { record: order } = props;
     const position = positionOf(order);
     const error = positionError();
     const where = position
@@ -68,7 +68,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
           <button id="btnClearGeolocationWOEdit" ?disabled=${!position} @click=${tap(clear)}>
             Clear
           </button>
-          <button id="btnShowMap" @click=${tap(() => showMap(scene))}>Show Map</button>
+          <button id="btnShowMap" @click=${tap(() => showMap(props))}>Show Map</button>
           <button id="btnLaunchMaps" @click=${tap(() => navigate(order))}>Start Navigation</button>
         </div>
       </div>

@@ -13,7 +13,7 @@ import type { WorkOrder } from '../../work-order.ts';
 import { endDrafts } from '../closing/drafts.ts';
 import { lacksLabor } from '../closing/rules.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Known, Scene } from '../section.ts';
+import type { Editor, Known, Props } from '../section.ts';
 
 const IDS = { section: 'liComment', hours: 'txtHours', save: 'btnSaveComment' };
 
@@ -26,17 +26,17 @@ export async function hoursSection(editor: Editor) {
     addLabor: addHoursAsLabor,
   });
 
-  async function end(scene: Scene): Promise<void> {
-    const isCounted = clockStatus(scene) !== undefined;
+  async function end(props: Props): Promise<void> {
+    const isCounted = clockStatus(props) !== undefined;
     const hours = isCounted ? undefined : await take();
     if (!isCounted && hours === undefined) return;
-    await transition('pageSaveCompleteWOSummary', { order: scene.record, draftKey, hours });
+    await transition('pageSaveCompleteWOSummary', { order: props.record, draftKey, hours });
   }
 
-  function content(scene: Scene) {
-    if (!offersOf(scene).hours) return nothing;
-    if (!clockStatus(scene)) return field(scene);
-    const { timeTrackingOrigHours: recorded } = scene.record;
+  function content(props: Props) {
+    if (!offersOf(props).hours) return nothing;
+    if (!clockStatus(props)) return field(props);
+    const { timeTrackingOrigHours: recorded } = props.record;
     return recorded
       ? html`<dl class="facts" id="liComment">
           ${fact(STRINGS.RECORDED_TIME, toHHMM(fromFloatHours(decimal(recorded))))}
@@ -44,16 +44,16 @@ export async function hoursSection(editor: Editor) {
       : nothing;
   }
 
-  function next(scene: Scene) {
-    const offers = offersOf(scene);
+  function next(props: Props) {
+    const offers = offersOf(props);
     if (!offers.end) return nothing;
     return html`<div id="woEnd" tabindex="-1">
       <button
         id="btnSaveCommentAndComplete"
         class=${offers.start ? '' : 'main'}
-        @click=${tap(() => end(scene))}
+        @click=${tap(() => end(props))}
       >
-        ${scene.session.isShowComplete ? 'Save & Complete' : 'Save & Close'}
+        ${props.session.isShowComplete ? 'Save & Complete' : 'Save & Close'}
       </button>
     </div>`;
   }

@@ -12,7 +12,7 @@ import { draft } from '../../../kit/drafts.ts';
 import { issueTypeChoices, NOT_CHOSEN, type Type } from '../../issue-type-choices.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { putQuestions, saveDetails } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 /** Ids; null while they are as the work order has them. */
 const AS_SAVED = { category: null as string | null, issueType: null as string | null };
@@ -47,7 +47,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     return issueType === categoryIssueId ? null : issueType;
   }
 
-  function fields({ record: order, building }: Scene) {
+  function fields({ record: order, building }: Props) {
     const types = typesOf(order, building);
     const type = types.find(({ id }) => id === (chosen.value.issueType ?? order.categoryIssueId));
     return [
@@ -66,7 +66,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
   }
 
   /** The writes that save it with the details; undefined when the user has to mend something first. */
-  async function take({ record: order, building }: Scene, details: string) {
+  async function take({ record: order, building }: Props, details: string) {
     const issueType = newType(order);
     if (issueType === null) return [saveDetails(details)];
     const type = typesOf(order, building).find(({ id }) => id === issueType);

@@ -13,5 +13,5 @@ export const laborByHand: MakeSection = laborSection(
     billTo: 'ddSplitBillingLabor',
     add: 'btnAddLabor',
   },
-  (scene) => offersOf(scene).labor,
+  (props) => offersOf(props).labor,
 );

@@ -14,6 +14,6 @@ export const materials: MakeSection = materialSection(
     billTo: 'ddSplitBillingMaterial',
     add: 'btnAddMaterial',
   },
-  (scene) => offersOf(scene).material,
+  (props) => offersOf(props).material,
   'UpdateWO',
 );

@@ -8,12 +8,12 @@ import { sayAloud } from '../../../kit/news.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { acknowledge, arrive, resolveHold } from '../changes.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 /** Says when a scheduled work order is to be done; nothing is asked for before that. */
-function scheduled(scene: Scene) {
-  if (offersOf(scene).nextStep !== 'scheduled') return nothing;
-  const { scheduledDate } = scene.record;
+function scheduled(props: Props) {
+  if (offersOf(props).nextStep !== 'scheduled') return nothing;
+  const { scheduledDate } = props.record;
   return html`<p id="liScheduled">
     ${icon('plan')}
     <span id="scheduled_message"
@@ -35,12 +35,12 @@ const PANES = {
 } as const;
 
 export function nextStep({ save }: Editor) {
-  function next(scene: Scene) {
-    const step = offersOf(scene).nextStep;
+  function next(props: Props) {
+    const step = offersOf(props).nextStep;
     if (!step || step === 'scheduled') return nothing;
     const [pane, button, { label, change, done }] = PANES[step];
     async function take(): Promise<void> {
-      await save(change(scene.session));
+      await save(change(props.session));
       sayAloud(done);
     }
     // A button of its own for each step: a second tap must not take the one that comes up under it,

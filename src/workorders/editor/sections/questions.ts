@@ -4,15 +4,15 @@ import { formSection } from '../../../forms/form-section.ts';
 import { questionsOf as fieldsOf } from '../../../forms/work-order-form.ts';
 import { answerForm, answerQuestions } from '../changes.ts';
 import { offersOf } from '../offers.ts';
-import type { MakeSection, Scene } from '../section.ts';
+import type { MakeSection, Props } from '../section.ts';
 
 export const formData: MakeSection = formSection(
   { section: 'liForm', fields: 'formFields', save: 'btnSaveForm' },
   {
     heading: 'Form Data',
     name: 'form',
-    questions: (scene: Scene) => (offersOf(scene).form ? fieldsOf(scene.record.formData) : []),
-    mayAnswer: (scene) => scene.record.formData.editable && offersOf(scene).answers,
+    questions: (props: Props) => (offersOf(props).form ? fieldsOf(props.record.formData) : []),
+    mayAnswer: (props) => props.record.formData.editable && offersOf(props).answers,
     write: answerForm,
   },
 );
@@ -26,8 +26,8 @@ export const customQuestions: MakeSection = formSection(
   {
     heading: 'Additional Information',
     name: 'questions',
-    questions: ({ record }: Scene) => questionsOf(record.questions),
-    mayAnswer: (scene) => offersOf(scene).answers,
+    questions: ({ record }: Props) => questionsOf(record.questions),
+    mayAnswer: (props) => offersOf(props).answers,
     write: answerQuestions,
   },
 );

@@ -4,10 +4,10 @@ import { flag } from '../../../core/text/decode.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { badge } from '../../../kit/views/rows.ts';
 import { icon } from '../../../kit/views/icons.ts';
-import type { Scene } from '../section.ts';
+import type { Props } from '../section.ts';
 import { sign } from '../signature/sign.ts';
 
-export function signature({ record: order, building }: Scene) {
+export function signature({ record: order, building }: Props) {
   const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
   // Who can't know yet whether it is wanted may have it signed.
   if (building && !issueType?.mobileAllowSignature) return nothing;

@@ -10,12 +10,12 @@ import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { isOpen, type WorkOrder } from '../../work-order.ts';
 import { PHOTOS } from '../photos.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
-  return (scene: Scene) => {
-    const { record: order, session, now } = scene;
+  return (props: Props) => {
+    const { record: order, session, now } = props;
     // A held work order has no dates to keep until it goes on.
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
@@ -27,9 +27,9 @@ export function summary(editor: Editor) {
     return html`<section id="liMainInfoTop" class="record-top">
       <div class="headline">
         <h2 id="MainInfoTopIssueType">${order.categoryIssue}</h2>
-        ${photos(scene)}
+        ${photos(props)}
       </div>
-      <div class="badges">${[...state, ...unsentBadges(scene)].map(badge)}</div>
+      <div class="badges">${[...state, ...unsentBadges(props)].map(badge)}</div>
       ${order.details ? longText(order.details) : nothing}
       ${order.contact || order.phoneAddress ? contact(order) : nothing}
     </section>`;

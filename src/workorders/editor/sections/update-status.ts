@@ -15,7 +15,7 @@ import { workOrders } from '../../repository.ts';
 import { isOpen, sayEnded } from '../../work-order.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 const HOLD = {
   title: 'Put on Hold',
@@ -34,9 +34,9 @@ export function statusSection({ draftKey, redraw }: Editor) {
   /** What the user has chosen and not saved; all else is as the record has it. */
   let chosen: { flag?: string; isCritical?: boolean } = {};
 
-  return (scene: Scene) => {
-    const { record: order, session, building } = scene;
-    const offers = offersOf(scene);
+  return (props: Props) => {
+    const { record: order, session, building } = props;
+    const offers = offersOf(props);
     if (!offers.status) return nothing;
     const flags = building?.flags ?? [];
     /** What is sent is what the list shows: its first row for a flag that is no longer there. */

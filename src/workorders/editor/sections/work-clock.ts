@@ -9,7 +9,7 @@ export const workClock: MakeSection = timerSection({
   module: 'workorders',
   name: 'Wo',
   words: { record: 'the work order', timer: 'Work Order', short: 'WO' },
-  mayStart: (scene) => offersOf(scene).start,
+  mayStart: (props) => offersOf(props).start,
   isHeld: ({ isHeld }) => isHeld,
   overdue({ record: order, now }) {
     const late = order.targetThresholdArray.find(
