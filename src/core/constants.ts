@@ -7,7 +7,7 @@ declare global {
   }
 }
 
-/** Raised by hand, and only when stored data must be loaded anew. */
+/** Raised by hand, only when a release needs all stored data to be loaded again. */
 export const VERSION = '4.1.2';
 export const buildDate = import.meta.env.BUILD_DATE;
 export const APP_ID = 'com.zelvane.vantro';

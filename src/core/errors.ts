@@ -1,4 +1,4 @@
-/** Where whatever a developer should look at is reported, by anybody; the error log keeps it. */
+/** Takes the errors that a developer should look at; the error log stores them. */
 import { Listeners } from './listeners.ts';
 
 export const errors = new Listeners<unknown>();

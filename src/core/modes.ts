@@ -1,19 +1,19 @@
 /**
- * The few switches that the queue and the requests ask for on their way to the network.
- * Everyone may read them; each has one owner, who alone sets it.
+ * Switches that decide whether requests and the queue may use the network, and whether they are logged.
+ * Anybody may read them; each is set by one module only.
  */
 import { Listeners } from './listeners.ts';
 
 export type SyncMode = 'AUTO' | 'ON-DEMAND';
 
 interface Modes {
-  /** Keeps the network closed until the user asks for a refresh. Set by the synchronization. */
+  /** Nothing is sent and no list is read until the user asks for a refresh. Set by the synchronization. */
   stopSync: boolean;
-  /** Lets the queue go on although the network is closed. Set by the synchronization. */
+  /** The queue sends although `stopSync` is set. Set by the synchronization. */
   keepsSending: boolean;
-  /** The user's own choice, which goes before the server's; '' when they made none. Set by the settings. */
+  /** The user's own choice, which overrides the server's; '' when they made none. Set by the settings. */
   chkSyncModeValue: SyncMode | '';
-  /** Every request fails at once and writes are only kept. Set by the settings. */
+  /** Every request fails at once, and writes stay in the queue. Set by the settings. */
   emulatedOffline: boolean;
   /** Requests are logged. Set by the settings. */
   chkDebugging: boolean;
@@ -39,7 +39,7 @@ export function setMode<M extends keyof Modes>(mode: M, value: Modes[M]): void {
   listeners.emit(mode);
 }
 
-/** Told which mode has changed, once it has. */
+/** Called with the name of a mode after it has changed. */
 export function onMode(listener: (mode: keyof Modes) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);
 }

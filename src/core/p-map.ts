@@ -1,7 +1,7 @@
 /**
- * Runs `work` for every element with at most `limit` under way, and answers the results in the order
- * of the list. After a failure, or once the signal ends, nothing more is started; it fails as soon as
- * all that was under way has ended.
+ * Runs `work` for every element, at most `limit` at a time, and returns the results in the order of the
+ * list. After a failure, or once the signal aborts, nothing more is started; the promise rejects when all
+ * running work has ended.
  */
 export async function pMap<T, R>(
   list: readonly T[],
@@ -10,11 +10,12 @@ export async function pMap<T, R>(
   signal?: AbortSignal,
 ): Promise<R[]> {
   const results: R[] = [];
-  const rest = list.entries();
+  /** Shared by all lanes: each takes the next element. */
+  const remaining = list.entries();
   const failures: unknown[] = [];
 
   async function lane(): Promise<void> {
-    for (const [index, element] of rest) {
+    for (const [index, element] of remaining) {
       if (failures.length > 0) return;
       try {
         signal?.throwIfAborted();

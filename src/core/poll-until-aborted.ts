@@ -1,13 +1,13 @@
 /**
- * Asks now, whenever the network comes or goes, and every half minute until the signal ends: nothing
- * else says that a server is back. One question at a time; what happens meanwhile leads to another.
+ * Calls `ask` now, every half minute, and whenever the browser goes online or offline, until the signal
+ * aborts: nothing else says that a server is back. Calls don't overlap; an event during one leads to another.
  */
 import { CONST } from './constants.ts';
 
 export function pollUntilAborted(ask: () => Promise<unknown>, signal: AbortSignal): void {
   let isDue = false;
   let isAsking = false;
-  async function again(): Promise<void> {
+  async function poll(): Promise<void> {
     isDue = true;
     if (isAsking) return;
     isAsking = true;
@@ -20,7 +20,7 @@ export function pollUntilAborted(ask: () => Promise<unknown>, signal: AbortSigna
       isAsking = false;
     }
   }
-  const begin = () => void again();
+  const begin = () => void poll();
   const timer = setInterval(begin, CONST.HALF_MINUTE);
   signal.addEventListener('abort', () => clearInterval(timer));
   for (const change of ['online', 'offline']) addEventListener(change, begin, { signal });

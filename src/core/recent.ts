@@ -1,4 +1,6 @@
-/** Whether that was less than so long ago. After a phone's clock was set back, what lies ahead was not. */
+/**
+ * Whether `since` is less than `duration` ago. A time in the future isn't: the phone's clock was set back.
+ */
 export function isRecent(since: number, duration: number): boolean {
   const ago = Date.now() - since;
   return ago >= 0 && ago < duration;

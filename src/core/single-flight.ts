@@ -1,4 +1,4 @@
-/** Whoever asks while it runs gets the same answer. */
+/** Calls made while the work is running share that run and its result. */
 export function singleFlight<T>(work: () => Promise<T>): () => Promise<T> {
   let running: Promise<T> | undefined;
   return () => {

@@ -1,4 +1,4 @@
-/** Lines for a developer who looks on; written only while the settings ask for them. */
+/** Writes debug lines to the browser's console while that is switched on in the settings. */
 import { mask } from './mask.ts';
 import { modes } from '../modes.ts';
 

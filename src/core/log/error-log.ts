@@ -1,7 +1,6 @@
 /**
- * The client's diagnostics: what nobody handled, kept on the device until the user sends it to the
- * support. Logging never fails its caller and never waits; an error that can't be written yet is
- * written with the next one.
+ * The error log: errors that nobody handled, stored on the device until the user sends them to the support.
+ * Logging neither throws nor blocks; an entry that can't be stored yet is stored with the next one.
  */
 import { VERSION } from '../constants.ts';
 import { errors, logError } from '../errors.ts';
@@ -18,14 +17,14 @@ const LINES = [
   ['line', 'Error line number: '],
   ['stack', 'Error stack: '],
 ] as const;
-/** Entries that wait in memory at most. */
-const WAITING = 100;
+/** How many entries are held in memory at most while none can be stored. */
+const MOST_PENDING = 100;
 
 let user = { username: 'None', lprty: '0' };
-let waiting: string[] = [];
+let pending: string[] = [];
 let written = Promise.resolve();
 
-/** The name that the next entries are signed with. */
+/** Sets the user whom all later entries name. */
 export function signErrorsAs(session: { username: string; lprty: string }): void {
   user = session;
 }
@@ -33,11 +32,11 @@ export function signErrorsAs(session: { username: string; lprty: string }): void
 errors.add((error) => {
   const entry = describe(error);
   if (!entry) return;
-  waiting.push(entry);
+  pending.push(entry);
   write();
 });
 
-/** Logs from now on whatever reaches the page's border, and writes what has waited. */
+/** Logs all uncaught errors of the page from now on, and stores the entries that were held in memory. */
 export function openErrorLog(): void {
   addEventListener('error', (event) =>
     logError(
@@ -49,9 +48,9 @@ export function openErrorLog(): void {
     ),
   );
   addEventListener('unhandledrejection', (event) => {
-    // Work that ended with its page is no error.
-    const hasEnded = event.reason instanceof DOMException && event.reason.name === 'AbortError';
-    if (hasEnded) event.preventDefault();
+    // Work is aborted when its page closes: that is no error.
+    const isAbort = event.reason instanceof DOMException && event.reason.name === 'AbortError';
+    if (isAbort) event.preventDefault();
     else logError(event.reason);
   });
   write();
@@ -59,23 +58,23 @@ export function openErrorLog(): void {
 
 export async function readErrorLog(): Promise<string> {
   await written;
-  return (await readJournal('errors')) + waiting.join('');
+  return (await readJournal('errors')) + pending.join('');
 }
 
 function write(): void {
   written = written.then(async () => {
-    const entries = waiting;
+    const entries = pending;
     if (entries.length === 0) return;
-    waiting = [];
+    pending = [];
     try {
       await append('errors', entries);
     } catch {
-      waiting = [...entries, ...waiting].slice(-WAITING);
+      pending = [...entries, ...pending].slice(-MOST_PENDING);
     }
   });
 }
 
-/** The entry's text, '' when the error says nothing at all. */
+/** The text of an entry; '' for an error without any detail. */
 function describe(error: unknown): string {
   const fields = Object(typeof error === 'string' ? { message: error } : error) as Record<
     string,

@@ -1,15 +1,15 @@
 /**
- * Tables that keep the newest megabyte of the texts written to them. Adding costs the same however
- * much is kept: each row knows how much was written up to its end, so the oldest are looked at only
- * to be dropped.
+ * Log tables that hold the newest megabyte of text. Each row stores how many characters were ever written up
+ * to its end, so the size of a table is known without reading it.
  */
 import { transact } from '../store/database.ts';
 
 type Journal = 'errors' | 'requests';
 
-const KEPT = 1_000_000;
+/** In characters. */
+const LARGEST = 1_000_000;
 
-/** Keeps the texts, in their order, after all that were kept before. */
+/** Adds texts in their order, and removes the oldest ones where the table has grown too large. */
 export async function append(journal: Journal, texts: readonly string[]): Promise<void> {
   await transact([journal], 'readwrite', async (transaction) => {
     const store = transaction.objectStore(journal);
@@ -20,14 +20,14 @@ export async function append(journal: Journal, texts: readonly string[]): Promis
       await store.add({ text, end });
     }
     let oldest = await store.openCursor();
-    while (oldest && end - oldest.value.end + oldest.value.text.length > KEPT) {
+    while (oldest && end - oldest.value.end + oldest.value.text.length > LARGEST) {
       await oldest.delete();
       oldest = await oldest.continue();
     }
   });
 }
 
-/** All that is kept, the oldest first. */
+/** The whole log, the oldest text first. */
 export async function readJournal(journal: Journal): Promise<string> {
   const rows = await transact([journal], 'readonly', (transaction) =>
     transaction.objectStore(journal).getAll(),

@@ -1,14 +1,14 @@
 /**
- * Takes passwords, session tokens and cookies out of texts that people will read or send on, all that is
- * said of the persons in an incident, and signatures with the names of who has signed.
+ * Masks what must not be read in logs: passwords, session tokens and cookies, the details of persons in an
+ * incident, and signatures with the names of those who signed.
  */
 const SECRET = String.raw`j_password|QTOK|JSESSIONID|(?:set-)?cookie|FV_P_\w+|FV_EMGSVC_PERSON|emrgPerson|signatureName\w+`;
 
-/** The history tells who was added to an incident, and a signature whose it is. */
+/** Texts that end in a name: in an incident's history, and beside a signature. */
 const NAMED = String.raw`(\\*)"(?:[^"\\]|\\+[^"\\])*?\b(?:party: |signed by )`;
-/** The beginning of `"QTOK":"…"`, also inside a text that is itself quoted in JSON, as often as it may be. */
+/** The beginning of `"QTOK":"…"`, also inside JSON that is itself a string in JSON, at any depth. */
 const QUOTED = new RegExp(String.raw`(?:${SECRET})\\*"\s*:\s*(\\*)"|${NAMED}`, 'gi');
-/** The same with a number: its name has the same quotes around it as a text would have. */
+/** The same with a number. It is masked as a text, with the same quotes as its name has. */
 const NUMBER = new RegExp(String.raw`((?:${SECRET})(\\*")\s*:\s*)-?\d[\d.e+-]*`, 'gi');
 /** `QTOK: …` on a line of its own. */
 const HEADER = new RegExp(String.raw`^((?:${SECRET}):\s*).*$`, 'gim');
@@ -32,7 +32,7 @@ function maskQuoted(text: string): string {
   let masked = '';
   let from = 0;
   for (const { 0: beginning, 1: ofValue, 2: ofText = '', index } of text.matchAll(QUOTED)) {
-    // It may stand in a value that is masked already.
+    // This match lies inside a value that is masked already.
     if (index < from) continue;
     const start = index + beginning.length;
     masked += `${text.slice(from, start)}****`;
@@ -42,8 +42,9 @@ function maskQuoted(text: string): string {
 }
 
 /**
- * Where a quoted value ends, before the backslashes of its last quote. Each time that a text is quoted
- * doubles its backslashes, and adds one to its quotes: so those that belong to the value are known.
+ * Where a quoted value ends: before its closing quote, and before the backslashes that this quote has itself.
+ * Each level of JSON doubles all backslashes and puts one more before each quote, so the number of
+ * backslashes before a quote says whether it closes the value or is part of it.
  */
 function endOf(text: string, start: number, slashes: number): number {
   for (let quote = text.indexOf('"', start); quote >= 0; quote = text.indexOf('"', quote + 1)) {

@@ -1,11 +1,12 @@
+/** Failures to load data from the server, or to store them. */
 import { StorageFailure } from '../../device/services.ts';
 import { RequestFailure, type Reason } from '../requests/failure.ts';
 
-/** What could not be had from the server, and why. */
+/** One kind of data couldn't be loaded from the server. */
 export class LoadFailure extends RequestFailure {
-  /** As the user calls it: "Work Orders." */
+  /** What it was, as the user calls it: "Work Orders." */
   readonly subject: string;
-  /** The answer that could not be read. */
+  /** The reply, if it couldn't be read. */
   readonly unreadable: string | undefined;
 
   constructor(subject: string, cause: unknown, reply: string) {
@@ -17,13 +18,16 @@ export class LoadFailure extends RequestFailure {
     this.unreadable = reason === 'unreadable' ? reply : undefined;
   }
 
-  /** The same for the whole that this was a part of. */
+  /** The same failure, named after the list that the failed record belongs to. */
   of(subject: string): LoadFailure {
     return new LoadFailure(subject, this, this.unreadable ?? '');
   }
 }
 
-/** The device has no room for what was read. Nothing of the user's is at stake, unlike where a change isn't kept. */
+/**
+ * The disk is too full for loaded data. Unlike a change that can't be stored, this loses none of the user's
+ * work.
+ */
 export class NoRoomForData extends StorageFailure {
   constructor(cause: StorageFailure) {
     super('full', cause.message, cause);

@@ -1,6 +1,7 @@
 /**
- * Reads that never take back what the user has changed. What a reply may not know of yet is asked for
- * before the read is sent, and compared when the reply is stored: the newer copy stays.
+ * Reads that never overwrite the user's own changes. Before a read is sent, `beginRead` notes the first call
+ * that the reply may lack. When the reply is stored, all values that this call or a later one has changed
+ * stay.
  */
 import { transact } from '../store/database.ts';
 import { renewSession } from '../queue/user-switch.ts';
@@ -13,7 +14,7 @@ import { makeDirectRequest } from '../requests/send.ts';
 import { judge } from '../requests/verdict.ts';
 import { NoRoomForData } from './failure.ts';
 
-/** Sends a read, and once more after a new login when the session has died, as it may overnight. */
+/** Sends a read. If the session has expired, as it does overnight, it logs in and sends the read again. */
 export async function makeUpdateRequest(
   props: RequestProps,
   signal?: AbortSignal,
@@ -29,7 +30,7 @@ export async function makeUpdateRequest(
   return makeDirectRequest(props, signal);
 }
 
-/** To be taken before a read is sent: the first call that its reply may not know of. */
+/** Call it before a read is sent. Returns the number of the first call that the reply may lack. */
 export function beginRead(): Promise<number> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
@@ -44,20 +45,20 @@ export function beginRead(): Promise<number> {
 }
 
 /**
- * Whether a write that the reply may not know of has changed what is stored under a key. A record that
- * was made here and refused is the user's `own`: no reply will ever know of it.
+ * Whether the stored value of a key is newer than the reply: a call has changed it that the reply may lack.
+ * With `own`, also true for a record that was created here and refused, since the server never has it.
  */
 type IsNewer = (key: string, also?: 'own') => boolean;
 
 /**
- * Values that belong together: they are stored unless one of them is newer. Or a function that is told
- * which are, and leaves those alone itself.
+ * Values that belong together: none of them is stored if the user has changed one since. Or a function that
+ * finds out by `isNewer`, and returns what to store.
  */
 export type Group = StoreOps | ((isNewer: IsNewer) => StoreOps);
 
-/** Values that don't depend on each other: those that were changed stay, and the others are stored. */
-export function eachUnlessWritten(steps: StoreOps): Group {
-  return (isNewer) => steps.filter(([key]) => !isNewer(key));
+/** Values that are independent of each other: only those that the user has changed since aren't stored. */
+export function eachUnlessWritten(ops: StoreOps): Group {
+  return (isNewer) => ops.filter(([key]) => !isNewer(key));
 }
 
 const opsOf = (group: Group, isNewer: IsNewer): StoreOps => {
@@ -65,12 +66,12 @@ const opsOf = (group: Group, isNewer: IsNewer): StoreOps => {
   return group.some(([key]) => isNewer(key, 'own')) ? [] : group;
 };
 
-/** By key: when this page has asked for the answer that is stored there. */
+/** By key: when the read was sent whose reply is stored there. */
 const askedAt = new Map<string, number>();
 
 /**
- * For the value under this key, and what belongs to it. On a slow network answers overtake each other: one that
- * was asked for earlier than what is stored already is older, and is left out.
+ * Leaves the groups out if the value of this key was stored from a read that was sent later. On a slow
+ * network an older reply can arrive after a newer one.
  */
 export function unlessOvertaken(key: string, asked: number, ...groups: readonly Group[]): Group {
   return (isNewer) => {
@@ -80,7 +81,7 @@ export function unlessOvertaken(key: string, asked: number, ...groups: readonly 
   };
 }
 
-/** Stores what was read, in one transaction. */
+/** Stores loaded data in one transaction. `since` is the result of `beginRead`. */
 export async function storeUnlessWritten(
   since: number,
   ...groups: readonly Group[]
@@ -91,12 +92,12 @@ export async function storeUnlessWritten(
     async (transaction) => {
       const calls = transaction.objectStore('written').index('call');
       const refused = transaction.objectStore('refused').index('owns');
-      const [later, created] = await Promise.all([
+      const [changedKeys, refusedRecords] = await Promise.all([
         calls.getAllKeys(IDBKeyRange.lowerBound(since)),
         refused.getAll(),
       ]);
-      const written = new Set(later);
-      const own = new Set(created.map(({ owns }) => owns));
+      const written = new Set(changedKeys);
+      const own = new Set(refusedRecords.map(({ owns }) => owns));
       const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
       return applyOps(
         transaction,

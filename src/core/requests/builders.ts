@@ -1,6 +1,6 @@
 /**
- * Turns what the client wants to read into a request. Every value is escaped, and an address has no
- * random part, so that a list's address can name what is kept of it.
+ * Builds the requests that read data. Every value is escaped. The same parameters always give the same URL,
+ * so that a list can be stored under it.
  */
 import type { Endpoint } from '../session/endpoint.ts';
 import { getPMO } from '../session/session.ts';
@@ -10,7 +10,7 @@ export interface RequestProps {
   readonly method: 'GET' | 'POST';
   /** A form body, its values escaped. */
   readonly data?: string;
-  /** In the place of `data`. */
+  /** Instead of `data`. */
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
@@ -26,7 +26,10 @@ type Value = string | number | boolean;
 /** Sent in this order. */
 export type Parameters = Readonly<Record<string, Value | readonly Value[]>>;
 
-/** As the server reads it: characters above 255 as %uXXXX, and a plus sign never as itself, which means a blank there. */
+/**
+ * Escapes a value for this server: characters above 255 as %uXXXX, and a plus sign, too, which would be a
+ * blank.
+ */
 export function escapeValue(value: Value): string {
   return escape(String(value)).replaceAll('+', '%2B');
 }

@@ -1,26 +1,26 @@
-/** Why a request gave no reply, or one that can't be used. The screen picks the words. */
+/** Why a request has failed, as a typed reason; the screen puts it into words. */
 export type Reason =
-  /** No answer, or one that came from another host. */
+  /** No reply, or one from another host. */
   | 'offline'
   | 'timeout'
-  /** The server answered, but not with what was asked for; `status` says how. */
+  /** The server has replied with a no, or with another status than 200. */
   | 'refused'
   | 'unreadable'
-  /** A read that would overwrite what is still unsent. */
+  /** The data aren't read while changes of them are unsent. */
   | 'pending'
   /** The user has not asked for a refresh yet. */
   | 'held'
-  /** The server has not let the user in yet in this run. */
+  /** The server hasn't accepted the user's log-in since the client was started. */
   | 'login'
   /** The file is no longer on the device. */
   | 'missing'
-  /** The device could not do its part. */
+  /** The device itself has failed, such as its storage. */
   | 'failed';
 
 export class RequestFailure extends Error {
   override readonly name = 'RequestFailure';
   readonly reason: Reason;
-  /** The HTTP status, 0 when no answer came. */
+  /** The HTTP status, 0 without a reply. */
   readonly status: number;
 
   constructor(reason: Reason, status = 0, options?: ErrorOptions) {

@@ -1,22 +1,22 @@
 /**
- * The one reader for all that the server says. Some of it is the JSON text of a JSON text, and some
- * servers leave backslashes in texts as they are, which is no JSON.
+ * Parses all replies of the server. Some are JSON within a JSON string, and some servers don't escape the
+ * backslashes in their texts.
  */
-interface Read {
-  /** As it can be stored: whoever reads it again needs to know nothing of all that. */
+interface Parsed {
+  /** Valid JSON, which can be stored and parsed as usual. */
   readonly text: string;
   readonly value: unknown;
 }
 
-/** Undefined for an error page, and whatever else is no JSON. */
-export function readJSON(reply: string): Read | undefined {
-  const read = parseText(reply) ?? parseText(withEscapedBackslashes(reply));
-  return typeof read?.value === 'string' ? (readJSON(read.value) ?? read) : read;
+/** Undefined for an error page, and for whatever else is no JSON. */
+export function readJSON(reply: string): Parsed | undefined {
+  const parsed = parseText(reply) ?? parseText(withEscapedBackslashes(reply));
+  return typeof parsed?.value === 'string' ? (readJSON(parsed.value) ?? parsed) : parsed;
 }
 
 export const parse = (reply: string): unknown => readJSON(reply)?.value;
 
-function parseText(text: string): Read | undefined {
+function parseText(text: string): Parsed | undefined {
   try {
     return { text, value: JSON.parse(text) };
   } catch {
@@ -24,6 +24,6 @@ function parseText(text: string): Read | undefined {
   }
 }
 
-/** Those before a quotation mark belong to it. */
+/** A backslash before a quotation mark escapes that already. */
 const withEscapedBackslashes = (text: string) =>
   text.replaceAll('\\', '\\\\').replaceAll('\\\\"', '\\"');

@@ -1,7 +1,7 @@
 /**
- * Whether the server can be worked with, as far as the client knows. Any trouble makes it look again:
- * one probe serves all who ask while it runs. Only a good answer says that it is back, since lists are
- * renewed then.
+ * Whether the client is online, which means that the server works, not only the network. Any failed request
+ * leads to a probe, which all callers share while it runs. Only a good reply sets the client online again,
+ * since that makes all lists reload.
  */
 import { CONST } from '../constants.ts';
 import { Listeners } from '../listeners.ts';
@@ -13,9 +13,9 @@ import { RequestFailure } from './failure.ts';
 import { isAnswer, judge, type Verdict } from './verdict.ts';
 
 let online = true;
-let known = Date.now();
-/** As the last probe has found. */
-let outOfOrder = false;
+let checkedAt = Date.now();
+/** The result of the last probe. */
+let isDown = false;
 const listeners = new Listeners<boolean>();
 
 interface Probe {
@@ -29,84 +29,84 @@ export function isOnline(): boolean {
   return online;
 }
 
-export function setOnline(o: boolean): void {
-  known = Date.now();
-  if (o === online) return;
-  online = o;
-  listeners.emit(o);
+export function setOnline(isNowOnline: boolean): void {
+  checkedAt = Date.now();
+  if (isNowOnline === online) return;
+  online = isNowOnline;
+  listeners.emit(online);
 }
 
-/** Told when the server was lost or found. */
+/** Called when the client goes online or offline. */
 export function onOnline(listener: (online: boolean) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);
 }
 
-let regain: (() => Promise<unknown>) | undefined;
+let reconnect: (() => Promise<unknown>) | undefined;
 
-/** Gets back to a server that is there and doesn't answer as it should, until the signal ends. */
-export function setReconnect(way: () => Promise<unknown>, signal: AbortSignal): void {
-  const ended = new Promise((resolve) => signal.addEventListener('abort', resolve));
-  regain = () => Promise.race([way(), ended]);
-  signal.addEventListener('abort', () => (regain = undefined));
+/** Until the signal aborts, `attempt` is called when the server replies, but not as it should. */
+export function setReconnect(attempt: () => Promise<unknown>, signal: AbortSignal): void {
+  const aborted = new Promise((resolve) => signal.addEventListener('abort', resolve));
+  reconnect = () => Promise.race([attempt(), aborted]);
+  signal.addEventListener('abort', () => (reconnect = undefined));
 }
 
-/** What was learnt in the last five seconds counts, unless the answer must be fresh. */
+/** Probes the server, unless its state was checked within the last five seconds. `fresh` always probes. */
 export async function getIsOnline(fresh = false): Promise<boolean> {
-  if (!probe && !fresh && isRecent(known, CONST.FIVE_SECONDS)) return online;
+  if (!probe && !fresh && isRecent(checkedAt, CONST.FIVE_SECONDS)) return online;
   const verdict = await probeServer();
-  if (isAnswer(verdict) || verdict === 'no network' || !regain) return isAnswer(verdict);
-  // It may only not know the session any more, as after a night.
-  await regain();
+  if (isAnswer(verdict) || verdict === 'no network' || !reconnect) return isAnswer(verdict);
+  // Perhaps only the session has expired, as it does overnight.
+  await reconnect();
   return online;
 }
 
-/** Whether the server answers nothing, says that it is out of order, or gives a page in place of an answer. */
+/** Probes the server. True if it doesn't reply, or replies with a server error or an error page. */
 export async function isServerDown(): Promise<boolean> {
   await probeServer();
-  return outOfOrder;
+  return isDown;
 }
 
-/** For one work order that doesn't exist. */
+/** A cheap read: it asks for one work order, which doesn't exist. */
 export const probeRequest = (): RequestProps =>
   getReadReq({ qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList', sr: 1 });
 
-/** Asks a plain question with the held session. */
+/** Sends a cheap read with the current session, and sets the client online or offline by its result. */
 export function probeServer(): Promise<Verdict> {
   const { QTOK } = getPMO();
   const request = probeRequest();
-  // What an earlier session is answered says nothing of this one.
+  // A probe that runs with another session, or at another server, says nothing about this one.
   if (probe?.QTOK === QTOK && probe.url === request.url) return probe.verdict;
-  const begun: Probe = {
+  const started: Probe = {
     url: request.url,
     QTOK,
-    verdict: look(request, QTOK, () => probe === begun),
+    verdict: runProbe(request, QTOK, () => probe === started),
   };
-  probe = begun;
-  return begun.verdict;
+  probe = started;
+  return started.verdict;
 }
 
-async function look(
+async function runProbe(
   request: RequestProps,
   QTOK: string,
   isLatest: () => boolean,
 ): Promise<Verdict> {
-  let answer = await ask(request, QTOK);
+  let answer = await send(request, QTOK);
   if (judge(answer) === 'trouble') {
-    // It may only lack work orders: without buildings nobody can do anything.
-    const other = await ask(getBuildingUpdates(), QTOK);
+    // Some servers fail at work orders alone. All of them have buildings.
+    const other = await send(getBuildingUpdates(), QTOK);
     if (isAnswer(judge(other))) answer = other;
   }
   const verdict = judge(answer);
   if (isLatest()) {
     probe = undefined;
-    const isItsFault = typeof answer === 'string' || answer.status >= 500;
-    outOfOrder = verdict === 'no network' || (verdict === 'trouble' && isItsFault);
+    const isServerError = typeof answer === 'string' || answer.status >= 500;
+    isDown = verdict === 'no network' || (verdict === 'trouble' && isServerError);
     setOnline(isAnswer(verdict));
   }
   return verdict;
 }
 
-async function ask(request: RequestProps, QTOK: string): Promise<string | RequestFailure> {
+async function send(request: RequestProps, QTOK: string): Promise<string | RequestFailure> {
   try {
     return await exchange({ ...request, timeout: CONST.TEN_SECONDS, QTOK });
   } catch (error) {

@@ -1,16 +1,16 @@
-/** Reads what the server has answered. */
+/** Decodes the server's replies. */
 import { list, record, text, type Fields } from '../text/decode.ts';
 import { RequestFailure } from './failure.ts';
 import { parse, readJSON } from './json.ts';
 import { isDenied, isObject } from './verdict.ts';
 
 export interface Reply<T> {
-  /** As it can be stored. */
+  /** Valid JSON, which can be stored. */
   readonly text: string;
   readonly value: T;
 }
 
-/** The reply as typed data, or a failure: nothing else may replace what is stored. */
+/** Returns typed data, or throws: a rejection or a reply of the wrong shape must not replace stored data. */
 export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | undefined): Reply<T> {
   const { text: json = '', value } = readJSON(reply) ?? {};
   if (isDenied(value)) throw new RequestFailure('refused', 200);
@@ -19,7 +19,7 @@ export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | un
   return { text: json, value: decoded };
 }
 
-/** What the server has to say to the user; a page or a bare no says nothing. */
+/** The server's message to the user; '' for a reply without one, such as an error page. */
 export function messageOf(reply: string): string {
   const { message } = record(parse(reply));
   return list(message, (line) => text(line)).join('\n') || text(message);

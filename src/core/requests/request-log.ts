@@ -1,6 +1,6 @@
 /**
- * What was asked of the server and what it said, for the support. Kept only while Debugging is on,
- * one row a request, without passwords and tokens; what still runs is told from memory.
+ * Logs requests and their replies for the support, without passwords and tokens, while Debugging is on. Each
+ * request becomes one stored row when it has ended; until then it is held in memory.
  */
 import { debugConsoleLog } from '../log/debug-console.ts';
 import { logError } from '../errors.ts';
@@ -16,7 +16,7 @@ export interface LoggedRequest {
   /** In milliseconds since 1970. */
   readonly startExecuting: number;
   readonly endExecuting?: number;
-  /** The HTTP status; absent while the request runs and when no answer came. */
+  /** The HTTP status; absent while the request runs and if there was no reply. */
   readonly status?: number;
   readonly response?: string;
   readonly failureCause?: string;
@@ -24,12 +24,12 @@ export interface LoggedRequest {
 
 type Outcome = Pick<LoggedRequest, 'status' | 'response' | 'failureCause'>;
 
-/** Of a longer reply only the beginning is kept, so that it doesn't drive out all the others. */
+/** In characters. Longer replies are cut, so that one of them doesn't push all others out of the log. */
 const LONGEST_REPLY = 50_000;
 
 const running = new Set<LoggedRequest>();
 
-/** The answered function closes the record. */
+/** Begins an entry, and returns the function that ends it. */
 export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => void {
   if (!modes.chkDebugging && !modes.activateConsole) return () => {};
   const started = masked({
@@ -55,12 +55,15 @@ export function logRequest({ url, data }: RequestProps): (outcome: Outcome) => v
   };
 }
 
-/** Masked first: of a secret that the cut went through, nothing would show what it is. */
+/** Masks before it cuts: half of a secret might no longer be recognized as one. */
 function shorten(reply: string): string {
   return mask(reply).slice(0, LONGEST_REPLY);
 }
 
-/** Each text by itself: in one that holds others, nobody could tell where a reply that was cut off ends. */
+/**
+ * Masks each field by itself. In the JSON of the whole entry, a cut reply would hide where its last value
+ * ends.
+ */
 function masked(request: LoggedRequest): LoggedRequest {
   const fields = Object.entries(request) as [string, unknown][];
   return Object.fromEntries(
@@ -74,7 +77,7 @@ export async function readRequestLog(): Promise<LoggedRequest[]> {
   return [...ended, ...running];
 }
 
-/** Older versions have told more, and cut some so that nobody can read them. */
+/** Older versions masked less, and cut some rows so that they are no JSON any more: these are left out. */
 function decodeRow(text: string): readonly LoggedRequest[] {
   try {
     return [masked(JSON.parse(text) as LoggedRequest)];

@@ -1,6 +1,6 @@
 /**
- * The client's one door to the server, for what is asked at once and for what the queue sends. A
- * request gives the text of the reply or says why there is none.
+ * Sends all requests to the server, those of the queue included. A request returns the text of the reply, or
+ * throws a failure that says why there is none.
  */
 import { CONST } from '../constants.ts';
 import { getPMO } from '../session/session.ts';
@@ -14,33 +14,36 @@ export async function makeDirectRequest(
   props: RequestProps,
   signal?: AbortSignal,
 ): Promise<string> {
-  // Taken before anything is awaited: nothing goes out with the token of whoever logs in meanwhile.
+  // Read before anything is awaited: another user may log in meanwhile, whose token must not be sent.
   const { QTOK } = getPMO();
   try {
     const reply = await exchange({ ...props, timeout: timeoutOf(props), QTOK }, signal);
-    // A server that was lost is back once it answers the plain read, too. Where it gave this and not that, the
-    // client would find and lose it without end.
+    // While offline, one good reply isn't enough: only a probe sets the client online again. Otherwise a
+    // server that fails at the probe and replies to other requests would switch the client back and forth.
     if (isOnline() && isAnswer(judge(reply))) setOnline(true);
     else void getIsOnline(true);
     return reply;
   } catch (error) {
-    // What was broken off says nothing of the server.
+    // An aborted request says nothing about the server.
     if (error instanceof RequestFailure && !signal?.aborted) void getIsOnline(true);
     throw error;
   }
 }
 
-/** A network so slow that the client believes there is none gets half a minute, where that is worth waiting for. */
+/**
+ * Shorter while the client is offline, but half a minute if the caller can wait: the network may just be
+ * slow.
+ */
 function timeoutOf({ timeout }: RequestProps): number {
   if (isOnline()) return timeout ?? CONST.FIVE_MINUTES;
   return Math.min(timeout ?? CONST.TEN_SECONDS, CONST.HALF_MINUTE);
 }
 
-/** A file of the server's, which it gives to everybody who knows the address. */
+/** Downloads a file. The server asks for no token: whoever knows the address may have it. */
 export async function download(url: string, signal?: AbortSignal): Promise<Blob> {
   try {
     const file = await exchangeFile(url, signal);
-    // Files may lie elsewhere: that they can be had says little of the server.
+    // Files may come from another host, so this doesn't show that the server is back.
     if (!isOnline()) void getIsOnline();
     return file;
   } catch (error) {

@@ -1,31 +1,31 @@
 /**
- * What an answer of the server's means. Only here is one judged; what follows from it is for whoever
- * has asked. A status of 200 alone says little: error pages carry it too.
+ * Decides what a reply of the server means, for all callers; what follows from it is up to them. Status 200
+ * alone doesn't mean success, since error pages have it, too.
  */
 import { flag } from '../text/decode.ts';
 import type { RequestFailure } from './failure.ts';
 import { parse } from './json.ts';
 
 export type Verdict =
-  /** It has done, or given, what it was asked for. */
+  /** The server has done what the request asked for. */
   | 'accepted'
-  /** It says no: to this, or to all that comes with a session that has died. */
+  /** The server says no: to this request, or to all requests of a session that has expired. */
   | 'rejected'
-  /** It doesn't know the session, or doesn't let it do this. */
+  /** The server doesn't know the session, or doesn't allow it this request. */
   | 'dead session'
-  /** Something is wrong with it or on the way there, perhaps for hours; or with what it was asked. */
+  /** The server or a proxy fails, perhaps for hours, or can't handle this request. */
   | 'trouble'
-  /** There was no answer. */
+  /** There was no reply. */
   | 'no network';
 
-/** Too much for the server: it would never be taken. */
+/** The request is too large, so the server would never accept it. */
 const TOO_LARGE: readonly number[] = [413, 414, 431];
 const NOT_ALLOWED: readonly number[] = [401, 403];
 
-/** In characters; a list of thousands is not read only to see that it is no denial. */
+/** In characters. A longer reply is no rejection, so a list of thousands isn't parsed to find out. */
 const LONGEST_NO = 10_000;
 
-/** Judges a reply, or the failure that came in its place. What is said to a change is read however long it is. */
+/** Judges a reply, or the failure that came instead. For the reply to a change, `longestNo` is `Infinity`. */
 export function judge(answer: string | RequestFailure, longestNo = LONGEST_NO): Verdict {
   if (typeof answer !== 'string') return judgeStatus(answer.status);
   if (answer.length > longestNo) return /^\s*[[{"]/.test(answer) ? 'accepted' : 'trouble';
@@ -40,7 +40,7 @@ function judgeStatus(status: number): Verdict {
   return NOT_ALLOWED.includes(status) ? 'dead session' : 'trouble';
 }
 
-/** Whether the server itself has answered, be it with a no. */
+/** Whether the server works: it has replied, be it with a no. */
 export const isAnswer = (verdict: Verdict): boolean =>
   verdict === 'accepted' || verdict === 'rejected';
 

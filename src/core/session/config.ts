@@ -1,7 +1,6 @@
 /**
- * What an operator sets for a deployment, without a build: `config.json` beside the app, read once
- * at every start. Without a network its last copy serves; a setting that is missing counts as empty,
- * and so do all where there is no such file.
+ * Settings of a deployment, which need no build: `config.json` beside the app, read at every start. Without a
+ * network the last copy is used. Missing settings are empty, and so are all if there is no such file.
  */
 import type { DeviceFacts } from '../../device/services.ts';
 import { CONST } from '../constants.ts';
@@ -17,15 +16,17 @@ export interface RemoteScript {
 }
 
 interface Config {
-  /** The server used before a login, as protocol://host. An empty address means the server of the app itself. */
+  /**
+   * The server used before a login, as protocol://host. An empty address means the server of the app itself.
+   */
   readonly defaultEndpoint: string;
-  /** What the support's hidden switch on the login page offers, each of the same form. */
+  /** Other servers, which the support can choose on the login page by a hidden switch. */
   readonly endpoints: readonly string[];
   readonly supportEmail: string;
   readonly supportPhone: string;
   /** The address of the privacy page for organizations that name none. */
   readonly privacyPolicy: string;
-  /** The agent's address may have the key in it, as {key}. */
+  /** `{key}` in the script's address stands for the key. */
   readonly analytics: RemoteScript & { readonly key: string };
   readonly remoteConsole: RemoteScript;
   /** Where the client is rated in the store that it comes from; '' where there is none. */
@@ -44,7 +45,7 @@ export function config(): Config {
 
 export async function loadConfig(): Promise<void> {
   try {
-    // The start waits for it, and may do without.
+    // The app waits for this file when it starts, but works without it.
     const signal = AbortSignal.timeout(CONST.TEN_SECONDS);
     const response = await fetch('config.json', { signal });
     if (response.status !== 404) current = decode(await response.json());

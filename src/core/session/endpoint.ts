@@ -1,6 +1,6 @@
 /**
- * The server that is spoken to before anybody has logged in: the deployment's own, or the one that
- * the support's hidden switch has chosen for this device.
+ * The server that a login goes to: the deployment's own, or the one that the support has chosen for this
+ * device by a hidden switch.
  */
 import { config } from './config.ts';
 import { getKV, setKV } from '../store/store.ts';
@@ -19,16 +19,16 @@ export function defaultEndpoint(): Endpoint {
   return chosen ?? readEndpoint(config().defaultEndpoint) ?? { protocol: 'https', endpoint: '' };
 }
 
-/** Reads `https://host`; a host alone will do. Only this device itself may be spoken to without https. */
+/** Reads `https://host`, or a host alone. Only for a server on this device itself is http allowed. */
 export function readEndpoint(address: string): Endpoint | undefined {
   const full = address.includes('://') ? address : `https://${address}`;
   if (!URL.canParse(full)) return undefined;
   const url = new URL(full);
-  const plain = url.protocol === 'http:' && LOOPBACK.test(url.host);
-  return { protocol: plain ? 'http' : 'https', endpoint: url.host };
+  const isPlain = url.protocol === 'http:' && LOOPBACK.test(url.host);
+  return { protocol: isPlain ? 'http' : 'https', endpoint: url.host };
 }
 
-/** From now on, and after a restart, the login goes there. */
+/** Sends logins there from now on, also after a restart. */
 export async function chooseEndpoint(address: string): Promise<void> {
   await setKV('endpoint0', address);
   chosen = readEndpoint(address);

@@ -1,4 +1,4 @@
-/** Everything that the server tells about a user at login, read once into types. */
+/** The session: all that the server says about a user at login, decoded once into types. */
 import {
   decimal,
   flag,
@@ -24,7 +24,10 @@ export interface TimeType extends Named {
 }
 
 export interface Session extends Endpoint {
-  /** The server under which this device knows the user; `endpoint` is another once their organization has moved. */
+  /**
+   * The server where the user first logged in on this device. If their organization moves, only `endpoint`
+   * changes.
+   */
   readonly home: string;
   /** The user, `NOBODY` while nobody has logged in. Per-user store keys end in it. */
   readonly id: string;
@@ -36,7 +39,7 @@ export interface Session extends Endpoint {
   /** The organization. */
   readonly pmoId: string;
   readonly pmoName: string;
-  /** The token of every later call; kept apart from the rest, in the protected storage. */
+  /** The token that authorizes requests. It is stored in the vault, apart from the rest. */
   readonly QTOK: string;
 
   readonly vendorEmployee: boolean;
@@ -133,7 +136,7 @@ export interface Session extends Endpoint {
   readonly analytics: { readonly visitor: Fields; readonly account: Fields };
 }
 
-/** `asked` has given the reply, and stays the server when that names no other. */
+/** `asked` is the server that has replied. It stays the user's server unless the reply names another. */
 export function decodeSession(
   loginReply: unknown,
   asked: Endpoint,
@@ -251,7 +254,7 @@ function timeType(value: unknown): TimeType {
   };
 }
 
-/** The server has several words for it, such as "Y"; these are its noes. */
+/** The server has several words for yes, such as "Y", so whatever doesn't mean no counts as one. */
 function isSet(value: unknown): boolean {
   if (typeof value === 'boolean') return value;
   return !['', '0', 'n', 'no', 'false'].includes(text(value).toLowerCase());

@@ -1,6 +1,6 @@
 /**
- * Who is logged in, and all that the server has said about them. It outlives a restart, so that
- * a user whose credentials match gets in without a network. The token lies in the protected storage.
+ * The session: who is logged in, and all that the server has said about them. It is stored, so that a user
+ * whose credentials match can log in without a network. The token is stored in the vault.
  */
 import { exec } from '../../device/bridge.ts';
 import { config } from './config.ts';
@@ -17,30 +17,30 @@ import { Stored } from '../store/stored.ts';
 
 export { NOBODY, type Session };
 
-/** As the server gave it. */
+/** The session as the server gave it. */
 let held: Session | undefined;
-/** With the user's own choice of the sync mode. */
+/** The same with the user's own choice of the sync mode. */
 let current: Session | undefined;
 
 const listeners = new Listeners<Session>();
 const lastPMO = new Stored<Session | undefined>('lastPMO', restore, undefined);
 /**
- * The same without its long lists. A bad disk loses large values, and without a network nobody gets in who has
- * no session.
+ * A second copy without the long lists. A failing disk loses large values first, and without a stored session
+ * nobody can log in offline.
  */
 const shortPMO = new Stored<Session | undefined>('shortPMO', restore, undefined);
 /** In characters. */
-const LONG = 2000;
+const LONG_VALUE = 2000;
 
-/** The held session; while there is none, one whose `id` is `NOBODY`. */
+/** The current session; while nobody is logged in, one whose `id` is `NOBODY`. */
 export function getPMO(): Session {
   return current ?? loggedOut();
 }
 
 /**
- * Holds the session that a login has opened, at once; done when it is kept for the next start. On a
- * full disk the last one stays there, and this one is good for sending what fills it. `home` is given
- * for a user whom this device knows.
+ * Makes the session that a login has opened the current one at once, and resolves when it is stored for the
+ * next start. On a full disk the last one stays stored; with the new one the client can still send what fills
+ * the disk. `home` is given for a user who has logged in on this device before.
  */
 export async function setPMO(loginReply: unknown, home?: string): Promise<Session> {
   debugConsoleLog(JSON.stringify(loginReply));
@@ -48,35 +48,35 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
   const session = home ? { ...decoded, home } : decoded;
   hold(session);
   const token = exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
-  await tryStore(Promise.all([keep(session), token]));
+  await tryStore(Promise.all([storeSession(session), token]));
   return getPMO();
 }
 
-/** Holds the session of the last login again; false when this device has never seen one. */
+/** Restores the session of the last login; false if nobody has ever logged in on this device. */
 export async function refreshPMO(): Promise<boolean> {
   const before = held;
   const session = await lastSession();
   if (!session) return false;
   const QTOK = await exec('Vault', 'getSecret', [tokenName(session)]);
-  // A login that was answered meanwhile is the newer one.
+  // If a login was answered meanwhile, its session is newer.
   if (held === before) hold({ ...session, QTOK });
   return true;
 }
 
-/** Changes the held session, and the kept one with it. */
+/** Changes the current session and its stored copy. */
 export async function updatePMO(changes: Partial<Session>): Promise<void> {
   if (!held) return;
   const session = { ...held, ...changes };
   hold(session);
-  await keep(session);
+  await storeSession(session);
 }
 
-/** Holds no session any more; the kept one stays for the next start without a network. */
+/** Ends the current session. Its stored copy stays, for the next start without a network. */
 export function clearPMO(): void {
   hold(undefined);
 }
 
-/** For a user who is logged out and has nothing left to send. */
+/** Deletes the token of a user who has logged out and has nothing left to send. */
 export async function forgetToken(): Promise<void> {
   const session = held ?? (await lastSession());
   if (!session) return;
@@ -84,17 +84,23 @@ export async function forgetToken(): Promise<void> {
   await exec('Vault', 'setSecret', [tokenName(session), '']);
 }
 
-/** Whether they see the work orders of others or not; only some vendors' people may create none. */
+/**
+ * Everybody may, even without the right to see work orders, but a vendor's employees need a right of their
+ * own.
+ */
 export function mayCreateWorkOrders({ vendorEmployee, vendorWOCreate } = getPMO()): boolean {
   return !vendorEmployee || vendorWOCreate;
 }
 
-/** To whom a queued call or a kept token belongs: the same number at another server is somebody else. */
+/**
+ * The owner of queued calls and stored tokens. A user's id alone isn't enough: it is unique on one server
+ * only.
+ */
 export function ownerOf({ home, id }: Session): string {
   return `${home} ${id}`;
 }
 
-/** Told the session whenever it has changed, the logged-out one too. */
+/** Called with the session whenever it has changed, also after a log-out. */
 export function onSession(listener: (session: Session) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);
 }
@@ -110,16 +116,16 @@ function hold(session: Session | undefined): void {
   listeners.emit(getPMO());
 }
 
-function keep(session: Session): Promise<void> {
-  const kept = { ...session, QTOK: '' };
-  const isShort = ([, value]: [string, unknown]) => JSON.stringify(value).length < LONG;
-  const short = restore(Object.fromEntries(Object.entries(kept).filter(isShort)));
-  return commit([lastPMO.updateOp(() => kept), shortPMO.updateOp(() => short)]);
+function storeSession(session: Session): Promise<void> {
+  const full = { ...session, QTOK: '' };
+  const isShort = ([, value]: [string, unknown]) => JSON.stringify(value).length < LONG_VALUE;
+  const short = restore(Object.fromEntries(Object.entries(full).filter(isShort)));
+  return commit([lastPMO.updateOp(() => full), shortPMO.updateOp(() => short)]);
 }
 
 const lastSession = async () => (await lastPMO.read()) ?? shortPMO.read();
 
-/** What an older version has kept may lack the newer fields. */
+/** A session that an older version has stored lacks newer fields: these get their defaults. */
 function restore(json: unknown): Session | undefined {
   const fields = record(json);
   return fields.id ? { ...loggedOut(), home: text(fields.endpoint), ...fields } : undefined;

@@ -1,7 +1,4 @@
-/**
- * What the user sets on this device, for everyone who uses it. Each choice is kept under the id of its
- * control, as a text.
- */
+/** Settings of this device, shared by all its users. Each is stored as text, under the id of its control. */
 import { getKVs } from '../store/store.ts';
 
 const DEFAULTS = {

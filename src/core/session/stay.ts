@@ -1,6 +1,6 @@
 /**
- * A user's stay, from log-in to log-out. Whatever runs for them ends with its signal: sending,
- * polling, loads and screens. A renewed session of the same user changes nothing.
+ * A user's stay: the time from log-in to log-out. Its signal ends all that runs for the user: sending,
+ * polling, loads and screens. A renewed session of the same user doesn't end it.
  */
 import { getPMO, onSession, ownerOf } from './session.ts';
 
@@ -11,16 +11,16 @@ export function stay(): AbortSignal {
   return current?.signal ?? AbortSignal.abort();
 }
 
-/** The user of the held session is here from now on, and whoever was here before is gone. */
+/** Begins the stay of the current session's user, and ends that of the last one. */
 export function beginStay(): AbortSignal {
   endStay();
-  const begun = new AbortController();
-  current = begun;
+  const controller = new AbortController();
+  current = controller;
   const owner = ownerOf(getPMO());
   onSession((session) => {
-    if (ownerOf(session) !== owner) begun.abort();
-  }, begun.signal);
-  return begun.signal;
+    if (ownerOf(session) !== owner) controller.abort();
+  }, controller.signal);
+  return controller.signal;
 }
 
 export function endStay(): void {

@@ -1,6 +1,6 @@
 /**
- * The tables of the client's database. They share it so that a queued call, the record it changes
- * and that record's list row are kept together or not at all.
+ * The tables of the client's database. They are in one database so that a queued call, the record that it
+ * changes and that record's row in a list can be stored in one transaction.
  */
 import { unwrap, wrap } from 'idb';
 import type { DBSchema, IDBPObjectStore, IDBPTransaction, StoreNames } from 'idb';
@@ -9,39 +9,44 @@ import type { Durability, Sealed } from '../../device/services.ts';
 
 /** A queued call. */
 export interface Call {
-  /** The user and the server that it was made for. */
+  /** The user whose call it is, and their server. */
   readonly owner: string;
   /** The name that this user logs in with. */
   readonly login: string;
-  /** The organization that it is for; earlier releases didn't keep it. */
+  /** The user's organization; earlier releases didn't store it. */
   readonly pmoId?: string;
-  /** The counter bucket. */
+  /** Under which name it counts as unsent. */
   readonly bucket: string;
-  /** 1 for the upload of a photo, 2 for a closing or a message that waits for one: no read has to wait for these. */
+  /**
+   * 1 for the upload of a photo, 2 for a closing or a message that waits for one: reads don't wait for these.
+   */
   readonly photo: 0 | 1 | 2;
-  /** The key of the record that it changes; of a new one, also those of what names it, such as what it came of. */
+  /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly about?: string | readonly string[];
-  /** The record that it is about, in the user's words: known also when the device can't read the call any more. */
+  /** The record's name for the user, which is still known when the call itself can't be read any more. */
   readonly subject?: string;
-  /** The numbers of those that must have arrived before. */
+  /** The numbers of the calls that it depends on. */
   readonly after?: readonly number[];
-  /** Whether it goes past no other that does so, such as a message to tenants. Earlier releases didn't keep it. */
+  /**
+   * Whether such calls, as messages to tenants, keep their order among each other. Earlier releases didn't
+   * store it.
+   */
   readonly keepsOrder?: boolean;
-  /** The placeholder of the record that it creates, or of what it adds to one. */
+  /** The placeholder of the record that it creates, or of what it adds to a record. */
   readonly creates?: string;
   readonly adds?: string;
   readonly call: Sealed;
-  /** A photo that takes long, or has failed while all else went well: it goes last. */
+  /** A photo that takes long, or fails while other calls are accepted: it is sent last. */
   readonly isLate?: true;
-  /** The server's noes to it. */
+  /** How often the server has rejected it. */
   readonly noes?: Tries;
-  /** How often the server was in trouble with it, or gave it no answer, while it was in order otherwise. */
+  /** How often it failed or timed out while the server accepted other requests. */
   readonly troubles?: Tries;
-  /** How often the server could not say what it has of the record, which this call tells all of. */
+  /** How often it couldn't be rebased, since the server didn't give the record's present values. */
   readonly reads?: Tries;
 }
 
-/** Counted within an hour. */
+/** Failures within one hour. */
 export interface Tries {
   readonly count: number;
   /** When the first one was, in milliseconds since 1970. */
@@ -49,11 +54,11 @@ export interface Tries {
 }
 
 export interface Tables extends DBSchema {
-  /** Everything kept by key, as text. */
+  /** All values of `store.ts`, as text by key. */
   values: { key: string; value: string };
   /** By key of `values`: the server's change code of the value as it is stored. */
   codes: { key: string; value: string };
-  /** The transaction queue, in the order of its numbers. */
+  /** The queue, in the order of its numbers. */
   calls: {
     key: number;
     value: Call;
@@ -64,7 +69,7 @@ export interface Tables extends DBSchema {
       about: [owner: string, about: string | string[]];
     };
   };
-  /** By number: all but the call itself, which may be large, and large values get lost. */
+  /** Copies of the queue's rows without the sealed call: a failing disk loses large values first. */
   backups: { key: number; value: Omit<Call, 'call'> };
   /** Calls that the server has refused for good, under their numbers. */
   refused: {
@@ -72,24 +77,24 @@ export interface Tables extends DBSchema {
     value: {
       readonly owner: string;
       readonly call: Call;
-      /** What the server said. */
+      /** The server's reply. */
       readonly reply: Sealed;
-      /** The HTTP status that came in the place of a reply. */
+      /** The HTTP status, where there was no reply. */
       readonly status?: number;
-      /** Nothing can be sent any more: the device can't read the call, or its photo is gone. */
+      /** It can't be sent again: the device has lost the call or its photo. */
       readonly isLost?: boolean;
-      /** Whether the user has heard of it. */
+      /** Whether the user has seen the refusal. */
       readonly isTold: boolean;
-      /** The parts of it that newer ones have told the server since. */
+      /** The parts of the record that newer accepted calls have overwritten. */
       readonly toldAnew?: readonly string[];
-      /** As older versions had it: a newer one of its kind was taken, which may have told other parts. */
+      /** From older versions: a newer call was accepted, which may have overwritten some of its parts. */
       readonly isOutdated?: boolean;
-      /** The key of the record that it creates, which nobody but this device has. */
+      /** The key of the record that it creates, which exists only on this device. */
       readonly owns?: string;
     };
     indexes: { owner: string; owns: string };
   };
-  /** By key of `values`: the number of the last queued call that changed it, kept after it was sent. */
+  /** By key of `values`: the last call that changed the value. It stays after the call was sent. */
   written: { key: string; value: { call: number }; indexes: { call: number } };
   /** The error log, one entry a row. */
   errors: JournalTable;
@@ -99,18 +104,19 @@ export interface Tables extends DBSchema {
 
 interface JournalTable {
   key: number;
-  /** `end` counts the characters written up to the end of this row since the first one ever. */
+  /** `end` counts all characters ever written to the table, up to the end of this row. */
   value: { text: string; end: number };
 }
 
-/** What the device builds the tables from: numbered tables give each row its number. */
+/** From this the device creates the tables. A numbered table gives each row the next number as its key. */
 export const TABLES = {
   values: {},
   codes: {},
   calls: {
     /**
-     * The server takes a call's number from a user once and has room for eight digits. Each device counts
-     * from somewhere else, so that two phones of one user don't meet, nor one that was cleared itself.
+     * The server accepts each number only once from a user, with up to eight digits. The first one is random,
+     * so that two phones of a user, or one phone before and after its storage was cleared, don't use the
+     * same.
      */
     get numbered() {
       return 1 + Math.floor(Math.random() * 90_000_000);
@@ -138,8 +144,8 @@ export type Transaction<
 > = IDBPTransaction<Tables, N[], M>;
 
 /**
- * One transaction, answered once it has completed. Inside it only its own operations may be awaited.
- * `relaxed` is for what can be had again should the power fail; the user's own work can't.
+ * Runs one transaction, and resolves when it has completed. Inside it only its own operations may be awaited.
+ * `relaxed` is faster, but may be lost when the power fails: only for data that the server can give again.
  */
 export async function transact<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite', T>(
   tables: readonly N[],
@@ -155,15 +161,15 @@ export async function transact<N extends StoreNames<Tables>, M extends 'readonly
   ])) as T;
 }
 
-/** Texts of one table. */
+/** A table of texts. */
 type Texts = Pick<IDBPObjectStore<Tables, ['values'], 'values'>, 'name'>;
 
-/** Asked for in one go; after it the page may answer its user. */
+/** How many texts are read at once; between two parts the page can react to its user. */
 const PART = 100;
 
 /**
- * The texts under these keys, in their order. A transaction ends its requests one after the other, so
- * only the last of a part is listened to: thousands cost little more than their texts.
+ * The texts under these keys, in their order. Requests of a transaction complete in order, so it is enough to
+ * await the last one of each part; awaiting thousands would take most of the time.
  */
 export async function getMany(
   table: Texts,
@@ -180,7 +186,7 @@ export async function getMany(
   return texts;
 }
 
-/** Stores texts, and removes those that are undefined. What fails undoes the transaction. */
+/** Stores texts, and removes the keys whose text is undefined. A failure aborts the transaction. */
 export function putMany(
   table: Texts,
   entries: readonly (readonly [key: string, text: string | undefined])[],

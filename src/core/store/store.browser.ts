@@ -84,12 +84,12 @@ test.each<[string, StoreOps, string | undefined]>([
   ],
   ['goes with its value', remove(['a']), undefined],
   ['is none when the server gives none', [['a', 'newer', '']], undefined],
-])('the change code of a value %s', async (_, steps, code) => {
+])('the change code of a value %s', async (_, ops, code) => {
   await commit([
     ['a', 'text', '1'],
     ['b', 'text', '3'],
   ]);
-  await commit(steps);
+  await commit(ops);
   expect(await getChangeCodes(['a', 'b'])).toEqual([code, '3']);
 });
 

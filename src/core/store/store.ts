@@ -1,21 +1,21 @@
 /**
- * Texts by key, kept on the device. A write is answered once it is on the disk, and a change gets
- * what is stored at that moment: none is lost, whichever tab it comes from.
+ * The key-value store: texts by key, on the device. A write resolves when it is on the disk. An update gets
+ * the value as it is stored at that moment, so that changes by several tabs don't overwrite each other.
  */
 import type { StoreNames } from 'idb';
 import { getMany, putMany, transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from '../listeners.ts';
 import { keptCode } from './change-codes.ts';
 
-/** Gets the stored text and answers the new one; undefined stands for nothing stored. */
+/** Gets the stored text and returns the new one. Undefined means that nothing is stored. */
 type Update = (stored: string | undefined) => string | undefined;
 
-/** One value is stored, updated or removed; stored with the change code that the server gave with it. */
+/** Stores, updates or removes one value. `code` is the server's change code of the new value. */
 export type StoreOp = readonly [key: string, value: string | Update, code?: string];
-/** Taken in this order, in one transaction. */
+/** Operations that are applied in this order, in one transaction. */
 export type StoreOps = readonly StoreOp[];
 
-/** The tables that steps need in their transaction. */
+/** The tables that the operations need in their transaction. */
 export const VALUES = ['values', 'codes'] as const;
 
 export async function getKV(key: string, fallback = ''): Promise<string> {
@@ -23,26 +23,26 @@ export async function getKV(key: string, fallback = ''): Promise<string> {
   return stored ?? fallback;
 }
 
-/** Whoever asks at the same moment shares a transaction: each costs more than many texts. */
-let asked: { readonly keys: string[]; readonly texts: ReturnType<typeof getKVs> } | undefined;
+/** Reads that begin at the same moment share a transaction, which costs more than many texts. */
+let batch: { readonly keys: string[]; readonly texts: ReturnType<typeof getKVs> } | undefined;
 
 export async function getKVs(keys: readonly string[]): Promise<(string | undefined)[]> {
-  asked ??= { keys: [], texts: Promise.resolve().then(readAsked) };
-  const { keys: all, texts } = asked;
-  const from = all.length;
-  all.push(...keys);
+  batch ??= { keys: [], texts: Promise.resolve().then(readBatch) };
+  const { keys: batchKeys, texts } = batch;
+  const from = batchKeys.length;
+  batchKeys.push(...keys);
   return (await texts).slice(from, from + keys.length);
 }
 
-function readAsked(): ReturnType<typeof getKVs> {
-  const { keys } = asked!;
-  asked = undefined;
+function readBatch(): ReturnType<typeof getKVs> {
+  const { keys } = batch!;
+  batch = undefined;
   return transact(['values'], 'readonly', (transaction) =>
     getMany(transaction.objectStore('values'), keys),
   );
 }
 
-/** Whether something is stored there; however long it is, it isn't read. */
+/** Whether something is stored under the key, without reading it. */
 export async function hasKV(key: string): Promise<boolean> {
   const found = await transact(['values'], 'readonly', (transaction) =>
     transaction.objectStore('values').getKey(key),
@@ -50,38 +50,41 @@ export async function hasKV(key: string): Promise<boolean> {
   return found !== undefined;
 }
 
-const KEYS = 250;
+const KEYS_AT_ONCE = 250;
 
-/** All keys that hold something, in parts, so that nobody waits for them. */
+/** All stored keys, in parts, so that other transactions don't wait for long. */
 export async function* storedKeys(): AsyncGenerator<readonly string[]> {
   for (let last: string | undefined = ''; last !== undefined;) {
-    const rest = IDBKeyRange.lowerBound(last, true);
+    const remaining = IDBKeyRange.lowerBound(last, true);
     const keys = await transact(['values'], 'readonly', (transaction) =>
-      transaction.objectStore('values').getAllKeys(rest, KEYS),
+      transaction.objectStore('values').getAllKeys(remaining, KEYS_AT_ONCE),
     );
     yield keys;
     last = keys.at(-1);
   }
 }
 
-/** For each of these beginnings, all keys that begin so. */
-export function keysUnder(beginnings: readonly string[]): Promise<string[][]> {
+/** For each prefix, all stored keys that begin with it. */
+export function keysUnder(prefixes: readonly string[]): Promise<string[][]> {
   return transact(['values'], 'readonly', (transaction) => {
     const values = transaction.objectStore('values');
-    const range = (beginning: string) => IDBKeyRange.bound(beginning, `${beginning}\uffff`);
-    return Promise.all(beginnings.map((beginning) => values.getAllKeys(range(beginning))));
+    const range = (prefix: string) => IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+    return Promise.all(prefixes.map((prefix) => values.getAllKeys(range(prefix))));
   });
 }
 
-const TEXTS = 25;
+const TEXTS_AT_ONCE = 25;
 
-/** By key, all that is stored under keys that begin so, in parts like these. */
-export async function* storedUnder(beginning: string): AsyncGenerator<ReadonlyMap<string, string>> {
-  for (let last: string | undefined = beginning; last !== undefined;) {
-    const rest = IDBKeyRange.bound(last, `${beginning}\uffff`, true);
+/** All stored texts whose key begins with the prefix, by key, in parts. */
+export async function* storedUnder(prefix: string): AsyncGenerator<ReadonlyMap<string, string>> {
+  for (let last: string | undefined = prefix; last !== undefined;) {
+    const remaining = IDBKeyRange.bound(last, `${prefix}\uffff`, true);
     const [keys, texts] = await transact(['values'], 'readonly', (transaction) => {
       const values = transaction.objectStore('values');
-      return Promise.all([values.getAllKeys(rest, TEXTS), values.getAll(rest, TEXTS)]);
+      return Promise.all([
+        values.getAllKeys(remaining, TEXTS_AT_ONCE),
+        values.getAll(remaining, TEXTS_AT_ONCE),
+      ]);
     });
     yield new Map(keys.map((key, index) => [key, texts[index]!]));
     last = keys.at(-1);
@@ -100,45 +103,47 @@ export function update(key: string, change: Update): Promise<void> {
   return commit([[key, change]]);
 }
 
-/** Steps that remove these keys. */
+/** Operations that remove these keys. */
 export function remove(keys: readonly string[]): StoreOps {
   return keys.map((key) => [key, () => undefined]);
 }
 
-export async function commit(steps: StoreOps): Promise<void> {
-  announce(await transact(VALUES, 'readwrite', (transaction) => applyOps(transaction, steps)));
+export async function commit(ops: StoreOps): Promise<void> {
+  announce(await transact(VALUES, 'readwrite', (transaction) => applyOps(transaction, ops)));
 }
 
 /**
- * The steps as part of a larger transaction. Answers the keys whose values have changed; `announce`
- * them once it has completed.
+ * Applies the operations within a larger transaction. Returns the keys whose values have changed: pass them
+ * to `announce` once the transaction has completed.
  */
 export async function applyOps<N extends StoreNames<Tables>>(
   transaction: Transaction<N | (typeof VALUES)[number]>,
-  steps: StoreOps,
+  ops: StoreOps,
 ): Promise<string[]> {
   const values = transaction.objectStore('values');
   const codes = transaction.objectStore('codes');
-  const keys = [...new Set(steps.map(([key]) => key))];
+  const keys = [...new Set(ops.map(([key]) => key))];
   const texts = await getMany(values, keys);
   const stored = new Map(keys.map((key, index) => [key, texts[index]]));
 
-  const now = new Map(stored);
-  const coded = new Map<string, string | undefined>();
-  for (const [key, value, code] of steps) {
-    const before = now.get(key);
+  const updated = new Map(stored);
+  const codesToSet = new Map<string, string | undefined>();
+  for (const [key, value, code] of ops) {
+    const before = updated.get(key);
     const after = typeof value === 'string' ? value : value(before);
-    now.set(key, after);
-    if (after !== before || code !== undefined) coded.set(key, keptCode(code));
+    updated.set(key, after);
+    if (after !== before || code !== undefined) codesToSet.set(key, keptCode(code));
   }
-  const changed = keys.filter((key) => now.get(key) !== stored.get(key));
-  // Where nothing was stored there was no code.
-  const recoded = [...coded].filter(([key, code]) => (code ?? stored.get(key)) !== undefined);
+  const changed = keys.filter((key) => updated.get(key) !== stored.get(key));
+  // A key without a stored value has no code to remove.
+  const changedCodes = [...codesToSet].filter(
+    ([key, code]) => (code ?? stored.get(key)) !== undefined,
+  );
   putMany(
     values,
-    changed.map((key) => [key, now.get(key)]),
+    changed.map((key) => [key, updated.get(key)]),
   );
-  putMany(codes, recoded);
+  putMany(codes, changedCodes);
   return changed;
 }
 
@@ -148,7 +153,7 @@ tabs.addEventListener('message', ({ data }: MessageEvent<readonly string[]>) =>
   changed.emit({ keys: data, elsewhere: true }),
 );
 
-/** Says that these keys have changed: this tab and the others drop their copies. */
+/** Emits that the values of these keys have changed: this tab and all others drop their copies in memory. */
 export function announce(keys: readonly string[]): void {
   if (keys.length === 0) return;
   changed.emit({ keys, elsewhere: false });

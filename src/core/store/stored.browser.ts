@@ -102,7 +102,7 @@ test('a value is removed by writing undefined, or by a change that answers it', 
   }
 });
 
-test('a change can be one step of a larger transaction', async () => {
+test('a change can be one operation of a larger transaction', async () => {
   const stored = numbers();
   await stored.write(['1']);
   await commit([

@@ -1,6 +1,6 @@
 /**
- * One JSON value of the store and its one owner. It is decoded once and kept in memory; what is
- * read is always what is stored, also after a change by another tab. Values are never changed in place.
+ * One JSON value of the store, as typed data. It is decoded once and then held in memory, until this tab or
+ * another one changes it. Only one module owns a key, and nobody changes a value in place.
  */
 import { logError } from '../errors.ts';
 import { commit, getKVs, onChanged, type StoreOp } from './store.ts';
@@ -10,9 +10,9 @@ export class Stored<T> {
   readonly #decode: (json: unknown) => T | undefined;
   readonly #empty: T;
   readonly #encode: (value: T) => unknown;
-  /** Shared by all readers until someone changes the key. */
+  /** The value in memory, shared by all readers until it is changed. */
   #reading: { key: string; value: Promise<T> } | undefined;
-  /** The value last decoded or encoded: the same text isn't decoded again. */
+  /** The last text that was decoded or encoded, so that it isn't decoded again. */
   #known: { text: string; value: T } | undefined;
 
   constructor(
@@ -63,7 +63,7 @@ export class Stored<T> {
     return changed;
   }
 
-  /** The same as a step of a larger transaction. */
+  /** The same as an operation for a larger transaction. */
   updateOp(change: (value: T) => T): StoreOp {
     return [
       this.#key(),
@@ -91,8 +91,8 @@ export class Stored<T> {
 }
 
 /**
- * Two values that are written together, as they stood at one moment: of one there may be a copy in memory
- * while the other is read behind a change of both.
+ * Reads two values that are written in one transaction, so that they belong together. Two separate reads
+ * might give one from memory and the other as a later transaction has left it.
  */
 export async function readTogether<A, B>(one: Stored<A>, other: Stored<B>): Promise<[A, B]> {
   const [first, second] = [one.read(), other.read()];
@@ -102,8 +102,8 @@ export async function readTogether<A, B>(one: Stored<A>, other: Stored<B>): Prom
 }
 
 /**
- * Values of one kind, each under a key of its own. What has been read stays in memory until it changes,
- * so that opening one record after another decodes nothing twice.
+ * Reads values of one kind, each under a key of its own. They stay in memory until they are changed, so that
+ * a record that is opened again isn't decoded again.
  */
 export function storedByKey<T>(decode: (json: unknown) => T): (key: string) => Promise<T> {
   const read = new Map<string, Promise<T>>();
@@ -120,7 +120,7 @@ export function storedByKey<T>(decode: (json: unknown) => T): (key: string) => P
   };
 }
 
-/** What can't be read counts as absent. */
+/** A text that isn't JSON counts as absent. */
 export function decodeJSON(text: string | undefined): unknown {
   if (!text) return undefined;
   try {

@@ -1,10 +1,10 @@
-/** On a full disk the client goes on without what it can do without. */
+/** For data that the client can do without when the disk is full. */
 import { StorageFailure } from '../../device/services.ts';
 
-/** Whether it was kept. */
-export async function tryStore(keeping: Promise<unknown>): Promise<boolean> {
+/** False if the data couldn't be stored. */
+export async function tryStore(storing: Promise<unknown>): Promise<boolean> {
   try {
-    await keeping;
+    await storing;
     return true;
   } catch (error) {
     if (error instanceof StorageFailure) return false;
@@ -12,7 +12,7 @@ export async function tryStore(keeping: Promise<unknown>): Promise<boolean> {
   }
 }
 
-/** Whether the device has no room for it. */
+/** Whether something failed because the disk is full. */
 export function isStorageFull(error: unknown): error is StorageFailure {
   return error instanceof StorageFailure && error.reason === 'full';
 }

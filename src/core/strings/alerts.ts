@@ -1,8 +1,8 @@
-/** What the client tells the user and asks them, in the device's own dialogs, one after the other. */
+/** Alerts and questions to the user, in dialogs that open one after the other. */
 import { exec } from '../../device/bridge.ts';
 import { STRINGS } from './strings.ts';
 
-/** Done once the user has dismissed it. */
+/** Resolves once the user has closed the alert. */
 export async function nalert(text: string, title: string = STRINGS.APP_NAME): Promise<void> {
   await exec('Dialogs', 'alert', [text, title, STRINGS.OK_BUTTON]);
 }
@@ -16,12 +16,12 @@ export function confirm(
   return exec('Dialogs', 'confirm', [text, title, buttons]);
 }
 
-/** The same where the last button loses something for good. */
+/** The same, where the last button deletes something for good. */
 export function confirmLoss(text: string, buttons: readonly string[]): Promise<number> {
   return exec('Dialogs', 'confirm', [text, STRINGS.APP_NAME, buttons, true]);
 }
 
-/** Whether the user goes on with what only the second button does. */
+/** True if the user presses the second button, which goes on. */
 export async function agrees(
   question: string,
   buttons: readonly [cancel: string, goOn: string] = STRINGS.CANCEL_OK_BUTTONS,
@@ -29,7 +29,7 @@ export async function agrees(
   return (await confirm(question, buttons)) === 2;
 }
 
-/** The same where something is lost for good by it. */
+/** The same, where going on deletes something for good. */
 export async function agreesToLose(
   question: string,
   buttons: readonly [cancel: string, lose: string] = STRINGS.CANCEL_OK_BUTTONS,

@@ -1,4 +1,4 @@
-/** What the user calls their changes: the change by its `fsbmt`, the kind of its record by its `subTT`. */
+/** Names of changes and records for the user: of a change by its `fsbmt`, of its record by its `subTT`. */
 export const CHANGES = {
   submitNew: 'New work order',
   submitNewIncident: 'New incident',
@@ -65,10 +65,10 @@ export const CHANGES = {
   updateEmergencyServices: 'Emergency services',
 } as const;
 
-/** Those whose comment the client writes by itself. */
+/** Changes whose comment is written by the client, not by the user. */
 export const WITHOUT_USER_TEXT: readonly string[] = ['extendImpairent'];
 
-/** Those of which there may be several: they go by what stands first in their form. */
+/** A record may have several of these changes: the first value of their form tells them apart. */
 export const NAMED: readonly string[] = [
   'updatePersons',
   'deletePersons',
@@ -90,7 +90,7 @@ export const RECORDS = {
   UpdateIns: 'inspection',
   NewIns: 'inspection',
   submitCosts: 'work order',
-  // Not every change of maintenance is about a task.
+  // By its `fsbmt`, since its `subTT` is that of a PM task.
   submitEquip: 'equipment record',
   NewInc: 'incident',
   UpdateInc: 'incident',
@@ -98,7 +98,7 @@ export const RECORDS = {
   sendBcast: 'message to tenants',
   createAnnouncement: 'announcement',
   postToKmGallery: 'gallery photo',
-  // That says it all.
+  // The name of the change names the record, too.
   deleteEquip: '',
   parseUnscheduledByEquipment: 'equipment record',
   AddEquipmentDocument: 'equipment record',

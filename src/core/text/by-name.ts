@@ -1,7 +1,7 @@
-/** The order in which people look for a name, capitals or not. */
+/** Sorts rows by name, as people expect it: capitals make no difference. */
 import type { Named } from './decode.ts';
 
-/** Compares thousands quickly, but takes long to make: whoever sorts first has it made. */
+/** Created at the first use, since that takes long. */
 let collator: Intl.Collator | undefined;
 
 export function byName(one: Pick<Named, 'name'>, other: Pick<Named, 'name'>): number {
@@ -11,7 +11,7 @@ export function byName(one: Pick<Named, 'name'>, other: Pick<Named, 'name'>): nu
 
 const sorted = new WeakMap<object, unknown>();
 
-/** A list of hundreds is sorted once, however often it is drawn. */
+/** Sorts each list once, however often it is drawn. */
 export function sortedByName<Row extends Pick<Named, 'name'>>(
   rows: readonly Row[],
 ): readonly Row[] {

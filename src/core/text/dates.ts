@@ -89,7 +89,9 @@ export function formatDtOnly(text: string): string {
   return date ? formatDate(date) : '';
 }
 
-/** For a text that the server may have written for people: any day looks the same, and other words stay. */
+/**
+ * Shows a date in the usual form, however the server has written it; a text that is no date stays as it is.
+ */
 export function sayDay(text: string): string {
   const day = parseDate(text);
   return day ? formatDate(day) : text;

@@ -1,24 +1,24 @@
-/** Deadlines as whoever has to keep them wants to hear of them: in 12 min, overdue 5 h. */
+/** Puts deadlines into words, such as "in 12 min" or "overdue 5 h". */
 import { formatDt, formatTime, parseQorDate } from './dates.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** A day without a time has all of it. */
+/** A date without a time ends with its day. */
 function endOf(dueDate: string): number | undefined {
   const due = parseQorDate(dueDate);
   if (due && !dueDate.trim().includes(' ')) due.setHours(24);
   return due?.getTime();
 }
 
-/** Whether a due date is over. */
+/** Whether a due date has passed. */
 export function isPast(dueDate: string, now: number): boolean {
   const due = endOf(dueDate);
   return due !== undefined && due < now;
 }
 
-/** How long there is to it, or how long it is over; '' where no date can be read. */
+/** The time that is left, or how long the date has passed; '' for a text that is no date. */
 export function sayDeadline(dueDate: string, now: number): string {
   const due = endOf(dueDate);
   if (due === undefined) return '';

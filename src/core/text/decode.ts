@@ -1,6 +1,7 @@
 /**
- * The server's habits, undone once at the border: flags come as true or "true", ids as numbers or
- * texts, lists as text or not at all. Whatever can't be read gives the fallback; nothing here throws.
+ * Turns the server's loose values into types, once, where they come in: flags are sent as true or "true",
+ * ids as numbers or texts, lists as JSON text or not at all. A value that can't be read gives the fallback;
+ * nothing here throws.
  */
 
 /** An object as it was read from JSON, each field still unknown. */
@@ -36,7 +37,7 @@ export function record(value: unknown): Fields {
     : {};
 }
 
-/** What the client knows of an object, laid over all that the server sent: keeping it loses nothing. */
+/** The decoded fields on top of all that the server sent, so that storing the object again loses no field. */
 export function overlay<T extends object>(fields: Fields, known: T): T {
   return { ...fields, ...known };
 }
@@ -47,7 +48,7 @@ export function texts<K extends string>(fields: Fields, ...names: K[]) {
   >;
 }
 
-/** Whether a list was sent. Nothing, or something else in its place, says nothing of its elements. */
+/** Whether a list was sent, be it empty. A missing list must not be taken for an empty one. */
 export const isList = (value: unknown): boolean =>
   Array.isArray(value) || (typeof value === 'string' && value.trimStart().startsWith('['));
 
@@ -73,5 +74,5 @@ export function named(value: unknown): Named {
   return { id: id(row.id), name: text(row.name) };
 }
 
-/** Without an id, or with 0, a row would be taken for the one that chooses none. */
+/** False for a row without an id, or with 0: that id stands for "nothing chosen". */
 export const canBeChosen = ({ id }: { readonly id: string }): boolean => Number(id) !== 0;

@@ -1,5 +1,6 @@
-/** The characters that a text with markup names, such as &rsquo; and &#8211;. */
-/** Those that people type, by their names. */
+/** Decodes HTML entities, such as &rsquo; and &#8211;, without the DOM. */
+
+/** The named ones that people's texts contain. */
 const CHARACTERS: Readonly<Record<string, string>> = {
   lt: '<',
   gt: '>',
@@ -28,7 +29,7 @@ const CHARACTERS: Readonly<Record<string, string>> = {
   copy: '©',
   trade: '™',
 };
-/** What a letter may carry, such as the é in &eacute;. */
+/** Accents, as in &eacute; for é. */
 const MARKS: Readonly<Record<string, string>> = {
   grave: '\u0300',
   acute: '\u0301',
@@ -39,14 +40,14 @@ const MARKS: Readonly<Record<string, string>> = {
   cedil: '\u0327',
 };
 
-/** What names none stays as it is. */
+/** An unknown entity stays as it is. */
 export const decodeEntities = (text: string): string =>
-  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (all, decimal, hex, name: string) => {
+  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (entity, decimal, hex, name: string) => {
     if (!name)
-      return numbered(decimal ? Number(decimal) : Number.parseInt(hex as string, 16)) ?? all;
+      return numbered(decimal ? Number(decimal) : Number.parseInt(hex as string, 16)) ?? entity;
     if (Object.hasOwn(CHARACTERS, name)) return CHARACTERS[name]!;
     const [, letter = '', mark = ''] = /^([a-z])([a-z]+)$/i.exec(name) ?? [];
-    return MARKS[mark] ? (letter + MARKS[mark]).normalize() : all;
+    return MARKS[mark] ? (letter + MARKS[mark]).normalize() : entity;
   });
 
 const numbered = (code: number): string | undefined =>

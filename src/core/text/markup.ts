@@ -1,13 +1,13 @@
 /**
- * Texts that an organization writes into its templates carry markup. Lists, line breaks and emphasis are
- * meant; of everything else only the text counts.
+ * Reads texts with HTML markup, as organizations write them into their templates. Lists, line breaks and
+ * emphasis are kept; of all other tags only the text.
  */
 import { decodeEntities } from './entities.ts';
 
 export type Piece = string | { readonly tag: Tag; readonly inside: readonly Piece[] };
 export type Tag = 'ul' | 'ol' | 'li' | 'strong' | 'em' | 'br';
 
-const MEANT: Readonly<Record<string, Tag>> = {
+const KEPT_TAGS: Readonly<Record<string, Tag>> = {
   ul: 'ul',
   ol: 'ol',
   li: 'li',
@@ -17,8 +17,8 @@ const MEANT: Readonly<Record<string, Tag>> = {
   em: 'em',
   u: 'em',
 };
-/** Where one of these ends, a line does. */
-const LINES: readonly string[] = ['br', 'p', 'div'];
+/** Their end is the end of a line. */
+const LINE_TAGS: readonly string[] = ['br', 'p', 'div'];
 
 const TAG = /<(\/?)([a-z][a-z0-9]*)(?:\s[^<>]*)?\/?>/gi;
 
@@ -33,12 +33,12 @@ export function piecesOf(markup: string): readonly Piece[] {
   const addText = (text: string) => text && add(decodeEntities(text));
 
   let end = 0;
-  for (const { 0: all, 1: slash, 2: name = '', index } of markup.matchAll(TAG)) {
+  for (const { 0: match, 1: slash, 2: name = '', index } of markup.matchAll(TAG)) {
     addText(markup.slice(end, index));
-    end = index + all.length;
-    const tag = MEANT[name.toLowerCase()];
+    end = index + match.length;
+    const tag = KEPT_TAGS[name.toLowerCase()];
     if (!tag) {
-      if (LINES.includes(name.toLowerCase()) && (slash || name.toLowerCase() === 'br')) {
+      if (LINE_TAGS.includes(name.toLowerCase()) && (slash || name.toLowerCase() === 'br')) {
         add({ tag: 'br', inside: [] });
       }
     } else if (!slash) {
@@ -54,18 +54,18 @@ export function piecesOf(markup: string): readonly Piece[] {
   return top;
 }
 
-/** The same without any markup, for where only text can stand. */
+/** The text without its markup, for places that show plain text. */
 export function withoutMarkup(markup: string): string {
-  const say = (piece: Piece): string => {
+  const toText = (piece: Piece): string => {
     if (typeof piece === 'string') return piece;
     if (piece.tag === 'br') return '\n';
-    const text = piece.inside.map(say).join('');
+    const text = piece.inside.map(toText).join('');
     return piece.tag === 'li' ? `\n - ${text}` : text;
   };
-  return hasMarkup(markup) ? piecesOf(markup).map(say).join('').trimEnd() : markup;
+  return hasMarkup(markup) ? piecesOf(markup).map(toText).join('').trimEnd() : markup;
 }
 
-/** Whether people read the same in both: a server gives texts back with other blanks, capitals or markup. */
+/** Whether two texts differ only in blanks, capitals or markup: the server may change these. */
 export const readsAlike = (one: string, other: string): boolean => plain(one) === plain(other);
 
 const plain = (text: string) => withoutMarkup(text).replace(/\s+/g, ' ').trim().toLowerCase();

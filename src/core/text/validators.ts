@@ -13,17 +13,17 @@ export function isDate(text: string): boolean {
   return year >= 1000 && year <= 3000 && calendarDay(year, month, day) !== undefined;
 }
 
-/** Whole or with a fraction; "12abc", "0x10" and a blank are none. */
+/** Whole or with a fraction; "12abc", "0x10" and a blank are no numbers. */
 export function isNumber(text: string): boolean {
   return /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(text);
 }
 
-/** Hours with a fraction, or none. */
+/** Hours, also with a fraction, or an empty text. */
 export function validateHours(text: string): boolean {
   return text === '' || (/^[\d.-]{1,6}$/.test(text) && !Number.isNaN(Number(text)));
 }
 
-/** A number in its shortest form, as the server compares it, or none. */
+/** A number in its shortest form, as the server compares it, or an empty text. */
 export function validateQorNum(text: string): boolean {
   return text === '' || (/^[\d.-]+$/.test(text) && String(Number(text)) === text);
 }
