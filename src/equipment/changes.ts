@@ -73,7 +73,7 @@ export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const told = write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]);
   await makeCall({ ...told, deletes: id }, [
     ...remove(allEquipment.keysOf(id)),
-    rows.follow(() => gone),
+    rows.updateRow(() => gone),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
   ]);
 }

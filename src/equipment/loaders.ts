@@ -7,7 +7,7 @@ import { RequestFailure } from '../core/requests/failure.ts';
 import type { Reply } from '../core/requests/reply.ts';
 import { unlessOvertaken } from '../core/reads/reads.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
-import { renewing } from '../records/cache/single-record.ts';
+import { renewerOf } from '../records/cache/single-record.ts';
 import { rebaserOf } from '../records/rebaser.ts';
 import { equipmentReference, isPlaceholder, referenceParameters } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
@@ -151,7 +151,7 @@ export const rebaser = rebaserOf(allEquipment, getEquipmentById, ({ equipmentDat
 );
 
 /** Its number is read with all that was changed here. */
-export const renewEquipment = renewing(allEquipment, async (run, id, timeout) => {
+export const renewEquipment = renewerOf(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
   return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });

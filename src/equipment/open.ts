@@ -16,7 +16,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
   if (!(await allEquipment.read(id))) {
     // The task's list may still know what was deleted here.
     const { rows } = equipmentIn(buildingId);
-    const [everHere, here] = await Promise.all([rows.known(), rows.ids()]);
+    const [everHere, here] = await Promise.all([rows.knownIds(), rows.ids()]);
     if (everHere.includes(id) && !here.includes(id)) return nalert(STRINGS.EQ_DELETED);
     if (summary) {
       // Its record asks the server for the rest.

@@ -42,8 +42,8 @@ function createRows(buildingId: string) {
 
 function create(buildingId: string) {
   const rows = createRows(buildingId);
-  const staying = (ids: readonly string[]) => unlessIn(buildingId, ids);
-  return { ...createRecordCache({ ...KIND, lists: [rows], staying }), rows };
+  const stillNeeded = (ids: readonly string[]) => unlessIn(buildingId, ids);
+  return { ...createRecordCache({ ...KIND, lists: [rows], stillNeeded }), rows };
 }
 
 const buildings = new Map<string, BuildingEquipment>();
@@ -69,7 +69,7 @@ export const allEquipment = {
     const before = await allEquipment.read(fresh.id);
     const groups = await equipmentIn(fresh.buildingId).renew(fresh);
     if (!before || before.buildingId === fresh.buildingId) return groups;
-    const left = [equipmentIn(before.buildingId).rows.follow(() => ({ before, after: fresh }))];
+    const left = [equipmentIn(before.buildingId).rows.updateRow(() => ({ before, after: fresh }))];
     return [...groups, (isNewer) => (isNewer(equipmentKey(fresh.id)) ? [] : left)];
   },
 };
@@ -83,7 +83,7 @@ async function unlessIn(buildingId: string, ids: readonly string[]): Promise<rea
 /** Whatever is kept of a building's equipment. */
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
-  const known = await rows.known();
+  const known = await rows.knownIds();
   const elsewhere = new Set(await unlessIn(buildingId, known));
   const here = known.filter((one) => !elsewhere.has(one));
   return [...rows.keys, ...here.flatMap(allEquipment.keysOf)];

@@ -65,7 +65,7 @@ async function ask(
 async function open({ id, buildingId }: Equipment, signal: AbortSignal): Promise<void> {
   if (!signal.aborted) await transition('pageEqRecord', { id, code: '' });
   // Whoever scans one machine of a building scans the next one, perhaps without a network.
-  if (!(await equipmentIn(buildingId).rows.isHere())) void haveEquipment(buildingId);
+  if (!(await equipmentIn(buildingId).rows.wasLoaded())) void haveEquipment(buildingId);
 }
 
 async function tie(code: string): Promise<void> {

@@ -52,7 +52,7 @@ export function onArriving(listener: () => void, signal: AbortSignal): void {
 
 /** They arrive for as long as the work takes. One that the user ends meanwhile leaves the list, as always. */
 export async function whileArriving<T>(
-  list: Pick<typeof allInspections, 'key' | 'left'>,
+  list: Pick<typeof allInspections, 'key' | 'removedIds'>,
   arriving: readonly Arriving[],
   work: () => Promise<T>,
 ): Promise<T> {
@@ -60,7 +60,7 @@ export async function whileArriving<T>(
   const controller = new AbortController();
   const keys = new Set(arriving.map(({ serviceRequestId }) => inspections.key(serviceRequestId)));
   async function showOpen(): Promise<void> {
-    const left = new Set(await list.left());
+    const left = new Set(await list.removedIds());
     if (controller.signal.aborted) return;
     rows.set(
       listKey,

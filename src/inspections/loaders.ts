@@ -12,7 +12,7 @@ import { getChangeCodes } from '../core/store/change-codes.ts';
 import { flag, isList, list, record } from '../core/text/decode.ts';
 import {
   readRecord,
-  renewing,
+  renewerOf,
   singleRecords,
   type ReadOne,
 } from '../records/cache/single-record.ts';
@@ -221,7 +221,7 @@ export async function renewSection(
   signal: AbortSignal,
 ): Promise<Inspection | undefined> {
   const isOpened = (one: Section) => one.sectionId === sectionId;
-  const found = await renewing(inspections, readWith(isOpened))(id, signal);
+  const found = await renewerOf(inspections, readWith(isOpened))(id, signal);
   if (found) void quietly(bringSections(found));
   return found;
 }

@@ -85,7 +85,7 @@ export function keepQuestions(id: string, sectionId: string, reply: string, code
   const takeCode = (one: Section) => (isOld(one) ? { ...one, fcode: code } : one);
   const ops = [
     ...sectionQuestions.keep(id, sectionId, reply, code),
-    inspections.adapt(id, (inspection) =>
+    inspections.updateOp(id, (inspection) =>
       inspection.sections.some(isOld)
         ? { ...inspection, sections: inspection.sections.map(takeCode) }
         : inspection,

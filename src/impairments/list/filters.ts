@@ -45,14 +45,14 @@ export const FILTERS: Filters<Name> = {
     return {
       id: 'ddTypeImp',
       label: 'IMPAIRMENT TYPE',
-      isApart: true,
+      isIndependent: true,
       rows: [{ id: '0', name: '-- All types --' }, ...(types ?? [])],
     };
   },
   status: () => ({
     id: 'ddStatusImp',
     label: 'STATUS',
-    isApart: true,
+    isIndependent: true,
     allId: '',
     rows: getPMO().impairmentStatuses.map(({ id }) => ({ id, name: id })),
   }),

@@ -28,7 +28,7 @@ export const FILTERS = {
     id: elementId('equipmentCategoryTypesId'),
     label: 'Equipment Category',
     rows: [{ id: '0', name: '-- All Equipment Categories --' }, ...getPMO().equipmentCategoryTypes],
-    isApart: true,
+    isIndependent: true,
   }),
   assigneeId: async ({ buildingId: building }: Chosen) => {
     const all = await getPartialBuildingList('assignees');

@@ -80,7 +80,7 @@ export function foundRows<T extends Identified, R extends Identified>({
       return [stored.key, () => JSON.stringify({ lookup, data: withChanges(rows, changeOf) })];
     },
     /** The step that follows a changed record. */
-    follow(change: () => Change<T> | undefined): StoreOp {
+    updateRow(change: () => Change<T> | undefined): StoreOp {
       return stored.updateOp((found) => {
         const now = change();
         const isIt = (id: string) => id === now?.after.serviceRequestId;

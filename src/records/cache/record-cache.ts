@@ -23,7 +23,7 @@ import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { Carried, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
 import { changedLocalIds, currentId } from './local-ids.ts';
-import { documentsKey, filesUnder, namesFiles } from './record-files.ts';
+import { documentsKey, filesUnder, isDocumentsKey } from './record-files.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
 export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
@@ -39,7 +39,7 @@ export interface Kind<T extends Editable, R extends Identified> extends Carried<
   /** What the user has looked up. */
   readonly found?: readonly FoundRows<T, R>[];
   /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
-  readonly staying?: (ids: readonly string[]) => Promise<readonly string[]>;
+  readonly stillNeeded?: (ids: readonly string[]) => Promise<readonly string[]>;
   /** What the server's copy takes over from the one before, where that tells of something made here. */
   readonly inherit?: (fresh: T, before: T) => T;
 }
@@ -106,13 +106,13 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
         },
       ],
       [documentsKey(kind.key(now)), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
-      ...lists.map((one) => one.follow(() => changed)),
-      ...(await foundWith(now)).map((one) => one.follow(() => changed)),
+      ...lists.map((one) => one.updateRow(() => changed)),
+      ...(await foundWith(now)).map((one) => one.updateRow(() => changed)),
     ];
   }
 
   /** The step that changes a record after what was read beside it, such as one of its parts. */
-  function adapt(id: string, change: (stored: T) => T): StoreOp {
+  function updateOp(id: string, change: (stored: T) => T): StoreOp {
     return [
       kind.key(id),
       (reply) => {
@@ -140,7 +140,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       changedLocalIds.updateOp((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
       [documentsKey(kind.key(id)), () => encodeDocuments(created)],
-      ...lists.map((one) => one.follow(change)),
+      ...lists.map((one) => one.updateRow(change)),
     ];
   }
 
@@ -152,7 +152,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
     const made = decode(await getKV(kind.key(id)));
-    const rows = ((made && kind.listsOf?.(made)) ?? lists).map((one) => one.forget(id));
+    const rows = ((made && kind.listsOf?.(made)) ?? lists).map((one) => one.removeRow(id));
     const links = namedIn.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
     await tryStore(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
@@ -168,7 +168,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const [code] = await getChangeCodes([kind.key(id)]);
     if (code && code === fcode) return [];
     const rows = (await foundWith(id)).map((one): Group => {
-      const steps = [one.follow(() => ({ before: undefined, after: fresh }))];
+      const steps = [one.updateRow(() => ({ before: undefined, after: fresh }))];
       return (isNewer) => (isNewer(kind.key(id)) ? [] : steps);
     });
     return [store(fresh, reply, fcode, true), ...rows];
@@ -191,7 +191,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as StoreOp] : []),
       [kind.key(id), take, code],
       [documentsKey(kind.key(id)), () => encodeDocuments(fresh)],
-      ...lists.map((one) => one.follow(() => change, !isAlone)),
+      ...lists.map((one) => one.updateRow(() => change, !isAlone)),
       ...(externalMapping ? arrived(externalMapping, id) : []),
       ...(kind.isOpen?.(fresh) === false ? [removeMyTasksItem(fresh)] : []),
     ];
@@ -207,7 +207,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id), 'own')),
       ...(await dropUnnamed(
         one,
-        await one.known(),
+        await one.knownIds(),
         fresh.rows.map(({ id }) => id),
       )),
     ];
@@ -248,8 +248,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
     const named = new Set([...after, ...elsewhere.flat()]);
     const unnamed = before.filter((id) => !named.has(id));
-    const staying = new Set(await kind.staying?.(unnamed));
-    const gone = unnamed.filter((id) => !staying.has(id));
+    const stillNeeded = new Set(await kind.stillNeeded?.(unnamed));
+    const gone = unnamed.filter((id) => !stillNeeded.has(id));
     const beside = await keysBeside(gone);
     return gone.map((id, index) => remove([kind.key(id), ...beside[index]!]));
   }
@@ -271,7 +271,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     const ids = [...new Set(rows.flatMap((all = []) => all.map((row) => row.serviceRequestId)))];
     for (let from = 0; from < ids.length; from += 25) {
       const keys = await keysBeside(ids.slice(from, from + 25));
-      yield await filesUnder(keys.flat().filter(namesFiles));
+      yield await filesUnder(keys.flat().filter(isDocumentsKey));
     }
   }
 
@@ -281,7 +281,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     read,
     add,
     change,
-    adapt,
+    updateOp,
     keep,
     renew,
     keepList,

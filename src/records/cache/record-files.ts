@@ -7,7 +7,7 @@ const DOCUMENTS = '_documents';
 
 /** Where the files are named that a stored record, or a part of one, brings along. */
 export const documentsKey = (key: string) => key + DOCUMENTS;
-export const namesFiles = (key: string) => key.endsWith(DOCUMENTS);
+export const isDocumentsKey = (key: string) => key.endsWith(DOCUMENTS);
 
 export async function filesUnder(keys: readonly string[]): Promise<readonly unknown[]> {
   const kept = await getKVs(keys);
@@ -17,6 +17,6 @@ export async function filesUnder(keys: readonly string[]): Promise<readonly unkn
 /** The files that all records on this device name, in parts, whatever list or search brought them. */
 export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
   for await (const keys of storedKeys()) {
-    yield await filesUnder(keys.filter(namesFiles));
+    yield await filesUnder(keys.filter(isDocumentsKey));
   }
 }

@@ -6,7 +6,7 @@ import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import { createRecordCache } from './record-cache.ts';
-import { readRecord, renewing } from './single-record.ts';
+import { readRecord, renewerOf } from './single-record.ts';
 import { storedList } from './stored-list.ts';
 import { listWithRecords, type RowWithRecord } from './with-records.ts';
 
@@ -28,7 +28,7 @@ const ones = createRecordCache({
 });
 const readOne = (run: Run, id: string) =>
   readRecord(run, id, { parameters: { subTT: 'One' }, decode, subject: 'One' });
-const renew = renewing(ones, readOne);
+const renew = renewerOf(ones, readOne);
 
 const WITH_RECORDS = {
   request: () => getReadReq({ subTT: 'All' }),

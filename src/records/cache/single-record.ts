@@ -60,7 +60,7 @@ type Cache<T extends Editable, R extends Identified> = Pick<
   'key' | 'read' | 'renew' | 'lists'
 >;
 
-export function renewing<T extends Editable, R extends Identified>(
+export function renewerOf<T extends Editable, R extends Identified>(
   cache: Cache<T, R>,
   readOne: ReadOne<T>,
 ) {
@@ -111,7 +111,7 @@ export function singleRecords<T extends Editable, R extends Identified>(
   readOne: ReadOne<T>,
   isOurs: (made: T) => boolean = () => true,
 ) {
-  const read = renewing(cache, readOne);
+  const read = renewerOf(cache, readOne);
 
   /**
    * For a user who has asked for this one record: it comes from the server when the device lacks it,

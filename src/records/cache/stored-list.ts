@@ -111,7 +111,7 @@ export function storedList<T extends Identified, R extends Identified>({
       },
     }),
     /** Whether it has ever been loaded, without a look at its rows. */
-    isHere: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
+    wasLoaded: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
     get key(): string {
       return sent.key;
     },
@@ -131,7 +131,7 @@ export function storedList<T extends Identified, R extends Identified>({
      * The step that follows a changed record: its row is put in or taken out when that is what has
      * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
      */
-    follow(change: () => Change<T> | undefined, onlyMoves = false): StoreOp {
+    updateRow(change: () => Change<T> | undefined, onlyMoves = false): StoreOp {
       return since.updateOp((kept) => {
         const now = change();
         if (!now) return kept;
@@ -154,7 +154,7 @@ export function storedList<T extends Identified, R extends Identified>({
     },
 
     /** The step that takes a record off that was made here and has come to nothing. */
-    forget: (id: string): StoreOp =>
+    removeRow: (id: string): StoreOp =>
       since.updateOp((kept) => {
         const { [id]: gone, ...others } = kept;
         return gone ? others : kept;
@@ -171,12 +171,12 @@ export function storedList<T extends Identified, R extends Identified>({
       ];
     },
     /** The ids of those that have left since the last list. */
-    async left(): Promise<readonly string[]> {
+    async removedIds(): Promise<readonly string[]> {
       const changed = Object.entries(await since.read());
       return changed.filter(([, { isHere }]) => isHere === false).map(([id]) => id);
     },
     /** The ids of all records that were here since the last list, those that have left included. */
-    async known(): Promise<readonly string[]> {
+    async knownIds(): Promise<readonly string[]> {
       const [rows = [], changed] = await readTogether(sent, since);
       return [...rows.map(({ serviceRequestId }) => serviceRequestId), ...Object.keys(changed)];
     },

@@ -29,7 +29,7 @@ export interface Filter {
   /** The id of the row that stands for all: the first one where nothing is said, '' where none does. */
   readonly allId?: string;
   /** What is chosen here stays when a field before it changes. */
-  readonly isApart?: boolean;
+  readonly isIndependent?: boolean;
 }
 
 /** The rows that narrow the list. */
@@ -87,7 +87,9 @@ export async function filtered<Name extends string, Row>(
 
   function choose(field: Field<Name>, { id }: FilterRow): Promise<boolean> {
     const below = offer.fields.slice(offer.fields.indexOf(field) + 1);
-    const reset = below.filter(({ isApart }) => !isApart).map(({ name }) => [name, '0']);
+    const reset = below
+      .filter(({ isIndependent }) => !isIndependent)
+      .map(({ name }) => [name, '0']);
     return turnTo({ ...(Object.fromEntries(reset) as Ids<Name>), [field.name]: id });
   }
 
