@@ -14,14 +14,17 @@ export function sayUnsent(count: number): string {
   return `${STRINGS.YOU_HAVE}${count}${count === 1 ? STRINGS.TRANS_IN_QUEUE : STRINGS.MANY_TRANS_IN_QUEUE}`;
 }
 
+const isOnDemand = () => getPMO().syncMode === 'ON-DEMAND';
+
 /** For whoever leaves while it waits. */
-export const sayKept = (count: number): readonly string[] =>
-  count > 0
-    ? [
-        `${sayUnsent(count)}.`,
-        'Unsent work is safe on this phone. It goes out after your next login.',
-      ]
-    : [];
+export function sayKept(count: number): readonly string[] {
+  if (count === 0) return [];
+  const next = isOnDemand() ? 'You can send it' : 'It goes out';
+  return [
+    `${sayUnsent(count)}.`,
+    `Unsent work is safe on this phone. ${next} after your next login.`,
+  ];
+}
 
 const sendAll = () => checkForServerUpdates('all', { upAndDown: true });
 
@@ -35,7 +38,7 @@ export function showUnsent(signal: AbortSignal): void {
     const waiting = await countUnsent();
     if (signal.aborted) return;
     const openSwitch = modes.emulatedOffline ? () => transition('pageSettings') : undefined;
-    const send = getPMO().syncMode === 'ON-DEMAND' ? sendAll : undefined;
+    const send = isOnDemand() ? sendAll : undefined;
     showSending({ isOffline: !isOnline(), waiting, openSwitch, send });
     if (!isOnline()) isAwaited = waiting > 0;
     else if (isAwaited && waiting === 0) {

@@ -147,6 +147,7 @@ export const GENERIC = {
     'Nobody can be billed yet: the tenants of this building come with the next refresh that reaches the server.',
   LABOR_UPDATED: 'Your labor hours have successfully been updated',
   CLOCK_WILL_PAUSED: 'Your running clock will be paused.',
+  CLOCK_PAUSED: 'Your running clock is paused.',
   COMITTING_RECORDED_TIME: 'Commiting recorded time "',
   PENDING2: '" pending',
   TASK_REASSIGNED: 'Task reassigned to ',

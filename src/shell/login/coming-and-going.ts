@@ -15,6 +15,7 @@ import { isServerDown } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
@@ -27,7 +28,7 @@ import { isWatched, neededLoad, smartLoadFromLogin } from '../../sync/login/deci
 import { loadNewRights } from '../../sync/login/load-everything.ts';
 import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
-import { keepTime } from '../../timer/keep-time.ts';
+import { isClockRunning, keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
 import { sayKept } from '../unsent.ts';
 import { leaveScriptsBehind } from '../remote-script.ts';
@@ -187,7 +188,11 @@ async function renewSession(entered: Credentials, signal: AbortSignal): Promise<
     if (!(error instanceof LoginRefused)) throw error;
     // A server in trouble says no to anybody.
     if ((await isServerDown()) || signal.aborted) return false;
-    await logOut([error.message, ...sayKept(await countUnsent())].join('\n'));
+    const left = [
+      ...sayKept(await countUnsent()),
+      ...(isClockRunning() ? [STRINGS.CLOCK_PAUSED] : []),
+    ];
+    await logOut([error.message, ...left].join('\n'));
     return false;
   }
 }

@@ -6,13 +6,15 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { chooseEndpoint, defaultEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
-import { getKV, setKV } from '../../core/store/store.ts';
+import { commit, getKV, setKV } from '../../core/store/store.ts';
 import { exec } from '../../device/bridge.ts';
 import { say } from '../../kit/news.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { turn } from '../../timer/clocks.ts';
+import { isClockRunning } from '../../timer/keep-time.ts';
 import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
 import { askToLogOut } from './log-out.ts';
@@ -124,20 +126,22 @@ test('a server that knows no strangers lets a user in', async () => {
   expect(currentPage()).toBe('pageMenu');
 });
 
-test('who is put out since their password was changed hears that their unsent work is safe', async () => {
+test('who is put out since their password was changed hears that their unsent work is safe, and their clock paused', async () => {
   await logIn(ANN, nothing);
   online = false;
   await comment('unsent');
-  answerLogin = () => ({ success: false, message: ['The password is wrong.'] });
+  const refusal = Promise.withResolvers<object>();
+  answerLogin = () => refusal.promise;
   online = true;
   await openAgain();
+  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await vi.waitFor(() => expect(isClockRunning()).toBe(true));
+  refusal.resolve({ success: false, message: ['The password is wrong.'] });
   await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
   await vi.waitFor(() =>
-    expect(said).toEqual([
-      expect.stringMatching(
-        /^The password is wrong\.\nYou have 1 transaction.*\n.*safe on this phone/,
-      ),
-    ]),
+    expect(said.at(-1)).toMatch(
+      /^The password is wrong\.\nYou have 1 transaction.*\n.*safe on this phone.*\n.*clock is paused/,
+    ),
   );
   answerLogin = () => session(7);
   await logIn(ANN, nothing);
@@ -278,7 +282,8 @@ test('on demand nothing goes out at a login that was not asked for', async () =>
   await comment('kept back');
   await openAgain();
   await aMoment();
-  await logOut();
+  await askToLogOut();
+  expect(said).toEqual([expect.stringContaining('You can send it after your next login')]);
   await logIn(ANN, nothing);
   await aMoment();
   expect(asked).not.toContain('token7 kept back');
