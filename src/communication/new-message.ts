@@ -82,7 +82,7 @@ export async function newMessage<E extends object>(
   const photoKey = `${kind}_${id}_photo`;
 
   const end = (ids: readonly string[]) => [...ids.slice(1 - REMEMBERED), id];
-  entry.onGivenUp(() => tryStore(ended.update(end)));
+  entry.onDiscard(() => tryStore(ended.update(end)));
 
   /** The phone has it, or it stays as it was. */
   async function queue(write: QueuedWrite): Promise<void> {

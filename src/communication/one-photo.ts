@@ -37,12 +37,12 @@ interface Ids {
 }
 
 export async function onePhoto(
-  { photoKey, typed, onGivenUp, over }: Entry,
+  { photoKey, typed, onDiscard, over }: Entry,
   { suffix, add: addId }: Ids,
   redraw: () => void,
 ) {
   const shelf = await shelfFor([]);
-  onGivenUp(({ photo }) => forgetTaken(photoKey, [photo]));
+  onDiscard(({ photo }) => forgetTaken(photoKey, [photo]));
 
   async function add(): Promise<void> {
     await ask('pagePhotoOverlay', {

@@ -49,7 +49,7 @@ interface Entry<T extends Editable> extends NewEntry<Entered> {
 }
 
 export async function newPhotos<Created extends Editable & RecordWithFiles>(
-  { draftKey, typed, onGivenUp, addToCreated }: Entry<Created>,
+  { draftKey, typed, onDiscard, addToCreated }: Entry<Created>,
   { suffix, screen, given = [], asksForTenants = true }: Setup,
   redraw: () => void,
 ) {
@@ -84,7 +84,7 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
     return { writes, alongside: [...pending, ...alongside, saved] };
   }
 
-  onGivenUp(({ photos }) =>
+  onDiscard(({ photos }) =>
     forgetTaken(
       photoKey,
       photos.map(({ address }) => address),

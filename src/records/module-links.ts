@@ -1,5 +1,5 @@
 /**
- * Ways from one module into another. The module that has what lies there offers the way; whoever leads
+ * ModuleLinks from one module into another. The module that has what lies there offers the way; whoever leads
  * there shows it only where it is offered.
  */
 import type { Location } from '../buildings/locations/locations.ts';
@@ -7,7 +7,7 @@ import type { ModuleName } from '../sync/modules.ts';
 import { isOpenable } from './modules.ts';
 import type { Alongside, Editable } from './save.ts';
 
-interface Ways {
+interface ModuleLinks {
   /** To the open PM tasks of a machine. */
   readonly tasksOfEquipment: (equipment: MachineOfBuilding) => Promise<unknown>;
   /** To the work orders of a floor, a suite or a place within it. */
@@ -42,17 +42,19 @@ export interface MachineOfBuilding {
   readonly buildingId: string;
 }
 
-const offered: Partial<Ways> = {};
+const offered: Partial<ModuleLinks> = {};
 const needed = new Map<string, ModuleName>();
 
 /** `to` is the module whose records lie there: the ways are for those who may see it. */
-export function offerModuleLinks(ways: Partial<Ways>, to?: ModuleName): void {
+export function offerModuleLinks(ways: Partial<ModuleLinks>, to?: ModuleName): void {
   Object.assign(offered, ways);
   if (to) for (const name of Object.keys(ways)) needed.set(name, to);
 }
 
 /** Undefined where no module offers it to this user. */
-export function moduleLink<Name extends keyof Ways>(name: Name): Ways[Name] | undefined {
+export function moduleLink<Name extends keyof ModuleLinks>(
+  name: Name,
+): ModuleLinks[Name] | undefined {
   const module = needed.get(name);
   return !module || isOpenable(module) ? offered[name] : undefined;
 }

@@ -12,14 +12,14 @@ import { holdBack } from '../kit/leaving.ts';
 import { newDraft, type Beginning } from '../kit/new-draft.ts';
 
 export type Awaitable<V> = V | Promise<V>;
-type GivenUp<E> = (entered: E) => Promise<unknown>;
+type OnDiscard<E> = (entered: E) => Promise<unknown>;
 
 export type NewEntry<E extends object> = Awaited<ReturnType<typeof newEntry<E>>>;
 
 export async function newEntry<E extends object>(entering: Beginning<E>, signal: AbortSignal) {
   const { draftKey, content, isOver } = entering;
   const typed = await newDraft(entering, signal);
-  const givenUp: GivenUp<E>[] = [];
+  const discardListeners: OnDiscard<E>[] = [];
   let isSaving = false;
 
   /** `check` answers what saves it. With a fault the user is told, with undefined they have been. */
@@ -40,27 +40,27 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
   }
 
   /** Asks first when something was entered; false when the user stays. */
-  async function giveUp(): Promise<boolean> {
+  async function mayLeave(): Promise<boolean> {
     // It is too late for that.
     if (isSaving) return false;
     if (!typed.isUnsaved) return true;
     const entered = typed.value;
-    const isMeant =
+    const mayDiscard =
       (await isOver?.(entered)) ||
       (await agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS));
-    if (!isMeant) return false;
+    if (!mayDiscard) return false;
     await typed.discard();
-    for (const letGo of givenUp) await letGo(entered);
+    for (const listener of discardListeners) await listener(entered);
     return true;
   }
   // Pages that lie above this one, such as the camera's, go back by themselves.
-  holdBack(() => !content.isConnected || giveUp(), signal);
+  holdBack(() => !content.isConnected || mayLeave(), signal);
 
   return {
     draftKey,
     typed,
     save,
     /** For what is kept beside the draft, such as its photos. */
-    onGivenUp: (letGo: GivenUp<E>) => void givenUp.push(letGo),
+    onDiscard: (listener: OnDiscard<E>) => void discardListeners.push(listener),
   };
 }

@@ -12,7 +12,7 @@ import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Begun, Entering } from '../kit/new-draft.ts';
 import { say } from '../kit/news.ts';
-import type { Kept } from './editor/save-typed.ts';
+import type { WritesWithOps } from './editor/save-typed.ts';
 import { newEntry, type Awaitable } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
 import {
@@ -99,7 +99,7 @@ export async function newRecord<T extends Editable, E extends object>(
   }, signal);
 
   /** For what is entered on a page above the form; false while no other window has created the record. */
-  async function addToCreated(add: (stored: T) => Promise<Kept<T>>): Promise<boolean> {
+  async function addToCreated(add: (stored: T) => Promise<WritesWithOps<T>>): Promise<boolean> {
     const stored = await kind.read(placeholder);
     if (!stored) return false;
     const { writes, alongside } = await add(stored);

@@ -4,9 +4,9 @@ import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
 import { hasId, referenceParameters, serviceRequest } from './reference.ts';
-import type { Carried, Editable } from './save.ts';
+import type { WriteSettings, Editable } from './save.ts';
 
-interface Asked<T extends Editable> extends Pick<Carried<T>, 'fullParameters'> {
+interface Asked<T extends Editable> extends Pick<WriteSettings<T>, 'fullParameters'> {
   readonly isOpen?: (record: T) => boolean;
 }
 

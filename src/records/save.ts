@@ -42,7 +42,7 @@ export interface Editable extends Identified {
 }
 
 /** What all writes of a kind of record carry. */
-export interface Carried<T extends Editable> {
+export interface WriteSettings<T extends Editable> {
   /** The server's name for changes of its records: `UpdateWO`. */
   readonly subTT: keyof typeof RECORDS;
   /** The parameter that names the building: `id_site` where nothing is said. */
@@ -79,7 +79,7 @@ export type FullParameters<T> = {
 };
 
 /** A kind of record is its repository, which says all that the road has to know. */
-export interface EditableKind<T extends Editable> extends Carried<T> {
+export interface EditableKind<T extends Editable> extends WriteSettings<T> {
   /** Where it is stored. */
   key(id: string): string;
   /** The steps that change the record, as it is stored at that moment, and its rows in lists. */

@@ -8,7 +8,7 @@
 import { nothing, render } from 'lit-html';
 import { onTestFinished } from 'vitest';
 import { getPMO } from '../core/session/session.ts';
-import { savingTyped } from '../records/editor/save-typed.ts';
+import { createSaveTyped } from '../records/editor/save-typed.ts';
 import type { MakeSection, SectionProps } from '../records/editor/section.ts';
 import type { Editable, Write } from '../records/save.ts';
 
@@ -49,7 +49,7 @@ export async function showSection<T extends Editable, Known>(
     redraw,
     leave: async () => {},
     save,
-    saveTyped: savingTyped(save, redraw),
+    saveTyped: createSaveTyped(save, redraw),
   });
   function redraw(): void {
     const parts = typeof section === 'function' ? { content: section } : section;

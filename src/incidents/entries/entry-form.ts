@@ -8,7 +8,7 @@ import type { Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import type { OpenPage, Stop } from '../../kit/pages.ts';
-import { savingTyped } from '../../records/editor/save-typed.ts';
+import { createSaveTyped } from '../../records/editor/save-typed.ts';
 import { newEntry } from '../../records/new-entry.ts';
 import { newPlaceholder } from '../../records/reference.ts';
 import { save } from '../../records/save.ts';
@@ -73,7 +73,7 @@ export async function entryForm(
   const id = known ?? typed.value['placeholder']![0]!;
   render(draftFields(questionsFor(fields, entry), typed), content);
 
-  const saveTyped = savingTyped<Incident>(
+  const saveTyped = createSaveTyped<Incident>(
     async (writes, alongside) => {
       // The page is about to go: what is typed from now on would be lost.
       content.inert = true;

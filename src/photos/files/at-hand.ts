@@ -8,7 +8,7 @@ import { readSettings, SETTINGS } from '../../core/session/settings.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { IdleTimeout } from '../../device/idle-timeout.ts';
 import { filesOfAll } from '../../records/cache/record-files.ts';
-import { tidyLeftDrafts } from '../../records/left-drafts.ts';
+import { removeLeftoverDrafts } from '../../records/leftover-drafts.ts';
 import { isIdle } from '../../kit/idle.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause, raceAbort } from '../../sync/engine/pause.ts';
@@ -41,7 +41,7 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     do await pause(CONST.FIVE_SECONDS, over);
     while (!isIdle());
     await tidyPendingPhotos();
-    await tidyLeftDrafts();
+    await removeLeftoverDrafts();
     await networkThere(over);
     // Listed before the records are read: what comes meanwhile stays.
     const kept = isTidy ? [] : await keptPaths();

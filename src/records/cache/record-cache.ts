@@ -20,13 +20,13 @@ import { list, record } from '../../core/text/decode.ts';
 import type { Fresh, Row } from '../../sync/engine/lists.ts';
 import { removeMyTasksItem } from '../stored-tasks.ts';
 import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
-import type { Carried, Editable } from '../save.ts';
+import type { WriteSettings, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
 import { changedLocalIds, currentId } from './local-ids.ts';
 import { documentsKey, filesUnder, isDocumentsKey } from './record-files.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
-export interface Kind<T extends Editable, R extends Identified> extends Carried<T> {
+export interface Kind<T extends Editable, R extends Identified> extends WriteSettings<T> {
   readonly key: (id: string) => string;
   readonly decode: (value: unknown) => T;
   /** The files that a record brings along. */

@@ -4,7 +4,7 @@ import { decodeSession } from '../../core/session/session-decode.ts';
 import {
   codingLists,
   codingShown,
-  costsOver,
+  withChangedCosts,
   costsShown,
   faultInCoding,
   faultInCosts,
@@ -71,7 +71,7 @@ test.each([
 ])('another cost leaves %s as it was booked', (_, changed, lists, expected) => {
   const booked = { ...COSTS, costType: '9', jobStatus: '8' };
   const session = sessionWith(lists);
-  const costs = costsOver(booked, { cost: '50', ...changed }, session);
+  const costs = withChangedCosts(booked, { cost: '50', ...changed }, session);
   expect(costs).toEqual({ ...booked, cost: '50', costType: expected[0], jobStatus: expected[1] });
   expect(faultInCosts(IDS, costs, session)).toBeUndefined();
 });

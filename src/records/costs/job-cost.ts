@@ -121,7 +121,7 @@ export const costsShown = (costs: Costs, { costTypes, jobStatus }: Session): Cos
  * The same for a record, with what the user has changed. Nobody who enters another amount changes the rest:
  * what has no field, or is no longer listed, stays as it was booked.
  */
-export function costsOver(booked: Costs, changed: Partial<Costs>, session: Session): Costs {
+export function withChangedCosts(booked: Costs, changed: Partial<Costs>, session: Session): Costs {
   const costs = { ...booked, ...changed };
   const shown = costsShown(costs, session);
   const stays = (part: 'costType' | 'jobStatus', rows: readonly Named[]) =>

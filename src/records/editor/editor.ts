@@ -21,7 +21,7 @@ import { Unsent } from '../unsent.ts';
 import { follow, type Source } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import { notice } from './notice.ts';
-import { savingTyped } from './save-typed.ts';
+import { createSaveTyped } from './save-typed.ts';
 import type { Editor, MakeSection, SectionParts } from './section.ts';
 import './editor.css';
 
@@ -97,7 +97,7 @@ export async function editRecord<T extends Editable, Known>(
       draftKey: `${name}_${lastingId(record)}`,
       save: (writes, alongside) => beginSaving()(writes, alongside),
       saveTyped: (form, typed, take, done) =>
-        savingTyped(beginSaving(), redraw)(form, typed, take, done),
+        createSaveTyped(beginSaving(), redraw)(form, typed, take, done),
       redraw,
       leave: host.leave,
     };

@@ -4,7 +4,7 @@ import { draft } from '../../kit/drafts.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Editable, Write } from '../save.ts';
-import { savingTyped } from './save-typed.ts';
+import { createSaveTyped } from './save-typed.ts';
 
 const write = (text: string): Write<Editable> => aChange({ text });
 
@@ -12,7 +12,7 @@ async function open(save: (steps: StoreOps) => Promise<void> = commit) {
   const { said } = await startClient();
   const typed = await draft('wo_17_comment', { text: '' }, new AbortController().signal);
   const saved: unknown[] = [];
-  const saveTyped = savingTyped<Editable>(async (one, steps) => {
+  const saveTyped = createSaveTyped<Editable>(async (one, steps) => {
     await save(steps);
     saved.push(one);
   }, vi.fn());

@@ -10,7 +10,7 @@ import type { Editable, Write } from '../save.ts';
 type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
 
 /** Writes, and what is to be kept with them. */
-export interface Kept<T extends Editable> {
+export interface WritesWithOps<T extends Editable> {
   readonly writes: Writes<T>;
   readonly alongside: StoreOps;
 }
@@ -23,11 +23,11 @@ export interface Kept<T extends Editable> {
 export type SaveTyped<T extends Editable> = <D extends object>(
   form: string,
   typed: Draft<D>,
-  take: (taken: D) => Awaitable<Writes<T> | Kept<T> | Fault | undefined>,
+  take: (taken: D) => Awaitable<Writes<T> | WritesWithOps<T> | Fault | undefined>,
   done: string,
 ) => Promise<boolean>;
 
-export function savingTyped<T extends Editable>(
+export function createSaveTyped<T extends Editable>(
   save: (writes: Writes<T>, alongside: StoreOps) => Promise<void>,
   redraw: () => void,
 ): SaveTyped<T> {

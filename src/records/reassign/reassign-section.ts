@@ -7,7 +7,7 @@ import { tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { takeComment, textFields, type TextIds } from '../comments/comment-fields.ts';
 import { keepInternalOf } from '../comments/comment-rules.ts';
-import type { Kept } from '../editor/save-typed.ts';
+import type { WritesWithOps } from '../editor/save-typed.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
 import { withNumber } from '../reference.ts';
 import type { Editable } from '../save.ts';
@@ -37,7 +37,7 @@ interface Reassigning<T extends Editable, K> {
   /** What people call the record. */
   readonly nameOf: (record: T) => string;
   /** What the server is told, and what is kept with it. */
-  readonly changes: (assignment: Assignment, props: SectionProps<T, K>) => Kept<T>;
+  readonly changes: (assignment: Assignment, props: SectionProps<T, K>) => WritesWithOps<T>;
 }
 
 const LABELS = { email: 'Email', text: 'Text', fax: 'Fax' } as const;

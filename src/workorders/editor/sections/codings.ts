@@ -12,7 +12,7 @@ import { badge, WAITING } from '../../../kit/views/rows.ts';
 import { costFields } from '../../../records/costs/cost-fields.ts';
 import {
   codingLists,
-  costsOver,
+  withChangedCosts,
   faultInCosts,
   sayCoding,
   type Coding,
@@ -39,7 +39,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
 
   function costsOf({ record: { jobCostData }, session }: Props): Costs {
     const { codings: _, ...booked } = jobCostData!;
-    return costsOver(booked, typed.value.costs ?? {}, session);
+    return withChangedCosts(booked, typed.value.costs ?? {}, session);
   }
 
   function take(props: Props) {

@@ -3,7 +3,7 @@ import { getKV, setKV, delKV } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { startClient } from '../testing/client.ts';
-import { tidyLeftDrafts } from './left-drafts.ts';
+import { removeLeftoverDrafts } from './leftover-drafts.ts';
 import { registerScreen } from './screens.ts';
 
 registerScreen('one', (id) => `one_7_${id}`);
@@ -27,7 +27,7 @@ test('what was typed and chosen for a record goes 90 days after it, and nothing 
     await setKV(storeKeyOf(key), JSON.stringify(draft));
   }
   const left = async () => {
-    await tidyLeftDrafts();
+    await removeLeftoverDrafts();
     const kept = await Promise.all(Object.keys(typed).map((key) => getKV(storeKeyOf(key))));
     return Object.keys(typed).filter((_, index) => kept[index]);
   };

@@ -23,7 +23,7 @@ const leftSince = new Stored<Readonly<Record<string, number>>>(
   {},
 );
 
-export async function tidyLeftDrafts(): Promise<void> {
+export async function removeLeftoverDrafts(): Promise<void> {
   const since = await leftSince.read();
   const now = Date.now();
   const left = Object.fromEntries((await findLeft()).map((key) => [key, since[key] ?? now]));
