@@ -1,7 +1,7 @@
 /**
- * What waits on either side: writes in the queue, counted off the queue itself, and records that
- * changed on the server since their list was loaded, kept for each user. Whoever shows or asks for
- * these counts gets them as plain data; nobody has to say that they should be drawn again.
+ * Counts what is out of sync: uploads are the calls in the queue, downloads are the records that have changed
+ * on the server since their list was loaded. Listeners get new counts by themselves whenever these may have
+ * changed.
  */
 import { onQueue, countUnsentCalls } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';
@@ -18,14 +18,18 @@ export interface Counters {
   readonly downloads: Counts;
 }
 
-/** A refresh indicator is hidden while the client synchronizes by itself. */
+/**
+ * The state of a refresh indicator. It is hidden in AUTO mode, where everything is synchronized by itself.
+ */
 type Indicator = 'hidden' | 'idle' | 'changes';
 
 const downloadsKey = (user: string | number) => `downloads_${user}`;
 
 const decodeCounts = (text: string | undefined) => (decodeJSON(text) ?? {}) as Counts;
 
-/** A step for the transaction that stores a list or a poll's answer: what the server still holds of it. */
+/**
+ * An operation for the transaction that stores a list or the reply to a poll: sets the counts of some lists.
+ */
 export function countDownloads(user: string | number, counts: Counts): StoreOp {
   return [downloadsKey(user), (stored) => JSON.stringify({ ...decodeCounts(stored), ...counts })];
 }
@@ -41,15 +45,15 @@ export async function refreshCounters(): Promise<Counters> {
 const NONE: Counters = { uploads: {}, downloads: {} };
 
 /**
- * Calls the listener with the counts now and after every change of them, until the signal ends. While the
- * client synchronizes by itself nobody looks at them, and none are counted.
+ * Calls the listener with the counts now and after every change, until the signal aborts. In AUTO mode
+ * nothing is counted, since no indicator shows it.
  */
 export function onCounters(listener: (counters: Counters) => void, signal: AbortSignal): void {
   let latest = 0;
   const renew = async () => {
-    const turn = ++latest;
+    const current = ++latest;
     const counters = getPMO().syncMode === 'AUTO' ? NONE : await refreshCounters();
-    if (turn === latest && !signal.aborted) listener(counters);
+    if (current === latest && !signal.aborted) listener(counters);
   };
   onQueue(() => void renew(), signal);
   onSession(() => void renew(), signal);
@@ -59,7 +63,7 @@ export function onCounters(listener: (counters: Counters) => void, signal: Abort
   void renew();
 }
 
-/** All writes that wait in the queue, whatever module they belong to. */
+/** How many calls wait in the queue, of all modules. */
 export async function countUnsent(): Promise<number> {
   return sum(await countUnsentCalls());
 }
@@ -67,13 +71,13 @@ export async function countUnsent(): Promise<number> {
 const sum = (counts: Counts, names: Iterable<string> = Object.keys(counts)) =>
   Array.from(names, (name) => counts[name] ?? 0).reduce((total, count) => total + count, 0);
 
-/** What waits of a module: under its own name and under those of its lists. */
+/** The counts of one module: those under its own name and those of its lists. */
 export function waiting({ uploads, downloads }: Counters, { name, lists }: DataModule) {
   const names = new Set([name, ...Object.keys(lists ?? {})]);
   return { uploads: sum(uploads, names), downloads: sum(downloads, names) };
 }
 
-/** The state of one module's refresh indicator, or of the menu's, which stands for all of them. */
+/** The state of a module's refresh indicator, or of the one for all modules in the menu. */
 export function indicator(
   counters: Counters,
   session: Session,

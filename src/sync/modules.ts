@@ -1,6 +1,6 @@
 /**
- * What brings data to the device. Loads, refresh and counters know no module by themselves: they ask
- * here who is there. A whole module is registered in `records/modules.ts`.
+ * The registry of modules and other data sources. Loads, refresh and counters find them here, since they must
+ * not import any module. `records/modules.ts` registers a whole module.
  */
 import type { Bucket } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
@@ -8,7 +8,7 @@ import type { Run } from './engine/run.ts';
 import { ALL_LOADERS, loaderNames, type LoaderName } from './engine/load-order.ts';
 import { LISTS_WITH_IDS, type ListWithIds } from './on-demand/lists.ts';
 
-/** In the order of the menu. Under the name of each its unsent changes count. */
+/** In the order of the menu. The names are also those under which unsent changes are counted. */
 export const ORDER = [
   'workorders',
   'pms',
@@ -22,46 +22,46 @@ export const ORDER = [
 
 export type ModuleName = (typeof ORDER)[number];
 export type Loader = (run: Run) => Promise<unknown>;
-/** The ids of the records of a list that are on the device. */
+/** Returns the ids of a list's records that are stored on the device. */
 type Ids = () => Promise<readonly string[]>;
 
 type FilesOf = (session: Session) => AsyncIterable<readonly unknown[] | undefined>;
 
 export interface DataSource {
-  /** Whether it is for this user; for everybody where nothing is said. */
+  /** Whether the user may have these data; everybody may by default. */
   readonly allowed?: (session: Session) => boolean;
-  /** What it does of a load. */
+  /** The loaders that it implements. */
   readonly loaders: Readonly<Partial<Record<LoaderName, Loader>>>;
-  /** Renews its lists of the user's own work, each where that is due. */
+  /** Reads its lists of the user's own work again, where they are due. */
   readonly renewOwn?: () => Promise<unknown>;
-  /** Its lists that the server is asked about. */
+  /** Its lists whose changes the server counts. */
   readonly lists?: Readonly<Partial<Record<ListWithIds | 'buildings', Ids>>>;
   /**
-   * The files that the user's own work on the device names, in parts, so that nobody waits for them;
-   * undefined for a list that was never loaded.
+   * The files of the user's own work, in parts, so that reading them doesn't block the page. Undefined stands
+   * for a list that was never loaded.
    */
   readonly files?: FilesOf;
-  /** Those that its other records name: they come later, and make way where there is no room. */
+  /** The files of its other records: they are fetched later, and evicted first. */
   readonly otherFiles?: FilesOf;
 }
 
 export interface DataModule extends DataSource {
   readonly name: ModuleName;
-  /** Whether the user may see it. */
+  /** Whether the user may open the module. */
   readonly allowed: (session: Session) => boolean;
-  /** What a refresh brings that the user has asked for. */
+  /** What a refresh loads when the user asks for one. */
   readonly refresh: Refresh;
-  /** Where a record of it is stored, for a module whose records open from anywhere. */
+  /** The store key of a record, for modules whose records can be opened from anywhere. */
   readonly records?: { readonly key: (id: string) => string };
 }
 
 export interface Refresh {
-  /** Said meanwhile. */
+  /** Shown while it loads. */
   readonly text: string;
   readonly loaders: readonly LoaderName[];
 }
 
-/** Where two have the same, the later one counts. */
+/** The last registered comes first: it overrides earlier ones with the same loader or list. */
 let sources: readonly DataSource[] = [];
 const modules = new Map<ModuleName, DataModule>();
 
@@ -74,16 +74,16 @@ export function registerDataModule(module: DataModule): void {
   modules.set(module.name, module);
 }
 
-/** At the start: fails where a module, a loader or a list has its place, and nobody has registered it. */
+/** Called at the start. Throws if a module, loader or list of the fixed orders wasn't registered. */
 export function checkRegistered(): void {
-  const lacking = [
+  const missing = [
     ...ORDER.filter((name) => !modules.has(name)),
     ...ALL_LOADERS.filter((name) => !sources.some(({ loaders }) => loaders[name])),
     ...(['buildings', ...LISTS_WITH_IDS] as const)
       .filter((name) => !sources.some(({ lists }) => lists?.[name]))
       .map((name) => `the list ${name}`),
   ];
-  if (lacking.length > 0) throw new Error(`Nobody has registered ${lacking.join(', ')}.`);
+  if (missing.length > 0) throw new Error(`Nobody has registered ${missing.join(', ')}.`);
 }
 
 /** In the order of the menu. */
@@ -91,25 +91,25 @@ export function dataModules(): readonly DataModule[] {
   return ORDER.flatMap((name) => modules.get(name) ?? []);
 }
 
-/** The loaders of a run by name; one that nobody has registered is passed over. */
+/** The loaders of a run with their names, without those that aren't registered. */
 export function loadersFor(
   run: Pick<Run, 'kind' | 'session'>,
-  hasHad: (name: LoaderName) => boolean = () => true,
+  wasLoaded: (name: LoaderName) => boolean = () => true,
 ): [name: LoaderName, load: Loader][] {
-  return loaderNames(run, hasHad).flatMap((name) => {
+  return loaderNames(run, wasLoaded).flatMap((name) => {
     const load = sources.find(({ loaders }) => loaders[name])?.loaders[name];
     return load ? [[name, load]] : [];
   });
 }
 
-/** What renews the lists of the user's own work, whatever its kind. */
+/** Functions that read the lists of the user's own work again, of all modules. */
 export function ownLists(session: Session): readonly (() => Promise<unknown>)[] {
   return sources
     .toReversed()
     .flatMap(({ renewOwn, allowed }) => ((allowed?.(session) ?? true) && renewOwn) || []);
 }
 
-/** The files that all that is kept for the user names, in the same way; those of their own work first. */
+/** All files of the records on the device, in parts as above; those of the user's own work come first. */
 export async function* filesOf(session: Session): AsyncGenerator<readonly unknown[] | undefined> {
   const allowed = sources.toReversed().filter((source) => source.allowed?.(session) ?? true);
   for (const { files } of allowed) if (files) yield* files(session);

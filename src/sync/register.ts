@@ -1,4 +1,4 @@
-/** Makes the synchronization's own page and loader known. */
+/** Registers the page and the loader that belong to the synchronization itself. */
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from './modules.ts';
 import { loadUserPhoto } from './login/user-photo.ts';

@@ -1,8 +1,8 @@
 /**
- * What a list without rows says: the one rule for all lists. A good reply that has no list, or an empty
- * one where the device has rows, may be the server's mistake. The first changes nothing. The second is
- * believed with a change code or a time stamp; where the server never sends these, once the list is
- * still empty a day later. Nothing of this is a failure, but the list is due again at the next opening.
+ * Decides whether an empty list replaces the stored one: it may be the server's mistake. A reply without any
+ * list changes nothing. An empty list is stored if the device has no rows either, or if it comes with a
+ * change code or a time stamp. Some lists never have these: they are stored once they are still empty a day
+ * later. A list that isn't trusted is no failure, but is read again at the next occasion.
  */
 import { CONST } from '../../core/constants.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
@@ -13,31 +13,30 @@ import { decodeJSON, Stored } from '../../core/store/stored.ts';
 import { integer, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
-interface Sent {
-  /** Undefined where the reply has none. */
+interface ReceivedList {
+  /** Undefined if the reply has no list. */
   readonly rows: readonly unknown[] | undefined;
   /** A change code or a time stamp, '' for neither. */
   readonly sign: string;
 }
 
-interface Kept {
+interface StoredList {
   readonly hasRows: () => Promise<boolean>;
-  /** Where it is stored; for lists that the server never signs. */
+  /** Its key, for a list that never has a change code or time stamp. */
   readonly unsigned?: string;
 }
 
-/** Since when lists have come empty, by where they are stored. */
+/** By key: since when the server has sent the list empty. */
 const emptySince = new Stored<Readonly<Record<string, number | undefined>>>(
   () => `emptyLists${getPMO().id}`,
   (json) => record(json) as Record<string, number>,
   {},
 );
 
-/** Whether the list is to be stored. */
 export async function shouldStoreList(
   run: Run,
-  { rows, sign }: Sent,
-  { hasRows, unsigned }: Kept,
+  { rows, sign }: ReceivedList,
+  { hasRows, unsigned }: StoredList,
 ): Promise<boolean> {
   if (rows && (rows.length > 0 || sign !== '')) {
     if (unsigned) await noteEmpty(unsigned, undefined);
@@ -47,7 +46,7 @@ export async function shouldStoreList(
   if (!rows) return false;
   if (!(await hasRows())) return true;
   if (!unsigned) return false;
-  // It lies ahead where the phone's time was set back.
+  // The stored time is in the future if the phone's clock was set back since.
   const since = Math.min((await emptySince.read())[unsigned] ?? Infinity, Date.now());
   await noteEmpty(unsigned, since);
   return Date.now() - since >= CONST.ONE_DAY;
@@ -59,8 +58,8 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
 }
 
 /**
- * The rows of a reply: undefined where they are missing, also where it counts some and has none, and false
- * where something else stands in their place.
+ * The rows of a reply. Undefined if they are missing, also if the reply counts rows but has none; false if
+ * something else is in their place.
  */
 export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
   const rows = fields[name] ?? undefined;
@@ -69,22 +68,22 @@ export function rowsIn(fields: Fields, name: string): readonly unknown[] | undef
   return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
 
-interface KeptAsSent {
-  /** Where the reply is kept. */
+interface RawList {
+  /** The reply is stored under this key. */
   readonly key: string;
   readonly request: RequestProps;
-  /** Names it to the user when it can't be had. */
+  /** What the user is told if it can't be loaded. */
   readonly subject: string;
-  /** The member that holds its rows; `data` where nothing is said. */
+  /** The member of the reply that has the rows; `data` by default. */
   readonly rowsIn?: string;
   /** Whether the server gives it a time stamp. */
   readonly isSigned?: boolean;
 }
 
-/** Reads a list that is kept as the reply came; undefined when that is to change nothing. */
+/** Reads a list whose reply is stored as it came. Undefined if the stored one must stay. */
 export async function readRawList(
   run: Run,
-  { key, request, subject, rowsIn: name = 'data', isSigned = false }: KeptAsSent,
+  { key, request, subject, rowsIn: name = 'data', isSigned = false }: RawList,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
     const rows = rowsIn(fields, name);
@@ -93,12 +92,12 @@ export async function readRawList(
     return { rows, timestamp, sign: text(fields['hashcode']) || timestamp };
   });
   async function hasRows(): Promise<boolean> {
-    const kept = rowsIn(record(decodeJSON(await getKV(key))), name);
-    return kept ? kept.length > 0 : false;
+    const stored = rowsIn(record(decodeJSON(await getKV(key))), name);
+    return stored ? stored.length > 0 : false;
   }
-  const isTaken = await shouldStoreList(run, value, {
+  const shouldStore = await shouldStoreList(run, value, {
     hasRows,
     ...(!isSigned && { unsigned: key }),
   });
-  return isTaken ? { text: reply, timestamp: value.timestamp } : undefined;
+  return shouldStore ? { text: reply, timestamp: value.timestamp } : undefined;
 }

@@ -1,6 +1,5 @@
 /**
- * What could not be loaded, kept for the support: the newest fifty, each under an id of its own. What
- * fails again and again is kept once.
+ * Stores the newest fifty failed loads for the support. A failure that happens again replaces its last entry.
  */
 import { CONST } from '../../core/constants.ts';
 import { mask } from '../../core/log/mask.ts';
@@ -17,13 +16,13 @@ export interface Failure {
   readonly userName: string;
   /** SERVER_FAILURE or PARSING_ERROR. */
   readonly reason: number;
-  /** What it was, and why, in the user's words. */
+  /** What couldn't be loaded and why, as the user is told. */
   readonly message: string;
   /** The beginning of the reply that couldn't be read. */
   readonly data?: string;
 }
 
-const KEPT = 50;
+const MOST_FAILURES = 50;
 /** In characters. */
 const LONGEST_REPLY = 10_000;
 
@@ -42,7 +41,9 @@ const decode = (json: unknown): Failure[] =>
 
 const failures = new Stored<readonly Failure[]>('errorCache', decode, []);
 
-/** Those of the user who is here, in the order of recording: what the server has told others is theirs. */
+/**
+ * The failures of the current user, the oldest first. Those of others may contain data that isn't for them.
+ */
 export async function ownFailures(): Promise<readonly Failure[]> {
   return (await failures.read()).filter(({ userID }) => userID === getPMO().id);
 }
@@ -61,5 +62,7 @@ export async function recordFailure(error: unknown): Promise<void> {
     ...(data !== undefined && { data }),
   };
   const isOther = (one: Failure) => one.userID !== userID || one.message !== message;
-  await tryStore(failures.update((kept) => [...kept.filter(isOther), failure].slice(-KEPT)));
+  await tryStore(
+    failures.update((kept) => [...kept.filter(isOther), failure].slice(-MOST_FAILURES)),
+  );
 }

@@ -1,7 +1,7 @@
 /**
- * Keeps what is on screen as new as the server has it, and alone decides when a list or a
- * record is read. As a rule nothing is asked while unsent changes wait, which the answer would lack,
- * nor in ON-DEMAND mode before the user asks for a refresh. What the device lacks always is.
+ * Decides when a list or a record is read from the server, and keeps what is on screen up to date. As a rule
+ * nothing is read while changes are unsent, since the reply would lack them, nor in ON-DEMAND mode before the
+ * user asks for a refresh. Data that aren't on the device yet are always read.
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
@@ -17,79 +17,80 @@ import { onReturn } from '../../kit/return.ts';
 import { isAbortError } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
-/** Lists that are being read, and when each was last read. */
-const reading = new Map<string, { readonly done: Promise<void>; readonly era: number }>();
+/** The lists that are being read, and when each was last read. */
+const reading = new Map<string, { readonly done: Promise<void>; readonly generation: number }>();
 const lastRead = new Map<string, number>();
-/** Counts the moments since which every list may be old; one whose reading began before is read again. */
-let era = 0;
-function beginEra(): void {
-  era += 1;
+/** Goes up whenever all lists become invalid. A list whose reading began before that is read again. */
+let generation = 0;
+function invalidateAll(): void {
+  generation += 1;
   lastRead.clear();
 }
-// What has happened while there was no network is not known of any.
+// Anything may have changed while the client was offline.
 onOnline((online) => {
-  if (online) beginEra();
+  if (online) invalidateAll();
 });
-// A change that came to nothing still stands in them.
+// The stored lists still show the change that was refused or deleted.
 onQueue(({ type }) => {
-  if (type === 'refused' || type === 'deleted') beginEra();
+  if (type === 'refused' || type === 'deleted') invalidateAll();
 });
 
-/** The server has just been told what changes these lists: they are due, however recent they are. */
+/** Has these lists read again at the next occasion, however recent they are. */
 export function invalidateLists(...keys: readonly string[]): void {
   for (const key of keys) {
     lastRead.delete(key);
     const running = reading.get(key);
-    // What is being read now may lack it.
-    if (running) reading.set(key, { ...running, era: -1 });
+    // The reply that is on its way may already be out of date.
+    if (running) reading.set(key, { ...running, generation: -1 });
   }
 }
 
 /**
- * Others may have changed a record that the server was told something of, and only its list brings it: that
- * is due then. Records are known by the beginning of their key.
+ * Invalidates a list whenever a change of one of its records was sent: colleagues may have changed the
+ * record, too, and the server gives it only with its list. The records are recognized by the prefix of their
+ * keys.
  */
 export function invalidateAfterSend(
   recordKey: (id: string) => string,
   listKey: () => string,
 ): void {
-  onQueue((news) => {
-    if (news.type === 'sent' && news.about?.startsWith(recordKey(''))) invalidateLists(listKey());
+  onQueue((event) => {
+    if (event.type === 'sent' && event.about?.startsWith(recordKey(''))) invalidateLists(listKey());
   });
 }
 
 export interface RenewOptions {
   /**
-   * In ON-DEMAND mode too, and while changes wait: for what users look up and hardly ever change.
-   * What their unsent changes have made of it stays.
+   * Reads it in ON-DEMAND mode, too, and while changes are unsent: for data that users look up but hardly
+   * ever change. Values with unsent changes aren't overwritten.
    */
   readonly always?: boolean;
-  /** The user wants it now: in ON-DEMAND mode too, and however recent it is. */
+  /** The user has asked for it: it is read in ON-DEMAND mode, too, and however recent it is. */
   readonly isAskedFor?: boolean;
-  /** Whether the device has it, where the key alone doesn't tell. */
+  /** Whether the list is on the device, if that can't be seen by its key. */
   readonly isStored?: boolean;
 }
 
 /**
- * Reads the list that is stored under the key anew, at most once in a polling interval; one that the
- * device lacks is read whatever waits. It is read to its end although the user may turn to another
- * page; whoever asks meanwhile waits for the same. Without a network nothing happens.
+ * Reads the list that is stored under the key again, at most once in a polling interval; a missing list is
+ * always read. The read goes on when the user leaves the page, and calls made meanwhile share it. Without a
+ * network nothing happens.
  *
  *     await renewList(templatesKey(), loadTemplates, { always: true });
  */
 export async function renewList(
   key: string,
   read: (run: Run) => Promise<unknown>,
-  when: RenewOptions = {},
+  options: RenewOptions = {},
 ): Promise<void> {
-  if (!(await isDue(key, when))) return;
+  if (!(await isDue(key, options))) return;
   const running = reading.get(key);
-  if (running?.era === era) return running.done;
+  if (running?.generation === generation) return running.done;
   const begin = () => readList(key, read);
   const done = (running ? running.done.then(begin, begin) : begin()).finally(() => {
     if (reading.get(key)?.done === done) reading.delete(key);
   });
-  reading.set(key, { done, era });
+  reading.set(key, { done, generation });
   return done;
 }
 
@@ -101,7 +102,7 @@ async function isDue(
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
   const wasRead = isRecent(lastRead.get(key) ?? 0, interval);
   if (!isAskedFor && (wasRead || (isClosed() && !always))) return false;
-  // The queue gets its chance first.
+  // `hasCalls` lets the queue send first.
   if (always || isServerDeclining() || !(await hasCalls())) return true;
   if (isAskedFor) throw new RequestFailure('pending');
   return false;
@@ -109,20 +110,20 @@ async function isDue(
 
 async function readList(key: string, read: (run: Run) => Promise<unknown>): Promise<void> {
   const started = Date.now();
-  const startedIn = era;
-  let isSure = true;
+  const startedIn = generation;
+  let isReliable = true;
   const controller = new AbortController();
-  // The time that an answer has stands still while the phone sleeps, and none comes after that.
+  // A phone that sleeps stops the request's timer, and its reply never arrives: a new request is needed.
   onReturn(() => {
     if (isRecent(started, CONST.FIVE_MINUTES)) return;
     invalidateLists(key);
     controller.abort();
   }, controller.signal);
   try {
-    const watcher = { doubted: () => (isSure = false) };
+    const watcher = { doubted: () => (isReliable = false) };
     await startRun('list', read, { signal: controller.signal, watcher });
-    const isCurrent = startedIn === era && reading.get(key)?.era === era;
-    if (isSure && isCurrent) lastRead.set(key, started);
+    const isCurrent = startedIn === generation && reading.get(key)?.generation === generation;
+    if (isReliable && isCurrent) lastRead.set(key, started);
   } catch (error) {
     const isOffline = error instanceof RequestFailure && error.reason === 'offline';
     if (!isOffline && !isAbortError(error)) throw error;
@@ -131,18 +132,18 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   }
 }
 
-interface Asked {
-  /** What the device lacks is read whatever waits. */
+interface RecordOptions {
+  /** A record that isn't on the device yet is always read. */
   readonly isStored: boolean;
-  /** The user wants this one, in ON-DEMAND mode too. */
+  /** The user has asked for it: it is read in ON-DEMAND mode, too. */
   readonly isAskedFor?: boolean;
   readonly signal?: AbortSignal;
 }
 
-/** Reads one record anew. */
+/** Reads one record from the server. */
 export async function renewRecord<T>(
   read: (run: Run) => Promise<T>,
-  { isStored, isAskedFor = false, signal }: Asked,
+  { isStored, isAskedFor = false, signal }: RecordOptions,
 ): Promise<T> {
   if (isStored && ((isClosed() && !isAskedFor) || (await isReadTooEarly()))) {
     throw new RequestFailure('pending');
@@ -150,16 +151,16 @@ export async function renewRecord<T>(
   return startRun('record', read, signal ? { signal } : {});
 }
 
-/** The network is, until the user asks for a refresh. */
+/** Whether nothing may be read until the user asks for a refresh. */
 function isClosed(): boolean {
   return modes.stopSync && getPMO().syncMode === 'ON-DEMAND';
 }
 
 /**
- * Renews what is on screen now, and again until the signal ends: when the network is back, when the
- * user comes back to the client, and when unsent changes have arrived at the server, or only those of
- * the record that `isAbout` knows by its key and what was made from it. Done after the first time; what
- * can't be had, or has no room, leaves the screen as it was.
+ * Calls `renew` now, and again until the signal aborts: when the client is online again, when the user comes
+ * back to it, and when all unsent changes were sent. With `isAbout`, only changes of the records whose keys
+ * it accepts count. Resolves after the first call. If the server or the disk fails, the screen stays as it
+ * was.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,
@@ -167,10 +168,10 @@ export async function keepFresh(
   isAbout?: (key: string) => boolean,
 ): Promise<void> {
   let isDue = true;
-  let asked = 0;
-  async function ask(): Promise<void> {
+  let renewedAt = 0;
+  async function runRenew(): Promise<void> {
     isDue = false;
-    asked = Date.now();
+    renewedAt = Date.now();
     try {
       await renew();
     } catch (error) {
@@ -180,22 +181,22 @@ export async function keepFresh(
       if (!isExpected && !signal.aborted) throw error;
     }
   }
-  onQueue((news) => {
-    if ('about' in news) {
-      isDue ||= !isAbout || [news.about ?? '', ...(news.namedIn ?? [])].some(isAbout);
+  onQueue((event) => {
+    if ('about' in event) {
+      isDue ||= !isAbout || [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout);
     }
-    // A refresh that the user has asked for sends first, and then brings the lists by itself.
-    const isBrought = !isAbout && getPMO().syncMode === 'ON-DEMAND';
-    if (news.type === 'drained' && isDue && !isBrought) void ask();
+    // In ON-DEMAND mode only a refresh sends changes, and it reads the lists itself after that.
+    const isReadByRefresh = !isAbout && getPMO().syncMode === 'ON-DEMAND';
+    if (event.type === 'drained' && isDue && !isReadByRefresh) void runRenew();
   }, signal);
   onOnline((online) => {
-    if (online) void ask();
+    if (online) void runRenew();
   }, signal);
-  // Some take it out many times in a minute.
+  // Some users switch to the client several times a minute.
   onReturn(() => {
-    if (!isRecent(asked, CONST.ONE_MINUTE)) void ask();
+    if (!isRecent(renewedAt, CONST.ONE_MINUTE)) void runRenew();
   }, signal);
-  // The user sees first what the device has.
+  // The stored data are shown first.
   await painted();
-  if (!signal.aborted) await ask();
+  if (!signal.aborted) await runRenew();
 }

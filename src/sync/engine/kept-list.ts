@@ -1,6 +1,6 @@
 /**
- * A list that is kept as the server sends it, with its change code. What it no longer names goes from
- * the device in the transaction that stores it.
+ * A list that is stored as the server sends it, with its change code. The transaction that stores it also
+ * removes the records that it no longer contains.
  */
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { eachUnlessWritten } from '../../core/reads/reads.ts';
@@ -9,7 +9,7 @@ import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 import type { ListSource, Row } from './lists.ts';
 
-/** Whatever the device keeps under an id of the list. */
+/** All keys under which the device stores something of this record. */
 export type KeysOf = (id: string) => Promise<readonly string[]>;
 
 export interface KeptSource<R extends Row> extends ListSource<R> {
@@ -21,7 +21,7 @@ export function keptList<R extends Row>(
   decodeRow: (row: unknown) => R,
   keysOf: KeysOf,
 ) {
-  /** As it was last stored. */
+  /** The stored rows. */
   async function read(): Promise<readonly R[]> {
     return list(record(decodeJSON(await getKV(key())))['data'], decodeRow);
   }
@@ -34,9 +34,9 @@ export function keptList<R extends Row>(
       return code;
     },
     async keep({ rows, reply, code }) {
-      const named = new Set(rows.map(({ id }) => id));
-      const gone = (await read()).filter(({ id }) => !named.has(id));
-      const keys = await Promise.all(gone.map(({ id }) => keysOf(id)));
+      const listed = new Set(rows.map(({ id }) => id));
+      const removed = (await read()).filter(({ id }) => !listed.has(id));
+      const keys = await Promise.all(removed.map(({ id }) => keysOf(id)));
       return [[[key(), reply, code]], eachUnlessWritten(remove(keys.flat()))];
     },
   } satisfies Partial<KeptSource<R>>;

@@ -1,10 +1,10 @@
-/** Has at most so many pieces of work under way at once; the others wait, and go in the order in which they came. */
+/** Limits how much work runs at the same time. The rest waits, and starts in the order of the calls. */
 export function lanes(limit: number) {
   let free = limit;
   const waiting: (() => void)[] = [];
   return async <T>(work: () => Promise<T>): Promise<T> => {
     if (free > 0) free -= 1;
-    else await new Promise<void>((go) => waiting.push(go));
+    else await new Promise<void>((start) => waiting.push(start));
     try {
       return await work();
     } finally {

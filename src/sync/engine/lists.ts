@@ -1,8 +1,8 @@
 /**
- * Brings a list and the records that it names up to date. The server gives the list a change code
- * and each record one: under an unchanged list nothing more is read, under a changed one only the
- * records that aren't stored under their current code, whoever stored them. The list is kept last,
- * and its code only once all its records are there: what was cut off goes on where it stopped.
+ * Loads a list and its records, but only what has changed: the server gives the list and each record a change
+ * code. If the list's code is the stored one, nothing more is read. Otherwise only the records are whose
+ * codes differ from the stored ones. The list is stored last, and with its code only if no record is missing,
+ * so that the next load goes on where this one was interrupted.
  */
 import { LoadFailure } from '../../core/reads/failure.ts';
 import { unlessOvertaken, type Group } from '../../core/reads/reads.ts';
@@ -16,31 +16,34 @@ import { batchWriter } from './batch-writer.ts';
 
 export interface Row {
   readonly id: string;
-  /** The record's change code; '' where the server gives none, and the record may always have changed. */
+  /** The record's change code. '' if the server gives none: then the record is always read. */
   readonly code: string;
 }
 
-/** A list as the server has it now. */
+/** A list as the server has just sent it. */
 export interface Fresh<R extends Row> {
   readonly rows: readonly R[];
   /** The change code of the whole list, '' for none. */
   readonly code: string;
-  /** The server's time of the reply. */
+  /** When the server has sent it, by its own clock. */
   readonly timestamp: string;
-  /** What came along with the list. */
+  /** Further data that came with the list. */
   readonly extras: Fields;
   readonly reply: string;
-  /** False where the server says nothing of the list: it stays as it is. */
+  /** False if the stored list must stay: this one is missing or not to be trusted. */
   readonly shouldStore: boolean;
 }
 
 export interface RecordSource<R extends Row> {
   readonly recordKey: (id: string) => string;
-  /** Answers what is kept of a row's record. */
+  /** Reads a row's record, and returns the values to store. */
   readonly load: (row: R, run: Run) => Group | Promise<Group>;
-  /** Said with the count of the records that have arrived: "Loading your work order". */
+  /** Shown with the count of loaded records, such as "Loading your work order". */
   readonly doing: string;
-  /** What is stored beside a record and comes right before it, so that each is whole as soon as it is here. */
+  /**
+   * Data that are stored apart from the record. They are read right before it, so that a stored record is
+   * complete.
+   */
   readonly partsOf?: (row: R) => readonly Part[];
 }
 
@@ -48,17 +51,17 @@ export interface Part extends Row {
   readonly load: (run: Run) => Promise<Group>;
 }
 
-/** What the server is asked for, and what is made of its answer. */
+/** How the rows of a list are requested and decoded. */
 export interface RowSource<R extends Row> {
   readonly request: () => RequestProps;
-  /** Names it to the user when it can't be had. */
+  /** What the user is told if it can't be loaded. */
   readonly subject: string;
   readonly decodeRow: (row: unknown) => R;
-  /** The member of the reply that holds the rows; `data` where nothing is said. */
+  /** The member of the reply that has the rows; `data` by default. */
   readonly rowsIn?: string;
-  /** Whether nothing goes without it, so that a reply without rows is a failure. */
+  /** A reply without rows is a failure, since the client can't work without this list. */
   readonly isNeeded?: boolean;
-  /** The list as the device has it; none where an empty one replaces nothing. */
+  /** The stored list, for one that must not be replaced by an empty one by mistake. */
   readonly rows?: { readonly ids: () => Promise<readonly string[]> };
 }
 
@@ -66,9 +69,9 @@ export interface ListSource<R extends Row> extends RowSource<R>, RecordSource<R>
   readonly rows: { readonly ids: () => Promise<readonly string[]> };
   /** The change code under which the list is stored. */
   readonly code: () => Promise<string | undefined>;
-  /** What is stored of a changed list. */
+  /** The values to store of a changed list. */
   readonly keep: (fresh: Fresh<R>) => readonly Group[] | Promise<readonly Group[]>;
-  /** What is noted of the moment, and of how many records could not be had. */
+  /** Further values to store, such as when the list was read and how many of its records are missing. */
   readonly seen?: (fresh: Fresh<R>, missing: number) => StoreOps;
 }
 
@@ -84,9 +87,10 @@ export async function readList<R extends Row>(run: Run, source: RowSource<R>): P
   const { value, text: reply } = await run.read(source.request(), source.subject, (fields) => {
     const sent = rowsIn(fields, name);
     const rows = list(sent, decodeRow).filter(({ id }) => id !== '');
-    // A list of nothing but blanks is no empty one.
-    const isOdd = sent === false || (rows.length === 0 && (isNeeded || (sent?.length ?? 0) > 0));
-    return isOdd ? undefined : { rows: sent && rows, fields };
+    // Rows without any id don't make an empty list, but an unreadable one.
+    const isUnreadable =
+      sent === false || (rows.length === 0 && (isNeeded || (sent?.length ?? 0) > 0));
+    return isUnreadable ? undefined : { rows: sent && rows, fields };
   });
   const { hashcode, timestamp, extras } = value.fields;
   const fresh = {
@@ -101,20 +105,20 @@ export async function readList<R extends Row>(run: Run, source: RowSource<R>): P
   return { ...fresh, shouldStore: await shouldStoreList(run, sent, { hasRows }) };
 }
 
-/** New records that are being read by themselves. */
-const alone = new Set<Promise<unknown>>();
+/** Single records that are being read, since they were just created. */
+const singleReads = new Set<Promise<unknown>>();
 
-/** A list that names the record, too, waits for it, so that it isn't read twice. */
+/** Lists wait until this record is read and stored: otherwise they would read it a second time. */
 export async function delayListsFor(reading: Promise<unknown>): Promise<void> {
-  alone.add(reading);
+  singleReads.add(reading);
   try {
     await reading;
   } finally {
-    alone.delete(reading);
+    singleReads.delete(reading);
   }
 }
 
-/** Keeps the list, and reads those of its records that have changed. */
+/** Reads the records that have changed, and stores the list. */
 export async function loadChanged<R extends Row>(
   run: Run,
   fresh: Fresh<R>,
@@ -123,13 +127,13 @@ export async function loadChanged<R extends Row>(
   if (!fresh.shouldStore) return 'unchanged';
   const { code } = fresh;
   if (!run.anew && code !== '' && code === (await source.code())) {
-    // Who has asked for it wants to see nothing waiting.
+    // The user has asked for a refresh, so the list must count as up to date.
     if (run.kind === 'ondemand') await run.store(source.seen?.(fresh, 0) ?? []);
     return 'unchanged';
   }
-  await Promise.allSettled(alone);
+  await Promise.allSettled(singleReads);
   const missing = await loadRecords(run, fresh.rows, source).catch((error: unknown) => {
-    // Of a load that has ended nobody needs to know which record it was at.
+    // The failure of one record ends the load of its whole list, so the user is told of the list.
     if (error instanceof LoadFailure) throw error.of(source.subject);
     throw error;
   });
@@ -140,42 +144,42 @@ export async function loadChanged<R extends Row>(
   return 'stored';
 }
 
-/** Reads the records that aren't stored under their current code; answers how many still are not. */
+/** Reads the records whose stored code isn't the current one. Returns how many couldn't be loaded. */
 export async function loadRecords<R extends Row>(
   run: Run,
   rows: readonly R[],
   { recordKey, load, doing, partsOf = () => [] }: RecordSource<R>,
 ): Promise<number> {
-  const notStored = async <One extends Row>(some: readonly One[]) => {
-    const codes = await getChangeCodes(some.map(({ id }) => recordKey(id)));
-    return some.filter(({ code }, index) => code === '' || code !== codes[index]);
+  const outdated = async <One extends Row>(candidates: readonly One[]) => {
+    const codes = await getChangeCodes(candidates.map(({ id }) => recordKey(id)));
+    return candidates.filter(({ code }, index) => code === '' || code !== codes[index]);
   };
-  const dueAmong = async <One extends Row>(some: readonly One[]) =>
-    run.anew ? some : notStored(some);
+  const dueAmong = async <One extends Row>(candidates: readonly One[]) =>
+    run.anew ? candidates : outdated(candidates);
   const due = await dueAmong(rows);
-  const parts = new Set(await dueAmong(due.flatMap(partsOf)));
+  const dueParts = new Set(await dueAmong(due.flatMap(partsOf)));
   const writer = batchWriter(run);
-  async function bring(id: string, read: (run: Run) => Group | Promise<Group>): Promise<void> {
-    const own = run.part({});
-    const group = await read(own);
-    writer.write(unlessOvertaken(recordKey(id), own.asked, group));
+  async function loadOne(id: string, read: (run: Run) => Group | Promise<Group>): Promise<void> {
+    const part = run.part({});
+    const group = await read(part);
+    writer.write(unlessOvertaken(recordKey(id), part.asked, group));
   }
   const tasks = due.flatMap((row) => {
-    const begun: Promise<void>[] = [];
-    const before = partsOf(row)
-      .filter((part) => parts.has(part))
+    const partLoads: Promise<void>[] = [];
+    const partTasks = partsOf(row)
+      .filter((part) => dueParts.has(part))
       .map((part) => () => {
-        const brought = bring(part.id, (own) => part.load(own));
-        begun.push(brought);
-        return brought;
+        const loading = loadOne(part.id, (runPart) => part.load(runPart));
+        partLoads.push(loading);
+        return loading;
       });
-    async function bringRecord(): Promise<void> {
-      await Promise.allSettled(begun);
-      if (begun.length > 0) await writer.written();
-      await bring(row.id, (own) => load(row, own));
+    async function loadRecord(): Promise<void> {
+      await Promise.allSettled(partLoads);
+      if (partLoads.length > 0) await writer.written();
+      await loadOne(row.id, (runPart) => load(row, runPart));
     }
-    return [...before, bringRecord];
+    return [...partTasks, loadRecord];
   });
   await run.each(doing, tasks, (task) => task()).finally(() => writer.done());
-  return (await notStored(due)).filter(({ code }) => code !== '').length;
+  return (await outdated(due)).filter(({ code }) => code !== '').length;
 }

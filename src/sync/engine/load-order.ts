@@ -1,6 +1,6 @@
 /**
- * What a load brings to the device. They begin in this order, and some go on beside each other. Modules
- * register each of them.
+ * The loaders: all kinds of data that a load brings to the device, in the order in which they start. Some run
+ * side by side. Each is implemented and registered by its module.
  */
 import { mayCreateWorkOrders, type Session } from '../../core/session/session.ts';
 import type { Run } from './run.ts';
@@ -9,16 +9,16 @@ export type LoaderName = (typeof LOADERS)[number]['name'];
 
 interface Loaded {
   readonly name: string;
-  /** What the user calls it. */
+  /** What it loads, in the user's words. */
   readonly displayName: string;
-  /** Nothing goes without it: a first load that can't have it keeps the user out. */
+  /** The client is useless without these data: if they can't be loaded, neither can the user enter. */
   readonly isRequired?: true;
-  /** Also loaded silently, behind the main menu. */
+  /** Also runs in the background, while the user works. */
   readonly background?: true;
-  /** Also loaded anew by a new version of the client. */
+  /** Also runs after an update of the client. */
   readonly upgrade?: true;
-  /** Only while the user waits: otherwise it comes by itself. */
-  readonly isHurried?: true;
+  /** These data are also renewed outside of loads, so a load in the background can leave them out. */
+  readonly renewsItself?: true;
   allowed?(session: Session): boolean;
 }
 
@@ -30,29 +30,29 @@ const LOADERS = [
     name: 'loadWorkOrders',
     displayName: 'work orders',
     upgrade: true,
-    isHurried: true,
+    renewsItself: true,
     allowed: ({ showWO }) => showWO,
   },
   {
     name: 'loadWorkOrders2',
     displayName: 'unassigned work orders',
     upgrade: true,
-    isHurried: true,
+    renewsItself: true,
     allowed: ({ showWO, vendorEmployee }) => showWO && !vendorEmployee,
   },
-  { name: 'loadMyTasks', displayName: 'tasks', isHurried: true },
-  { name: 'loadMyMessages', displayName: 'messages', isHurried: true },
+  { name: 'loadMyTasks', displayName: 'tasks', renewsItself: true },
+  { name: 'loadMyMessages', displayName: 'messages', renewsItself: true },
   {
     name: 'loadTCards',
     displayName: 'time cards',
-    isHurried: true,
+    renewsItself: true,
     allowed: ({ showTimeCards }) => showTimeCards,
   },
-  { name: 'loadPMs', displayName: 'PM tasks', isHurried: true, allowed: ({ showPM }) => showPM },
+  { name: 'loadPMs', displayName: 'PM tasks', renewsItself: true, allowed: ({ showPM }) => showPM },
   {
     name: 'loadInspections',
     displayName: 'inspections',
-    isHurried: true,
+    renewsItself: true,
     allowed: ({ showInspections }) => showInspections,
   },
   {
@@ -106,10 +106,10 @@ const LOADERS = [
   { name: 'loadEquipmentMetadata', displayName: 'equipment codes', background: true },
   { name: 'loadGeneralPurposeQRs', displayName: 'location codes', background: true },
   { name: 'loadUDFLayout', displayName: 'equipment fields', background: true },
-  // Photos have the network to themselves.
+  // Photos would slow down all other data, so they come after them.
   { name: 'loadUserPhoto', displayName: 'your photo', background: true, upgrade: true },
-  { name: 'loadThumbs', displayName: 'photos', isHurried: true },
-  // Last: with them a first load is complete.
+  { name: 'loadThumbs', displayName: 'photos', renewsItself: true },
+  // The last one: once these are stored, a first load is complete.
   {
     name: 'cacheLists',
     displayName: 'buildings',
@@ -121,20 +121,19 @@ const LOADERS = [
 
 export const ALL_LOADERS: readonly LoaderName[] = LOADERS.map(({ name }) => name);
 
-/** What a loader brings. */
 export function describeLoader(name: LoaderName): Pick<Loaded, 'displayName' | 'isRequired'> {
   return LOADERS.find((one) => one.name === name)!;
 }
 
-/** Those that must have come before one begins. */
+/** The loaders that must have ended before this one starts. */
 const NEEDED: Readonly<Partial<Record<LoaderName, readonly LoaderName[]>>> = {
-  // What leaves the one list may have come to the other.
+  // A work order may have moved from one list to the other.
   loadWorkOrders2: ['loadWorkOrders'],
-  // One that has just ended is no task any more.
+  // A closed work order is no task any more.
   loadMyTasks: ['loadWorkOrders'],
   loadBuildingsTenants: ['loadBuildings'],
   loadIncidents: ['loadBuildings'],
-  // Those who have left a building leave its roster.
+  // The rosters leave out tenants who have left their building.
   loadTenants: ['loadBuildingsTenants'],
   loadUserPhoto: before('loadUserPhoto'),
   loadThumbs: before('loadThumbs'),
@@ -150,17 +149,18 @@ export function neededBy(name: LoaderName): readonly LoaderName[] {
 }
 
 /**
- * Those of a run, as far as its user’s session allows them. What they have never had belongs to every
- * load: a new version brings new modules, and an organization gives new rights.
+ * The loaders of a run that the user's session allows. Data that were never loaded belong to every run: they
+ * are missing after an update with new modules, or when the user gets new rights.
  */
 export function loaderNames(
   { kind, session }: Pick<Run, 'kind' | 'session'>,
-  hasHad: (name: LoaderName) => boolean,
+  wasLoaded: (name: LoaderName) => boolean,
 ): LoaderName[] {
   const isDue = (one: Loaded) =>
     (kind !== 'background' || one.background) && (kind !== 'upgrade' || one.upgrade);
   return LOADERS.filter(
     (one: Loaded & { readonly name: LoaderName }) =>
-      (isDue(one) || !(one.isHurried || hasHad(one.name))) && (one.allowed?.(session) ?? true),
+      (isDue(one) || !(one.renewsItself || wasLoaded(one.name))) &&
+      (one.allowed?.(session) ?? true),
   ).map(({ name }) => name);
 }

@@ -1,7 +1,7 @@
-/** Waiting that a signal ends at once. */
+/** Waits that end at once when a signal aborts. */
 import { onReturn } from '../../kit/return.ts';
 
-/** The answer of work that can't be broken off: it may go on, but nobody waits for it any more. */
+/** Stops waiting when the signal aborts; the work itself goes on, since it can't be aborted. */
 export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal.reason as Error);
@@ -11,13 +11,15 @@ export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> 
   });
 }
 
-/** The timers of a phone stand still while it sleeps: whoever comes back to it later than that waits no more. */
+/**
+ * Timers stop while a phone sleeps. If the time has passed when the user comes back, the pause ends at once.
+ */
 export async function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
   const end = Date.now() + milliseconds;
   const controller = new AbortController();
-  const passing = new Promise<void>((resolve) => {
+  const elapsed = new Promise<void>((resolve) => {
     setTimeout(resolve, milliseconds);
     onReturn(() => Date.now() >= end && resolve(), controller.signal);
   });
-  await raceAbort(passing, signal).finally(() => controller.abort());
+  await raceAbort(elapsed, signal).finally(() => controller.abort());
 }

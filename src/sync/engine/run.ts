@@ -1,8 +1,8 @@
 /**
- * The one way to read from the server, for the user who is here and for as long as they stay. Loads,
- * lists and single records all take it and leave the policy to it: how often a request is tried,
- * whether it waits for the network, who hears of it. What is stored never takes back a change that
- * the user has made since the run began to read.
+ * A run reads data from the server and stores them. Loads, lists and single records all use one. Its kind
+ * decides how often a failed request is repeated, and whether the run waits while the server can't be
+ * reached. Stored data never overwrite changes that the user has made since the run began. A log-out aborts
+ * it.
  *
  *     await startRun('list', async (run) => {
  *       const { value, text } = await run.read(getMyWorkOrders(true), 'Work Orders.', decodeList);
@@ -32,19 +32,22 @@ import { lanes } from './lanes.ts';
 import { pause } from './pause.ts';
 
 interface Policy {
-  /** Waits for the server while there is no network, and looks for it after so many milliseconds. */
-  readonly patience?: number;
-  /** Reads all, whatever is stored. */
+  /**
+   * Waits while the server can't be reached, with a probe every so many milliseconds. Without it, the run
+   * fails.
+   */
+  readonly probeInterval?: number;
+  /** Loads all data again, also those that haven't changed. */
   readonly anew?: boolean;
-  /** How often a request is made that the server answers with nothing of use. */
+  /** How often a request is sent until its failure is final. */
   readonly tries?: number;
 }
 
 const POLICIES = {
-  first: { patience: CONST.FIVE_SECONDS },
-  resync: { patience: CONST.FIVE_SECONDS, anew: true },
-  upgrade: { patience: CONST.HALF_MINUTE },
-  background: { patience: CONST.HALF_MINUTE },
+  first: { probeInterval: CONST.FIVE_SECONDS },
+  resync: { probeInterval: CONST.FIVE_SECONDS, anew: true },
+  upgrade: { probeInterval: CONST.HALF_MINUTE },
+  background: { probeInterval: CONST.HALF_MINUTE },
   ondemand: {},
   reload: { anew: true },
   list: {},
@@ -54,13 +57,12 @@ const POLICIES = {
 
 export type RunKind = keyof typeof POLICIES;
 
-/** Those that read what is on screen. */
-const READS: readonly RunKind[] = ['list', 'record', 'poll'];
-let loads = 0;
+/** Small runs, which only read what is on screen. All others are loads. */
+const SCREEN_RUNS: readonly RunKind[] = ['list', 'record', 'poll'];
+let runningLoads = 0;
 
-/** Whether more is under way than to read what is on screen. */
 export function isLoading(): boolean {
-  return loads > 0;
+  return runningLoads > 0;
 }
 
 export interface Progress {
@@ -71,17 +73,19 @@ export interface Progress {
 
 export interface Watcher {
   progress?(progress: Progress): void;
-  /** The run waits for the server, or goes on. */
+  /** Called when the run begins to wait for the server, and when it goes on. */
   waiting?(waiting: boolean): void;
-  /** Something could not be had, and was passed over. */
+  /** Called when some data couldn't be loaded and were skipped. */
   missed?(failure: unknown): void;
-  /** What came says too little to count as an answer. */
+  /** Called when a reply can't be relied on, see `Run.doubt`. */
   doubted?(): void;
 }
 
-/** What holds for one kind of data in a run that brings several. */
+/** One of several kinds of data that a run loads. */
 export interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
-  /** Others wait behind it, and can go on without: the server has half a minute to begin each answer. */
+  /**
+   * Others wait for it but can do without, so a reply that doesn't begin within half a minute is a failure.
+   */
   readonly isOptional?: boolean;
 }
 
@@ -90,18 +94,18 @@ export interface Run {
   readonly anew: boolean;
   readonly session: Session;
   readonly signal: AbortSignal;
-  /** When it has last asked for something, by the clock of this page; each part has a time of its own. */
+  /** When this part of the run has sent its last request, by `performance.now()`. */
   readonly asked: number;
   progress(text: string, done?: number, total?: number): void;
-  /** The same run, as one of its parts has it. */
+  /** The same run, for one of its parts. */
   part(part: RunPart): Run;
-  /** Says that what came is to be asked for again at the next occasion. */
+  /** Reports that a reply may be wrong, such as an empty list: it is read again at the next occasion. */
   doubt(): void;
-  /** Done once the server can be reached. */
+  /** Resolves when the client is online. */
   reachServer(): Promise<void>;
   /**
-   * Reads what `decode` can make something of; undefined stands for a reply of the wrong shape.
-   * `subject` names it to the user should it fail for the last time.
+   * Sends a request, again if it fails, and decodes the reply. `decode` returns undefined for a reply of the
+   * wrong shape. `subject` names the data for the user if all tries fail.
    */
   read<T>(
     request: RequestProps,
@@ -109,14 +113,14 @@ export interface Run {
     decode: (fields: Fields) => T | undefined,
   ): Promise<Reply<T>>;
   /**
-   * Done although the work fails, be it for what the server can't give while it gives other things, or
-   * for a fault of our own; the support finds out what it was.
+   * Waits for the work, and goes on if it fails: by a fault of our own, or because the server can't give
+   * these data although it works otherwise. The failure is logged for the support.
    */
   skipOnFailure(work: Promise<unknown>): Promise<void>;
   /**
-   * Does the work for all elements, eighteen at a time, and says how many are done. One that the
-   * server can't give is passed over, and so are all that are left once it answers none of them in
-   * time. Whatever goes on beside it, no more requests are on their way.
+   * Does the work for all elements and shows the progress, with at most eighteen requests of the run at a
+   * time. Elements that fail are skipped. Once the server no longer replies in time, the remaining ones are,
+   * too.
    */
   each<T>(
     doing: string,
@@ -124,39 +128,40 @@ export interface Run {
     work: (element: T, index: number) => Promise<unknown>,
   ): Promise<void>;
   /**
-   * Stores what was read, each group of values whole or not at all: what the user has changed since
-   * the run began to read is newer and stays.
+   * Stores loaded data in one transaction. A group of values is left out if the user has changed one of them
+   * since the run began.
    */
   store(...groups: readonly Group[]): Promise<void>;
 }
 
-/** Does the work for the user who is here now. The signal ends it early, as their log-out does. */
+/** Runs the work for the current user. It is aborted by the signal, or when they log out. */
 export async function startRun<T>(
   kind: RunKind,
   work: (run: Run) => Promise<T>,
   { signal, watcher = {} }: { signal?: AbortSignal; watcher?: Watcher } = {},
 ): Promise<T> {
   const session = getPMO();
-  const { patience, anew = false, tries = CONST.RETRY }: Policy = POLICIES[kind];
+  const { probeInterval, anew = false, tries = CONST.RETRY }: Policy = POLICIES[kind];
   const controller = new AbortController();
-  const ended = AbortSignal.any([stay(), controller.signal, ...(signal ? [signal] : [])]);
+  const runSignal = AbortSignal.any([stay(), controller.signal, ...(signal ? [signal] : [])]);
 
   let since: Promise<number> | undefined;
-  let server: Promise<void> | undefined;
-  async function serverAnswers(): Promise<void> {
+  /** Shared by all parts that wait for the server. */
+  let waitingForServer: Promise<void> | undefined;
+  async function waitForServer(): Promise<void> {
     watcher.waiting?.(true);
-    while (!(await getIsOnline(true))) await pause(patience ?? CONST.FIVE_SECONDS, ended);
+    while (!(await getIsOnline(true))) await pause(probeInterval ?? CONST.FIVE_SECONDS, runSignal);
     watcher.waiting?.(false);
-    server = undefined;
+    waitingForServer = undefined;
   }
 
-  /** Whether the server gives other things; whoever has the patience waits until it can be asked. */
-  async function givesOthers(): Promise<boolean> {
+  /** Whether the server accepts a probe. A run that can wait does so until the server can be reached. */
+  async function serverWorks(): Promise<boolean> {
     const verdict = await probeServer();
     const isAway = verdict === 'no network' || verdict === 'trouble';
-    if (!patience || !isAway) return verdict === 'accepted';
-    await (server ??= serverAnswers());
-    return givesOthers();
+    if (!probeInterval || !isAway) return verdict === 'accepted';
+    await (waitingForServer ??= waitForServer());
+    return serverWorks();
   }
 
   const send = lanes(CONST.ASYNC_LIMIT);
@@ -165,7 +170,7 @@ export async function startRun<T>(
       kind,
       anew,
       session,
-      signal: ended,
+      signal: runSignal,
       get asked() {
         return asked;
       },
@@ -178,29 +183,29 @@ export async function startRun<T>(
       part: (changes) => runOf({ ...part, ...changes }, asked),
       doubt: () => watcher.doubted?.(),
       async reachServer() {
-        if (!(await getIsOnline())) await (server ??= serverAnswers());
+        if (!(await getIsOnline())) await (waitingForServer ??= waitForServer());
       },
       async read(request, subject, decode) {
         await (since ??= beginRead());
         let started = 0;
-        const ask = () => {
+        const sendRequest = () => {
           started = Date.now();
           asked = performance.now();
-          // The organization may have moved since.
+          // The organization may have moved to another server since the run began.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
           const limit = part.isOptional && { firstByteTimeout: CONST.HALF_MINUTE };
-          return makeUpdateRequest({ ...request, ...limit, url }, ended);
+          return makeUpdateRequest({ ...request, ...limit, url }, runSignal);
         };
         for (let tried = 1; ; tried += 1) {
           let reply = '';
           let failure: RequestFailure;
           try {
-            reply = await send(ask);
+            reply = await send(sendRequest);
             return decodeReply(reply, decode);
           } catch (error) {
-            ended.throwIfAborted();
+            runSignal.throwIfAborted();
             if (!(error instanceof RequestFailure)) {
-              // No other answer would help: the fault is ours.
+              // A fault in our own code: to send the request again wouldn't help.
               logError(error);
               throw new LoadFailure(subject, error, reply);
             }
@@ -209,71 +214,72 @@ export async function startRun<T>(
           const isUnanswered = ['offline', 'timeout'].includes(failure.reason);
           const isLast = tried === tries || Date.now() - started >= CONST.HALF_MINUTE;
           const isDown = (isUnanswered || isLast) && !(await getIsOnline());
-          if (isDown && patience) {
+          if (isDown && probeInterval) {
             await run.reachServer();
             return run.read(request, subject, decode);
           }
           if (isDown && isUnanswered) failure = new RequestFailure('offline');
           if (isDown || isLast) throw new LoadFailure(subject, failure, reply);
           run.progress(`Retry attempt ${tried + 1}`);
-          await pause(CONST.THREE_SECONDS, ended);
+          await pause(CONST.THREE_SECONDS, runSignal);
         }
       },
       async skipOnFailure(work) {
         try {
           await work;
         } catch (error) {
-          ended.throwIfAborted();
+          runSignal.throwIfAborted();
           if (isStorageFull(error)) throw error;
           if (!(error instanceof RequestFailure)) logError(error);
-          else if (!(await givesOthers())) throw error;
+          else if (!(await serverWorks())) throw error;
           part.missed?.(error);
           await recordFailure(error);
         }
       },
-      async each(doing, elements, one) {
+      async each(doing, elements, load) {
         let done = 0;
-        let lastCame = 0;
-        let isSilent = false;
-        async function bring(element: (typeof elements)[number], index: number): Promise<void> {
-          const begun = performance.now();
+        let lastLoaded = 0;
+        /** An element has timed out, and no other was loaded during that time. */
+        let isUnresponsive = false;
+        async function loadOne(element: (typeof elements)[number], index: number): Promise<void> {
+          const started = performance.now();
           try {
-            await one(element, index);
-            lastCame = performance.now();
+            await load(element, index);
+            lastLoaded = performance.now();
           } catch (error) {
-            const isLate = error instanceof RequestFailure && error.reason === 'timeout';
-            isSilent ||= isLate && lastCame < begun;
+            const isTimeout = error instanceof RequestFailure && error.reason === 'timeout';
+            isUnresponsive ||= isTimeout && lastLoaded < started;
             throw error;
           }
         }
         await pMap(
           elements,
           async (element, index) => {
-            // Each of the others would take as long, and hold up whatever else is asked.
-            if (!isSilent) await run.skipOnFailure(bring(element, index));
+            // The remaining elements would time out, too, and delay all other requests.
+            if (!isUnresponsive) await run.skipOnFailure(loadOne(element, index));
             done += 1;
             run.progress(doing, done, elements.length);
           },
           CONST.ASYNC_LIMIT,
-          ended,
+          runSignal,
         );
       },
       async store(...groups) {
-        const began = await (since ??= beginRead());
-        // Once another user is here, keys may be theirs.
-        ended.throwIfAborted();
-        await storeUnlessWritten(began, ...groups);
+        const firstUnknownCall = await (since ??= beginRead());
+        // After a log-out, keys that depend on the user may already be those of another one.
+        runSignal.throwIfAborted();
+        await storeUnlessWritten(firstUnknownCall, ...groups);
       },
     };
     return run;
   };
   const run = runOf(watcher);
-  const isLoad = !READS.includes(kind);
-  if (isLoad) loads += 1;
+  const isLoad = !SCREEN_RUNS.includes(kind);
+  if (isLoad) runningLoads += 1;
   try {
     return await work(run);
   } finally {
-    if (isLoad) loads -= 1;
+    if (isLoad) runningLoads -= 1;
     controller.abort();
   }
 }

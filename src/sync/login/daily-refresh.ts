@@ -1,6 +1,6 @@
 /**
- * Keeps the reference data of a client that stays open for weeks less than a day old: whoever comes
- * back to it finds them renewed behind the menu, after a silent log-in.
+ * Renews the reference data once a day, for clients that stay open for weeks. It happens in the background
+ * when the user comes back to the client, after a silent log-in.
  */
 import { CONST } from '../../core/constants.ts';
 import { sessionLives } from '../../core/queue/access.ts';
@@ -14,18 +14,18 @@ import { quietly } from '../engine/failure.ts';
 import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
 
-/** `logIn` answers whether the server has let the user in. */
+/** `logIn` resolves to whether the server has accepted the log-in. */
 export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>): void {
   const key = lastLoadKey(getPMO().id);
 
   async function refresh(): Promise<void> {
     if (!isDue(await getKV(key))) return;
-    // The log-in has a door of its own, which may be closed while the server works.
+    // The log-in may be out of order while the server still accepts the old session.
     const isIn = (await logIn()) || (await sessionLives());
     if (isIn && !isLoading() && (await begin())) await loadInBackground();
   }
 
-  /** False when another window was faster. */
+  /** False if another window has begun the refresh already. */
   async function begin(): Promise<boolean> {
     let isFirst = false;
     await update(key, (last) => {
@@ -37,7 +37,7 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
 
   const look = () => void quietly(refresh());
   onReturn(look, signal);
-  // A phone that has just woken finds its network a moment later.
+  // A phone that has just woken up is online only a moment later.
   onOnline((online) => online && look(), signal);
 }
 

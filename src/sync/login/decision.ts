@@ -1,4 +1,4 @@
-/** What a user who has just logged in sees and what is loaded for them. */
+/** Decides after a log-in which data are loaded, and whether the user has to wait for them. */
 import { nalert } from '../../core/strings/alerts.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
@@ -19,14 +19,14 @@ import {
 import { renewOwnLists } from './own-lists.ts';
 
 /**
- * Brings what the user needs to the device. Answers whether they may enter the main menu: at once when
- * their data is there, which then renews itself silently; otherwise once the loading page has loaded it
- * and they went on. False when they stay at the login page.
+ * Loads the user's data. Resolves to whether they may enter the main menu: at once if their data are on the
+ * device, which are then renewed in the background; otherwise when the loading page is done. False if they
+ * stay at the login page.
  */
 export async function smartLoadFromLogin(kind: WatchedKind | SilentKind): Promise<boolean> {
   if (isWatched(kind)) return openNetwork(() => watch(kind));
   const here = stay();
-  // What they work on today comes first.
+  // The user's own work comes first.
   void renewOwnLists().finally(() => here.aborted || loadInBackground(kind));
   return true;
 }
@@ -36,7 +36,7 @@ export function isWatched(kind: WatchedKind | SilentKind): kind is WatchedKind {
   return kind === 'first' || kind === 'resync';
 }
 
-/** Loads on a page of its own; false when the user left it, or the load failed. */
+/** Loads on the loading page. False if the user left it, or the load failed. */
 async function watch(kind: WatchedKind): Promise<boolean> {
   if (kind === 'resync' && !(await getIsOnline(true))) {
     await nalert(STRINGS.MUST_ONLINE_UPGRADE);
@@ -47,12 +47,12 @@ async function watch(kind: WatchedKind): Promise<boolean> {
   });
 }
 
-/** What the user of the held session lacks. */
+/** Which kind of load the current user needs. */
 export async function neededLoad(): Promise<WatchedKind | SilentKind> {
   const version = await getKV(versionKey(getPMO().id));
-  // A new version comes by itself, perhaps before a day in a basement: it keeps nobody out.
+  // The client updates itself, perhaps before a day in a basement: nobody has to wait for that.
   if (version) return version === VERSION ? 'background' : 'upgrade';
   await lazyModulesLoaded();
-  // Their names come last of all that a first load brings.
+  // A first load stores the buildings last: if they are here, it was completed.
   return (await idsOf('buildings')).length > 0 ? 'resync' : 'first';
 }

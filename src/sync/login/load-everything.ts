@@ -1,7 +1,7 @@
 /**
- * Loads all that a user needs to work without a network: before their eyes when their data isn't on
- * the device yet, silently otherwise. What a failed or interrupted load has stored stays; the next
- * one goes on from there.
+ * Loads all data that a user needs to work offline. If these aren't on the device yet, the user waits and
+ * sees the progress; otherwise they are renewed in the background. What a failed or interrupted load has
+ * stored stays, and the next one goes on from there.
  */
 import { confirm } from '../../core/strings/alerts.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
@@ -22,17 +22,17 @@ import { recordFailure } from '../engine/failure-log.ts';
 export type WatchedKind = Extract<RunKind, 'first' | 'resync'>;
 export type SilentKind = Extract<RunKind, 'background' | 'upgrade'>;
 
-/** What the user sees of a load. */
+/** What the loading page shows. */
 export interface View {
   readonly title: string;
   readonly text: string;
   readonly status: string;
-  /** Which of the steps is under way. */
+  /** Such as "Step 2 of 9". */
   readonly step: string;
-  /** How much of it is done, from 0 to 1. */
+  /** How much of this step is done, from 0 to 1. */
   readonly done: number;
   readonly isOffline: boolean;
-  /** What the server could not give, as the user calls it. */
+  /** The data that couldn't be loaded, in the user's words. */
   readonly missed: readonly string[];
 }
 
@@ -44,33 +44,36 @@ const TITLES: Readonly<Record<WatchedKind, Pick<View, 'title' | 'text'>>> = {
   resync: UPGRADING,
 };
 
-/** Steps that go on beside each other while the user waits: a short one alone would leave the network idle. */
-const BESIDE = 3;
+/** How many loaders run at a time while the user waits: a single short one would leave the network idle. */
+const PARALLEL_LOADERS = 3;
 
-/** Tests of the queue before the user is asked, and after they closed the question. */
-const TESTS = 20;
-const MORE_TESTS = 10;
+/** How often the queue is checked before the user is asked, and again after they closed the question. */
+const CHECKS = 20;
+const MORE_CHECKS = 10;
 const SKIP = 1;
 const START_OVER = 2;
 
-/** Where the version is kept whose load last reached its end for a user. */
+/** The key of the client's version that has last completed a load for the user. */
 export function versionKey(user: string): string {
   return `curSynchronizedVersion_${user}`;
 }
 
-/** When the last load began for a user, in milliseconds since 1970. */
+/** The key of the time when the user's last load began, in milliseconds since 1970. */
 export function lastLoadKey(user: string): string {
   return `refreshDataLastDateKey_${user}`;
 }
 
-/** The loaders that have once reached their end for the user. */
-const had = new Stored(
+/** The loaders that were ever completed for the user. */
+const completedLoaders = new Stored(
   () => `loaded_${getPMO().id}`,
   (json): readonly string[] => list(json, (name) => text(name)),
   [],
 );
 
-/** False when it failed, which the user has been told, or when they want to start over. */
+/**
+ * Loads all data while the user waits. False if it failed, which they were told, or if they want to start
+ * over.
+ */
 export async function loadEverything(
   kind: WatchedKind,
   signal: AbortSignal,
@@ -105,97 +108,97 @@ export async function loadEverything(
 }
 
 /**
- * Renews behind the main menu what isn't the user's own, or whatever a new version needs anew, once
- * there is a network. Its failures are nobody's concern.
+ * Renews the reference data while the user works, or all data that an update of the client needs. It waits
+ * for the network, and doesn't report failures.
  */
 export function loadInBackground(kind: SilentKind = 'background'): Promise<void> {
   return quietly(startRun(kind, (run) => loadAll(run)));
 }
 
 /**
- * Loads behind the menu what the user may see only since the server has let them in again: a load that
- * is under way doesn't know of it, and the next one may be a day off.
+ * Loads in the background what the user's new session allows and the one before did not: a load that is
+ * running doesn't know of the new rights, and the next one may be a day away.
  */
 export async function loadNewRights(before: Session): Promise<void> {
-  const known = new Set(loadersFor({ kind: 'first', session: before }).map(([name]) => name));
-  await loadBehind((name) => !known.has(name));
+  const allowed = new Set(loadersFor({ kind: 'first', session: before }).map(([name]) => name));
+  await loadSilently((name) => !allowed.has(name));
 }
 
-/** Loads behind the screen what the server could not give while the user waited: there it has its time. */
+/** Loads in the background what has failed while the user waited: there, slow replies are no problem. */
 export function loadMissed(names: readonly LoaderName[]): Promise<void> {
-  return loadBehind((name) => names.includes(name));
+  return loadSilently((name) => names.includes(name));
 }
 
-/** The same for what all loads since have not brought, except for the user's own lists. */
+/** The same for all data that were never loaded, except for the user's own lists. */
 export async function loadLacking(): Promise<void> {
-  const before = await had.read();
-  const hasHad = (name: LoaderName) => before.includes(name);
-  const due = loadersFor({ kind: 'background', session: getPMO() }, hasHad);
-  await loadMissed(due.map(([name]) => name).filter((name) => !hasHad(name)));
+  const before = await completedLoaders.read();
+  const wasLoaded = (name: LoaderName) => before.includes(name);
+  const due = loadersFor({ kind: 'background', session: getPMO() }, wasLoaded);
+  await loadMissed(due.map(([name]) => name).filter((name) => !wasLoaded(name)));
 }
 
-async function loadBehind(isWanted: (name: LoaderName) => boolean): Promise<void> {
+async function loadSilently(isWanted: (name: LoaderName) => boolean): Promise<void> {
   const all = loadersFor({ kind: 'first', session: getPMO() });
   const loaders = all.filter(([name]) => isWanted(name));
   if (loaders.length === 0) return;
   await quietly(startRun('background', (run) => loadEach(run, loaders)));
 }
 
-/** Answers what could not be had, or not all of it. */
+/** Returns the loaders that have failed, if only in part. */
 async function loadAll(run: Run, onStep?: (step: string) => void): Promise<readonly LoaderName[]> {
   await run.store([[lastLoadKey(run.session.id), () => String(Date.now())]]);
-  const before = await had.read();
+  const before = await completedLoaders.read();
   const loaders = loadersFor(run, (name) => before.includes(name));
   const missed = await loadEach(run, loaders, onStep);
   await run.store([[versionKey(run.session.id), () => VERSION]]);
   return missed;
 }
 
-/** Takes note of what has come, and answers what has not, or not all of it. */
+/** Runs the loaders, and stores which were completed. Returns those that have failed, if only in part. */
 async function loadEach(
   run: Run,
   loaders: readonly (readonly [name: LoaderName, load: Loader])[],
   onStep?: (step: string) => void,
 ): Promise<readonly LoaderName[]> {
-  const done: LoaderName[] = [];
+  const completed: LoaderName[] = [];
   const missed = new Set<LoaderName>();
-  const steps = new Map<LoaderName, Promise<unknown>>();
-  const tell = onStep && inOrder(run, loaders.length, onStep);
+  const running = new Map<LoaderName, Promise<unknown>>();
+  const display = onStep && progressInOrder(run, loaders.length, onStep);
   let hasFailed = false;
-  async function begin(name: LoaderName, load: Loader, index: number): Promise<void> {
-    for (const needed of neededBy(name)) await steps.get(needed);
-    // Whoever waits hears of that as soon as nothing is under way any more.
+  async function runLoader(name: LoaderName, load: Loader, index: number): Promise<void> {
+    for (const needed of neededBy(name)) await running.get(needed);
+    // A required loader has failed: the load ends as soon as the running ones have.
     if (hasFailed) return;
-    // Behind the menu nobody waits, and nothing that fails keeps the rest from being renewed.
-    const isRequired = tell && describeLoader(name).isRequired;
+    // In the background no loader is required: when one fails, the others go on.
+    const isRequired = display && describeLoader(name).isRequired;
     const part = run.part({
       missed: () => missed.add(name),
-      ...(tell && {
-        progress: (progress) => tell.progress(index, progress),
+      ...(display && {
+        progress: (progress) => display.progress(index, progress),
         isOptional: !isRequired,
       }),
     });
-    const noted = load(part).then(() => done.push(name));
-    await (isRequired ? noted : part.skipOnFailure(noted));
-    tell?.end(index);
+    const loading = load(part).then(() => completed.push(name));
+    await (isRequired ? loading : part.skipOnFailure(loading));
+    display?.end(index);
   }
   await pMap(
     loaders,
     ([name, load], index) => {
-      const step = begin(name, load, index);
-      steps.set(name, step);
-      step.catch(() => (hasFailed = true));
-      return step;
+      const loading = runLoader(name, load, index);
+      running.set(name, loading);
+      loading.catch(() => (hasFailed = true));
+      return loading;
     },
-    onStep ? BESIDE : 1,
+    onStep ? PARALLEL_LOADERS : 1,
     run.signal,
   );
-  await run.store([had.updateOp((before) => [...new Set([...before, ...done])])]);
+  await run.store([completedLoaders.updateOp((before) => [...new Set([...before, ...completed])])]);
   return [...missed];
 }
 
-/** Of steps that go on beside each other the user sees the first that hasn't ended. */
-function inOrder(run: Run, count: number, onStep: (step: string) => void) {
+/** Several loaders run at a time: the user sees the progress of the first one that hasn't ended. */
+function progressInOrder(run: Run, count: number, onStep: (step: string) => void) {
   const latest = new Map<number, Progress>();
   const ended = new Set<number>();
   let first = 0;
@@ -221,20 +224,21 @@ function inOrder(run: Run, count: number, onStep: (step: string) => void) {
 }
 
 /**
- * Lets the queue send first, so that the loaded data knows of all changes. What can't be sent stays
- * as it is on the device; the user decides whether to go on with it. False when they start over.
+ * Lets the queue send first, so that the loaded data contain the user's changes. If some can't be sent, the
+ * user decides whether to load all the same; these changes stay on the device. False if they want to start
+ * over.
  */
 async function sendPending(run: Run, show: Show): Promise<boolean> {
   await run.reachServer();
   if (!(await hasCallsInstant())) return true;
   show({ title: 'Synchronizing...', text: STRINGS.WAIT_SYNC_PENDING });
   const isWaiting = async () => {
-    // A call that is never answered keeps the queue busy for longer than anybody waits.
+    // A call without a reply can keep the queue busy for longer than the user would wait.
     await Promise.race([hasCalls(), pause(CONST.TEN_SECONDS, run.signal)]);
     return hasCallsInstant();
   };
-  for (let tests = TESTS; await isWaiting(); tests -= 1) {
-    if (tests === 0) {
+  for (let checks = CHECKS; await isWaiting(); checks -= 1) {
+    if (checks === 0) {
       void exec('Device', 'vibrate', [500]);
       const answer = await confirm(
         STRINGS.PENDING_TRANSCATION_PROBLEM,
@@ -242,7 +246,7 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
       );
       if (answer === START_OVER) return false;
       if (answer === SKIP) break;
-      tests = MORE_TESTS;
+      checks = MORE_CHECKS;
     }
     await pause(CONST.TEN_SECONDS, run.signal);
     await run.reachServer();

@@ -1,4 +1,4 @@
-/** The first load as the user watches it: how far it is, what it waits for, and the way out. */
+/** The page that shows the progress of a first load, and lets the user leave it. */
 import { html, render, type TemplateResult } from 'lit-html';
 import { VERSION } from '../../core/constants.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
@@ -16,7 +16,7 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pageLoading: {
       readonly kind: WatchedKind;
-      /** Told once whether the user goes on. */
+      /** Called when the page is done: true if the user goes on to the main menu. */
       readonly leave: (goesOn: boolean) => void;
     };
   }
@@ -33,7 +33,7 @@ export async function pageLoadingShown({
   const leave = () => answer(false);
   signal.addEventListener('abort', leave);
   bindEvent('btnBackLoading', 'click', leave);
-  // The phone's own Back is pressed too easily for that.
+  // The phone's own Back is pressed too easily to end a long load.
   holdBack(() => false, signal);
   bindEvent('btnDoneLoading', 'click', () => answer(true));
 
@@ -49,14 +49,14 @@ export async function pageLoadingShown({
   let timer: ReturnType<typeof setTimeout> | undefined;
   const draw = () => {
     timer = undefined;
-    // What is under way may still say so after the user has left.
+    // Progress may still arrive after the user has left.
     if (signal.aborted) return;
     getDOM('loadingTopText').textContent = view.title;
     render(view.isOffline ? waiting(leave) : working(view), getDOM('loadingProgress'));
   };
   const change = (changes: Partial<View>) => {
     view = { ...view, ...changes };
-    // Nobody reads faster, and the time belongs to the load.
+    // Drawing more often than anybody can read would slow down the load.
     timer ??= setTimeout(draw, 100);
   };
   draw();
@@ -72,7 +72,7 @@ export async function pageLoadingShown({
   getDOM('loadingTopText').textContent = 'All Done!';
   render(done(view), getDOM('loadingProgress'));
   setDone(true);
-  // Who listens hears it with what is said of it: the load has ended.
+  // A screen reader then says the button with its description: that the load has ended.
   getDOM('btnDoneLoading').focus();
 }
 

@@ -1,8 +1,8 @@
 /**
- * Keeps the lists of the user's own work at hand although they haven't opened them: they may be about
- * to go down to a basement. They are renewed behind the menu when the client starts, and when the user
- * comes back to it or the network does, at most once in a polling interval. Whatever else the device still
- * lacks comes after them.
+ * Keeps the lists of the user's own work up to date before they are opened: the user may be about to go down
+ * to a basement. The lists are read in the background when the client starts, when the user comes back to it,
+ * and when it is online again, but at most once in a polling interval. After them, missing data of other
+ * kinds are loaded.
  */
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
@@ -15,21 +15,21 @@ import { quietly } from '../engine/failure.ts';
 import { ownLists } from '../modules.ts';
 import { loadLacking } from './load-everything.ts';
 
-let renewed = 0;
+let renewedAt = 0;
 
 export async function renewOwnLists(): Promise<void> {
   const here = stay();
-  renewed = Date.now();
+  renewedAt = Date.now();
   for (const renew of ownLists(getPMO())) {
-    const enough = new Promise((resolve) => {
+    const timeout = new Promise((resolve) => {
       setTimeout(resolve, CONST.HALF_MINUTE);
     });
-    // One that the server is slow with goes on beside the next.
-    await Promise.race([quietly(renew()).catch(logError), enough]);
+    // A slow list doesn't delay the next one: it goes on while that is read.
+    await Promise.race([quietly(renew()).catch(logError), timeout]);
     if (here.aborted) return;
     if (isOnline()) continue;
-    // They come with the network.
-    renewed = 0;
+    // Offline: all of them are read when the client is online again.
+    renewedAt = 0;
     return;
   }
 }
@@ -37,7 +37,7 @@ export async function renewOwnLists(): Promise<void> {
 export function keepOwnLists(signal: AbortSignal): void {
   const look = () => {
     const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
-    if (!isRecent(renewed, interval)) void renewOwnLists().then(loadLacking);
+    if (!isRecent(renewedAt, interval)) void renewOwnLists().then(loadLacking);
   };
   onReturn(look, signal);
   onOnline((online) => online && look(), signal);

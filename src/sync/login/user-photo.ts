@@ -1,4 +1,4 @@
-/** The photo of the user who is logged in: a plain file, read again only when its address changes. */
+/** The photo of the user who is logged in. It is downloaded again only when its address has changed. */
 import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
@@ -13,32 +13,34 @@ export async function readUserPhoto(): Promise<File | undefined> {
 
 const photoKey = (user: string) => `logged_user_${user}`;
 
-/** Keeps where the file lies under `logged_user_<id>`, '' for a user without a photo. */
+/**
+ * Stores the file, and its address on this device under `logged_user_<id>`: '' for a user without a photo.
+ */
 export async function loadUserPhoto(run: Run): Promise<void> {
   const { id, photoUrl, protocol, endpoint } = run.session;
   const key = photoKey(id);
-  const [kept, [keptFrom = '']] = await Promise.all([getKV(key), getChangeCodes([key])]);
-  if (keptFrom === photoUrl) return;
+  const [storedAddress, [storedUrl = '']] = await Promise.all([getKV(key), getChangeCodes([key])]);
+  if (storedUrl === photoUrl) return;
 
   let address = '';
   if (photoUrl) {
     run.progress('Loading your photo');
     const path = photoUrl.replace(/-fcode\d+-/, '');
     const photo = await download(`${protocol}://${endpoint}${path}`, run.signal);
-    // Without an answer the last photo stays; no load fails for it.
+    // If it can't be downloaded the last photo stays: that is no failed load.
     if (!photo) return;
     address = await exec('Files', 'write', [new File([photo], key, { type: photo.type })]);
   }
   await run.store([[key, address, photoUrl]]);
-  if (kept) await exec('Files', 'remove', [kept]);
+  if (storedAddress) await exec('Files', 'remove', [storedAddress]);
 }
 
 async function download(url: string, signal: AbortSignal): Promise<Blob | undefined> {
-  const patience = AbortSignal.timeout(CONST.TEN_SECONDS);
+  const timeout = AbortSignal.timeout(CONST.TEN_SECONDS);
   try {
-    const answer = await fetch(url, { signal: AbortSignal.any([signal, patience]) });
-    const file = answer.ok ? await answer.blob() : undefined;
-    // The log-in page of a public network is no photo.
+    const response = await fetch(url, { signal: AbortSignal.any([signal, timeout]) });
+    const file = response.ok ? await response.blob() : undefined;
+    // A public network may have sent its log-in page instead.
     return file?.type.startsWith('image/') ? file : undefined;
   } catch {
     signal.throwIfAborted();

@@ -1,4 +1,4 @@
-/** Covers the page while the user decides on a refresh, and while it runs. */
+/** A dialog that asks whether to refresh, and shows the progress of a refresh. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { fragment } from '../../kit/markup.ts';
 import { raceAbort } from '../engine/pause.ts';
@@ -7,7 +7,7 @@ import markup from './banner.html?raw';
 
 let dialog: HTMLDialogElement | undefined;
 
-/** Whether the user wants the newer data now. The question ends with the signal. */
+/** Whether the user wants the newer data now. The question closes when the signal aborts. */
 export async function askToRefresh(signal: AbortSignal): Promise<boolean> {
   try {
     return (await raceAbort(open('alertBox1'), signal)) === 'refresh';
@@ -16,7 +16,7 @@ export async function askToRefresh(signal: AbortSignal): Promise<boolean> {
   }
 }
 
-/** Stays until the work is done; the signal ends when the user has had enough of it. */
+/** Shows the progress until the work is done. The work's signal aborts when the user cancels. */
 export async function showRefreshing<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
   const cancelled = new AbortController();
   void open('alertBox2').then(() => cancelled.abort());
@@ -28,12 +28,12 @@ export async function showRefreshing<T>(work: (signal: AbortSignal) => Promise<T
   }
 }
 
-/** What is under way just now. */
+/** Sets the text under the title of a running refresh. */
 export function sayProgress(text: string): void {
   getDOM('downloadMsg').textContent = text;
 }
 
-/** Shows one of the boxes; answers the value of the button that closed it. */
+/** Opens the dialog with one of its boxes. Resolves to the value of the button that closed it. */
 function open(box: 'alertBox1' | 'alertBox2'): Promise<string> {
   const banner = (dialog ??= build());
   show('alertBox1', box === 'alertBox1');
@@ -43,7 +43,7 @@ function open(box: 'alertBox1' | 'alertBox2'): Promise<string> {
   banner.showModal();
   return new Promise((resolve) => {
     banner.onclose = () => {
-      // The browser tells of the last time late: it may be open again.
+      // The event comes late: the dialog may have been opened again since.
       if (!banner.open) resolve(banner.returnValue);
     };
   });

@@ -1,6 +1,7 @@
 /**
- * Fresh data when the user asks for it, or is about to open what has changed on the server. Whatever
- * comes of it, the caller goes on and opens what is stored: the user has been told what they need to know.
+ * Refreshes data in ON-DEMAND mode: when the user taps a refresh indicator, or is about to open something
+ * that has changed on the server. The user is told of failures here, so callers then simply open what is
+ * stored.
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { unsentRecords } from '../../core/queue/queue.ts';
@@ -14,9 +15,9 @@ import { askToRefresh } from './banner.ts';
 import { CODES, EQUIPMENT, refresh, type Refreshed } from './refresh.ts';
 
 interface CheckOptions {
-  /** The user tapped a refresh indicator: unsent writes count as changes and nobody is asked first. */
+  /** The user has tapped a refresh indicator: unsent changes count, too, and no question is asked first. */
   readonly upAndDown?: boolean;
-  /** Loads the module even when nothing is known to have changed. */
+  /** Loads the module even if no changes of it are known. */
   readonly forceSyncModule?: boolean;
 }
 
@@ -24,7 +25,10 @@ export type Checked = Refreshed | 'unchanged' | 'offline' | 'declined';
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** One at a time, whoever asks. Ends with the user's stay: then nobody is left who could open anything. */
+/**
+ * Checks run one after the other. Throws if the user logs out meanwhile, so that nothing is opened after
+ * that.
+ */
 export async function checkForServerUpdates(
   scope: ModuleName | 'all',
   options: CheckOptions = {},
@@ -46,10 +50,10 @@ async function check(
   if (syncMode === 'AUTO') return 'unchanged';
   const due = await modulesToLoad(scope, upAndDown, forceSyncModule);
   if (due.length === 0) return 'unchanged';
-  // Whoever opens a record doesn't wait for a network that was not there a moment ago; who taps the
-  // indicator may just have found one.
+  // A record opens at once if the client was offline a moment ago. A tap on the indicator probes the server
+  // first, since the user may just have found a network.
   if (!(upAndDown || isOnline()) || !(await getIsOnline(!isOnline()))) {
-    // The server may not let them in any more: they know.
+    // If the probe has ended in a log-out, the user knows already.
     if (upAndDown && !here.aborted) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';
   }
@@ -61,24 +65,24 @@ async function check(
   ]);
 }
 
-/** The modules with changes; of those asked for outright, all when there are none. */
+/** The modules with changes. If there are none and the user wants everything, all modules of the scope. */
 async function modulesToLoad(
   scope: ModuleName | 'all',
   upAndDown: boolean,
   isForced: boolean,
 ): Promise<readonly DataModule[]> {
   const session = getPMO();
-  const asked = dataModules().filter(
+  const inScope = dataModules().filter(
     (module) => (scope === 'all' || scope === module.name) && module.allowed(session),
   );
   const [counters, unsent] = await Promise.all([refreshCounters(), unsentRecords()]);
-  // A work order that came of an inspection changes that, too.
-  const isNamed = ({ records }: DataModule) =>
+  // A change can concern several modules: a work order made in an inspection also changes that.
+  const hasUnsentRecord = ({ records }: DataModule) =>
     records !== undefined && [...unsent].some((key) => key.startsWith(records.key('')));
-  const changed = asked.filter((module) => {
+  const changed = inScope.filter((module) => {
     const { uploads, downloads } = waiting(counters, module);
-    return downloads > 0 || (upAndDown && (uploads > 0 || isNamed(module)));
+    return downloads > 0 || (upAndDown && (uploads > 0 || hasUnsentRecord(module)));
   });
-  const isAskedForAll = isForced || (upAndDown && scope === 'all');
-  return changed.length === 0 && isAskedForAll ? asked : changed;
+  const wantsAll = isForced || (upAndDown && scope === 'all');
+  return changed.length === 0 && wantsAll ? inScope : changed;
 }

@@ -1,6 +1,9 @@
-/** The lists that the server is asked about while the client doesn't fetch them by itself. */
+/** The lists that a poll asks the server about, with the names of its parameters. */
 
-/** In the order in which the server is asked. */
+/**
+ * By list, in the order of the request: the parameter with its time stamp, and the member of the reply with its
+ * changes.
+ */
 export const LISTS = {
   workorders: { stamp: 'wo_ts', changed: 'WorkOrders' },
   workorders_unassigned: { stamp: 'unwo_ts', changed: 'UnassignedWorkOrders' },
@@ -13,7 +16,7 @@ export const LISTS = {
 
 export type ListName = keyof typeof LISTS;
 
-/** Where it is told which records the device has, in the order in which it reads that. */
+/** By list: the parameter with the ids of its stored records. The server expects this order. */
 export const IDS = {
   workorders: 'wo_ids',
   workorders_unassigned: 'unwo_ids',

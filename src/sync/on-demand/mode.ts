@@ -1,7 +1,7 @@
 /**
- * The two ways of synchronizing. In AUTO mode writes go out and lists are renewed by themselves. In
- * ON-DEMAND mode the network stays closed to both until the user asks for a refresh; meanwhile the
- * server is asked how much has changed.
+ * The two modes of synchronization. In AUTO mode changes are sent and lists are renewed by themselves. In
+ * ON-DEMAND mode neither happens until the user asks for a refresh; until then the client only polls how much
+ * has changed.
  */
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
@@ -11,13 +11,13 @@ import { getPMO, onSession } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { poll } from './poll.ts';
 
-/** Keeps to the user's mode for as long as they stay. */
+/** Applies the user's mode, and each change of it, until they log out. */
 export function synchronize(): void {
   const here = stay();
   let mode: SyncMode | undefined;
   let interval = 0;
   let polling = new AbortController();
-  function follow(): void {
+  function applyMode(): void {
     const { syncMode, pollingInterval } = getPMO();
     if (here.aborted || (syncMode === mode && pollingInterval === interval)) return;
     if (syncMode !== mode) openOrClose();
@@ -29,37 +29,37 @@ export function synchronize(): void {
       void poll(AbortSignal.any([here, polling.signal]));
     }
   }
-  onSession(follow, here);
+  onSession(applyMode, here);
   here.addEventListener('abort', () => {
-    // What they have kept back isn't sent behind them.
+    // Changes that the user has held back must not be sent after their log-out.
     setMode('keepsSending', false);
-    atWork.clear();
+    networkUsers.clear();
     openOrClose();
   });
-  follow();
-  // Whoever wants to know when the network comes back listens to it; somebody has to look.
+  applyMode();
+  // While offline, this probes the server: without it, nothing would set the client online again.
   pollUntilAborted(async () => (isOnline() && navigator.onLine) || getIsOnline(true), here);
 }
 
-/** All that needs the network open at the moment. */
-const atWork = new Set<symbol>();
+/** The running work that needs the network open. */
+const networkUsers = new Set<symbol>();
 
 /** Opens the network for as long as the work takes. */
 export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
-  const mine = Symbol();
-  atWork.add(mine);
+  const user = Symbol();
+  networkUsers.add(user);
   openOrClose();
   try {
     return await work();
   } finally {
-    atWork.delete(mine);
+    networkUsers.delete(user);
     openOrClose();
   }
 }
 
 let sending: Promise<unknown> | undefined;
 
-/** Has the queue go on with what takes long. The network is closed to all else meanwhile. */
+/** Lets the queue go on until it is empty, as with large photos, while the network is closed to all else. */
 export function keepSending(): void {
   setMode('keepsSending', true);
   sending ??= hasCalls(true).finally(() => {
@@ -69,5 +69,5 @@ export function keepSending(): void {
 }
 
 function openOrClose(): void {
-  setMode('stopSync', getPMO().syncMode === 'ON-DEMAND' && atWork.size === 0);
+  setMode('stopSync', getPMO().syncMode === 'ON-DEMAND' && networkUsers.size === 0);
 }

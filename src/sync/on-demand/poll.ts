@@ -1,6 +1,6 @@
 /**
- * In ON-DEMAND mode the server is asked every few minutes how much has changed since the lists on
- * the device were loaded. Only the counts are kept; the lists stay as they are.
+ * Polls the server in ON-DEMAND mode: every few minutes it counts what has changed since the stored lists
+ * were loaded. Only the counts are stored; the lists stay as they are until the user asks for a refresh.
  */
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
@@ -21,9 +21,9 @@ const NAMES = Object.keys(LISTS) as ListName[];
 
 export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
   const { id: user, vendorEmployee } = getPMO();
-  const asked = await stamps.read();
+  const sentStamps = await stamps.read();
   const siteIds = await idsOf('buildings');
-  const times = NAMES.map((name) => [LISTS[name].stamp, asked[name] ?? 0] as const);
+  const times = NAMES.map((name) => [LISTS[name].stamp, sentStamps[name] ?? 0] as const);
   const ids = await Promise.all(
     LISTS_WITH_IDS.map(async (name) => [IDS[name], await idsOf(name)] as const),
   );
@@ -40,22 +40,22 @@ export async function getServerUpdates(signal?: AbortSignal): Promise<void> {
     (run) => run.read(request, 'Updates.', decodeCounts),
     signal ? { signal } : {},
   );
-  // Vendors have none.
+  // Vendors have no unassigned work orders.
   if (vendorEmployee) changed.workorders_unassigned = 0;
 
   await tryStore(
     commit([
-      stamps.updateOp((now) => {
+      stamps.updateOp((current) => {
         // A list that was stored while the server counted is newer than its count.
-        for (const name of NAMES) if (now[name] !== asked[name]) delete changed[name];
-        return now;
+        for (const name of NAMES) if (current[name] !== sentStamps[name]) delete changed[name];
+        return current;
       }),
       countDownloads(user, changed),
     ]),
   );
 }
 
-/** Asks once in every interval until the signal ends, never twice at a time, whatever comes of it. */
+/** Polls once in every interval until the signal aborts, also after failures. Polls never overlap. */
 export async function poll(signal: AbortSignal): Promise<void> {
   const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
   let wait = interval;
@@ -64,19 +64,19 @@ export async function poll(signal: AbortSignal): Promise<void> {
       await pause(wait, signal);
       const started = performance.now();
       await getServerUpdates(signal).finally(() => {
-        // A slow server is asked less often.
+        // A slow server is polled less often.
         wait = interval + performance.now() - started;
       });
     } catch (error) {
       const isFailure = error instanceof RequestFailure;
-      // A phone that has just woken finds its network a moment later.
+      // A phone that has just woken up is online only a moment later.
       if (isFailure && error.reason === 'offline') wait = CONST.HALF_MINUTE;
       if (!signal.aborted && !isFailure) logError(error);
     }
   }
 }
 
-/** A list that the server says nothing of keeps its last count. */
+/** A list that is missing in the reply keeps its last count. */
 function decodeCounts({ data }: Fields): Partial<Record<ListName, number>> | undefined {
   if (!data) return undefined;
   const counts: Partial<Record<ListName, number>> = {};

@@ -1,6 +1,6 @@
 /**
- * One refresh that the user has asked for: it sends what waits, then has the modules load themselves.
- * It knows no screen. The user sees how far it is and can leave it at any time.
+ * Runs a refresh that the user has asked for: sends the unsent changes, then loads the data of the modules.
+ * The user sees the progress and can cancel at any time.
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import {
@@ -37,7 +37,7 @@ const RETRY_SENDING = 1500;
 
 export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
   let text = '';
-  /** The last failure of each kind of data that could not be had, or not all of it. */
+  /** The last failure of each loader that has failed, if only in part. */
   const missed = new Map<LoaderName, unknown>();
   const watcher: Watcher = {
     progress({ done, total }) {
@@ -45,7 +45,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     },
   };
   const load = async (run: Run) => {
-    // What is read before a change has arrived is no news: the server would offer the user their own.
+    // Changes go first: otherwise the server would count them as new data for this user.
     const isSent = await sendAll(run.signal);
     for (const one of loads) {
       ({ text } = one);
@@ -59,7 +59,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
         await part.skipOnFailure(loader(part));
       }
     }
-    // Photos that take long go on behind the screen.
+    // Large photos are sent in the background.
     if (await hasCallsInstant(true)) keepSending();
     return isSent;
   };
@@ -67,7 +67,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     const isSent = await showRefreshing((signal) =>
       openNetwork(() => startRun('ondemand', load, { signal, watcher })),
     );
-    if (!isSent) await tellNotTaken();
+    if (!isSent) await tellNotSent();
     if (missed.size > 0) {
       void loadMissed([...missed.keys()]);
       await tellMissed([...missed.values()]);
@@ -85,36 +85,36 @@ async function tellMissed(failures: readonly unknown[]): Promise<void> {
   await nalert([...lines, STRINGS.SYNC_MISSED].join('\n'));
 }
 
-/** The first one holds up all others. */
-async function tellNotTaken(): Promise<void> {
+/** Names the first call, since it blocks all others. */
+async function tellNotSent(): Promise<void> {
   const [first] = await getCalls();
   await nalert([STRINGS.SYNC_NOT_TAKEN, ...(first ? [sayRefusal(first)] : [])].join('\n\n'));
 }
 
 /**
- * Lets the queue send until no change waits, and answers whether all were sent. Those behind one that the
- * server doesn't take go out once the queue knows whether it means that. A photo that takes long, and a
- * server that takes no changes, keep nobody from their data.
+ * Waits until the queue has sent all changes; false if some can't be sent now. If the server refuses a call,
+ * the queue sends the next ones after a few tries. Large photos aren't waited for, nor a server that refuses
+ * all changes: the user gets their data all the same.
  */
 async function sendAll(signal: AbortSignal): Promise<boolean> {
   const controller = new AbortController();
   let most = 0;
   let trouble: Reason | undefined;
-  const tell = async () => {
-    const left = await countUnsent();
-    most = Math.max(most, left);
-    if (left > 0 && !controller.signal.aborted) {
-      sayProgress(`${STRINGS.SYNC_UPLOADING}${most - left + 1}/${most}`);
+  const showProgress = async () => {
+    const unsent = await countUnsent();
+    most = Math.max(most, unsent);
+    if (unsent > 0 && !controller.signal.aborted) {
+      sayProgress(`${STRINGS.SYNC_UPLOADING}${most - unsent + 1}/${most}`);
     }
   };
-  onQueue((news) => {
-    if (news.type === 'stopped') trouble = news.reason;
-    void tell();
+  onQueue((event) => {
+    if (event.type === 'stopped') trouble = event.reason;
+    void showProgress();
   }, controller.signal);
   try {
-    await tell();
+    await showProgress();
     for (;;) {
-      // The queue tries a refused call again by itself.
+      // The queue repeats a refused call by itself.
       if (trouble !== 'refused') await raceAbort(sendQuickly(), signal);
       if (!(await hasCallsInstant())) return true;
       const mayGoOn = trouble === 'refused' && !isServerDeclining();

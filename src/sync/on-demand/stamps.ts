@@ -1,4 +1,7 @@
-/** When the server answered each list that is stored, in its own time; it is told so when it counts what has changed since. */
+/**
+ * The time stamps of the stored lists, by the server's clock. A poll sends them back to count what has
+ * changed since.
+ */
 import { record, text } from '../../core/text/decode.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { StoreOps } from '../../core/store/store.ts';
@@ -14,7 +17,10 @@ export const stamps = new Stored<Stamps>(
   {},
 );
 
-/** Steps for the transaction that stores a list: it is the server's of that time, and only so many records wait there. */
+/**
+ * Operations for the transaction that stores a list: set its time stamp, and how many of its records are
+ * missing.
+ */
 export function upToDate(list: ListName, timestamp: string, missing = 0): StoreOps {
   return [
     stamps.updateOp((kept) => ({ ...kept, [list]: timestamp })),
