@@ -1,6 +1,6 @@
 /**
- * What the server has found where the user looked for records, such as the tasks of one building. The
- * device keeps what was found last, with what was looked up, and has nothing for any other.
+ * The results of the user's last lookup on the server, such as the tasks of one building. Only the last
+ * one is stored, together with what was looked up.
  */
 import type { StoreOp } from '../../core/store/store.ts';
 import { Stored } from '../../core/store/stored.ts';
@@ -13,7 +13,7 @@ interface Rows<T, R> {
   readonly key: () => string;
   readonly decodeRow: (row: unknown) => R;
   readonly toRow: (record: T) => R;
-  /** Whether the record stays there after a change: as a rule it is open, and still the same person's. */
+  /** Whether a changed record stays in the results: as a rule while it is open and has the same assignee. */
   readonly stays: (after: T, before: T) => boolean;
 }
 
@@ -41,7 +41,7 @@ export function foundRows<T extends Identified, R extends Identified>({
     },
     undefined,
   );
-  /** The rows as the user has left their records: those that they have ended are gone. */
+  /** The rows with the changes of their records; without records that were closed or reassigned. */
   const withChanges = (rows: readonly R[], changeOf: (id: string) => Change<T> | undefined) =>
     rows.flatMap((row) => {
       const change = changeOf(row.serviceRequestId);
@@ -57,7 +57,10 @@ export function foundRows<T extends Identified, R extends Identified>({
     async ids(): Promise<readonly string[]> {
       return (await stored.read())?.data.map(({ serviceRequestId }) => serviceRequestId) ?? [];
     },
-    /** Undefined while something else was looked up last; what was read stays, whatever another window looks up. */
+    /**
+     * The rows of this lookup; undefined if another one was stored last. Rows that were read once stay, even
+     * if another window looks up something else.
+     */
     for(lookup: string): Watched<readonly R[] | undefined> {
       let rows: readonly R[] | undefined;
       return {
@@ -71,7 +74,7 @@ export function foundRows<T extends Identified, R extends Identified>({
         },
       };
     },
-    /** The step that keeps what was found, with the changes that the server doesn't know of yet. */
+    /** The operation that stores the results, with changes that the server doesn't have yet. */
     keep(
       lookup: string,
       rows: readonly R[],
@@ -79,13 +82,14 @@ export function foundRows<T extends Identified, R extends Identified>({
     ): StoreOp {
       return [stored.key, () => JSON.stringify({ lookup, data: withChanges(rows, changeOf) })];
     },
-    /** The step that follows a changed record. */
+    /** The operation that updates the row of a changed record. */
     updateRow(change: () => Change<T> | undefined): StoreOp {
       return stored.updateOp((found) => {
-        const now = change();
-        const isIt = (id: string) => id === now?.after.serviceRequestId;
-        if (!found?.data.some(({ serviceRequestId }) => isIt(serviceRequestId))) return found;
-        return { ...found, data: withChanges(found.data, (id) => (isIt(id) ? now : undefined)) };
+        const changed = change();
+        const isChanged = (id: string) => id === changed?.after.serviceRequestId;
+        if (!found?.data.some(({ serviceRequestId }) => isChanged(serviceRequestId))) return found;
+        const changeOf = (id: string) => (isChanged(id) ? changed : undefined);
+        return { ...found, data: withChanges(found.data, changeOf) };
       });
     },
   };

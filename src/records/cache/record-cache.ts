@@ -1,7 +1,7 @@
 /**
- * Records that the device keeps one by one. A record is found by its id or by the placeholder under
- * which a phone created it, whatever list it is in. What changes a record, here or on the server,
- * changes the lists with it, in one transaction.
+ * Stores the records of one kind, each under a key of its own. A record is found by its id or by the
+ * placeholder under which a phone created it. A change of a record, made here or on the server, updates
+ * its rows in lists in the same transaction.
  */
 import type { Group } from '../../core/reads/reads.ts';
 import { onQueue } from '../../core/queue/events.ts';
@@ -29,18 +29,18 @@ import type { Change, StoredList } from './stored-list.ts';
 export interface Kind<T extends Editable, R extends Identified> extends WriteSettings<T> {
   readonly key: (id: string) => string;
   readonly decode: (value: unknown) => T;
-  /** The files that a record brings along. */
+  /** The files of a record. */
   readonly documentsOf: (record: T) => readonly unknown[];
-  /** For records that are tasks: one that others have ended is the user's no more. */
+  /** For records that are tasks: a closed one is removed from the user's tasks. */
   readonly isOpen?: (record: T) => boolean;
   readonly lists: readonly StoredList<T, R>[];
-  /** The lists of a record where it says itself which those are. */
+  /** The lists of a record where they depend on it: equipment has one for each building. */
   readonly listsOf?: (record: T) => readonly StoredList<T, R>[];
-  /** What the user has looked up. */
+  /** The results of the user's lookups. */
   readonly found?: readonly FoundRows<T, R>[];
-  /** Which records stay on the device although these lists no longer name them; none where nothing is said. */
+  /** Which of these records stay stored although no list names them any more; by default none. */
   readonly stillNeeded?: (ids: readonly string[]) => Promise<readonly string[]>;
-  /** What the server's copy takes over from the one before, where that tells of something made here. */
+  /** Adds to the server's copy what only the stored one has: the placeholders of what was created here. */
   readonly inherit?: (fresh: T, before: T) => T;
 }
 
@@ -55,63 +55,64 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     return [kind.key(id), documentsKey(kind.key(id))];
   }
 
-  /** For each record, the keys of all that is kept beside it: of its files, and of its parts. */
+  /** For each record, the keys of its list of files and of its parts. */
   const keysBeside = (ids: readonly string[]) => keysUnder(ids.map((id) => `${kind.key(id)}_`));
 
-  /** The one last read: whoever has it open reads it again and again. */
-  let known: { readonly reply: string | undefined; readonly one: T | undefined } | undefined;
+  /** The record decoded last: while it is open, it is read again and again. */
+  let latest: { readonly reply: string | undefined; readonly decoded: T | undefined } | undefined;
 
   function decode(reply: string | undefined): T | undefined {
-    if (!known || known.reply !== reply) {
-      const [one] = list(record(decodeJSON(reply))['data'], kind.decode);
-      // Without a number nobody would know which one a change is about.
-      known = { reply, one: Number(one?.serviceRequestId) === 0 ? undefined : one };
+    if (!latest || latest.reply !== reply) {
+      const [decoded] = list(record(decodeJSON(reply))['data'], kind.decode);
+      // A record without an id couldn't be changed: it counts as absent.
+      const hasNoId = Number(decoded?.serviceRequestId) === 0;
+      latest = { reply, decoded: hasNoId ? undefined : decoded };
     }
-    return known.one;
+    return latest.decoded;
   }
 
   const encode = (one: T) =>
     JSON.stringify({ success: true, hashcode: '', listSize: 1, data: [one] });
 
-  /** Undefined for a record without files: thousands have none. */
+  /** Undefined without files: then nothing is stored, and thousands of records have none. */
   function encodeDocuments(of: T): string | undefined {
     const documents = kind.documentsOf(of);
     const { serviceRequestId } = of;
     return documents.length > 0 ? JSON.stringify({ serviceRequestId, documents }) : undefined;
   }
 
-  /** Undefined when the device doesn't have the record. */
+  /** Undefined if the device doesn't have the record. */
   async function read(id: string): Promise<T | undefined> {
-    const now = await currentId(id);
-    const reply = await getKV(kind.key(now));
-    if (reply || !isPlaceholder(now)) return decode(reply);
-    // It may have got its number just now.
-    return decode(await getKV(kind.key(await currentId(now))));
+    const presentId = await currentId(id);
+    const reply = await getKV(kind.key(presentId));
+    if (reply || !isPlaceholder(presentId)) return decode(reply);
+    // The server's id may have been stored since the first line.
+    return decode(await getKV(kind.key(await currentId(presentId))));
   }
 
   /**
-   * The steps that change a record, as it is stored at that moment. One that has left the device while
-   * it was on screen is changed as it was `shown`.
+   * The operations that change the stored record and its rows in lists. If the record was removed from the
+   * device while it was on screen, the copy that was `shown` is changed and stored.
    */
   async function change(shown: T, change: (stored: T) => T): Promise<StoreOps> {
-    const now = await currentId(shown.serviceRequestId);
+    const id = await currentId(shown.serviceRequestId);
     let changed: Change<T> | undefined;
     return [
       [
-        kind.key(now),
+        kind.key(id),
         (reply) => {
           const before = decode(reply) ?? shown;
           changed = { before, after: change(before) };
           return encode(changed.after);
         },
       ],
-      [documentsKey(kind.key(now)), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
+      [documentsKey(kind.key(id)), (kept) => (changed ? encodeDocuments(changed.after) : kept)],
       ...lists.map((one) => one.updateRow(() => changed)),
-      ...(await foundWith(now)).map((one) => one.updateRow(() => changed)),
+      ...(await foundWith(id)).map((one) => one.updateRow(() => changed)),
     ];
   }
 
-  /** The step that changes a record after what was read beside it, such as one of its parts. */
+  /** The operation that updates a stored record alone, for instance after one of its parts was read. */
   function updateOp(id: string, change: (stored: T) => T): StoreOp {
     return [
       kind.key(id),
@@ -123,12 +124,13 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
+  /** The lookups whose results include the record. */
   async function foundWith(id: string): Promise<readonly FoundRows<T, R>[]> {
     const ids = await Promise.all(found.map((one) => one.ids()));
     return found.filter((_, index) => ids[index]!.includes(id));
   }
 
-  /** The steps that keep a record that is created here. They fail when it has been created before. */
+  /** The operations that store a record created here. They throw if it was created already. */
   function add(created: T): StoreOps {
     const { serviceRequestId: id } = created;
     const change = () => ({ before: undefined, after: created });
@@ -144,32 +146,33 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
-  // Nothing is left of a record whose creation the user has given up.
-  onQueue((news) => {
-    const isOurs = news.type === 'deleted' && news.creates && news.about === kind.key(news.creates);
-    if (isOurs) void forget(news.creates!, news.namedIn);
+  // If the user deletes the unsent creation of a record, the record goes with it.
+  onQueue((event) => {
+    const isOurs =
+      event.type === 'deleted' && event.creates && event.about === kind.key(event.creates);
+    if (isOurs) void forget(event.creates!, event.namedIn);
   });
   async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
-    const made = decode(await getKV(kind.key(id)));
-    const rows = ((made && kind.listsOf?.(made)) ?? lists).map((one) => one.removeRow(id));
+    const stored = decode(await getKV(kind.key(id)));
+    const rows = ((stored && kind.listsOf?.(stored)) ?? lists).map((one) => one.removeRow(id));
     const links = namedIn.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
     await tryStore(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
 
-  /** Keeps what a load has read of a record, unless the user has changed it since. Its list comes later. */
+  /** Stores a record that a load has read, unless the user has changed it since. Its list is stored later. */
   function keep(fresh: T, reply = encode(fresh), code = fresh.fcode): Group {
     return store(fresh, reply, code, false);
   }
 
-  /** The same for a record that was asked for by itself: its rows follow. Nothing when it is stored already. */
+  /** The same for a record that was read by itself, with its rows in lists. Empty if it is stored already. */
   async function renew(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
     const { serviceRequestId: id, fcode } = fresh;
     const [code] = await getChangeCodes([kind.key(id)]);
     if (code && code === fcode) return [];
     const rows = (await foundWith(id)).map((one): Group => {
-      const steps = [one.updateRow(() => ({ before: undefined, after: fresh }))];
-      return (isNewer) => (isNewer(kind.key(id)) ? [] : steps);
+      const ops = [one.updateRow(() => ({ before: undefined, after: fresh }))];
+      return (isNewer) => (isNewer(kind.key(id)) ? [] : ops);
     });
     return [store(fresh, reply, fcode, true), ...rows];
   }
@@ -177,35 +180,36 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   function store(fresh: T, reply: string, code: string, isAlone: boolean): Group {
     const { serviceRequestId: id, externalMapping } = fresh;
     let change: Change<T> | undefined;
-    let made: string | undefined;
-    const take = (stored: string | undefined) => {
-      const ours = stored ?? made;
+    let underPlaceholder: string | undefined;
+    const replace = (stored: string | undefined) => {
+      const ours = stored ?? underPlaceholder;
       const before = kind.inherit && ours?.includes('VANTRO') ? decode(ours) : undefined;
       const after = before ? kind.inherit!(fresh, before) : fresh;
       const kept = before ? encode(after) : reply;
-      const isNews = stored !== kept && (isAlone || stored !== undefined);
-      if (isNews) change = { before: decode(stored), after };
+      const hasChanged = stored !== kept && (isAlone || stored !== undefined);
+      if (hasChanged) change = { before: decode(stored), after };
       return kept;
     };
-    const steps: StoreOps = [
-      ...(externalMapping ? [[kind.key(externalMapping), (kept) => (made = kept)] as StoreOp] : []),
-      [kind.key(id), take, code],
+    const readPlaceholder = (kept: string | undefined) => (underPlaceholder = kept);
+    const ops: StoreOps = [
+      ...(externalMapping ? [[kind.key(externalMapping), readPlaceholder] as const] : []),
+      [kind.key(id), replace, code],
       [documentsKey(kind.key(id)), () => encodeDocuments(fresh)],
       ...lists.map((one) => one.updateRow(() => change, !isAlone)),
-      ...(externalMapping ? arrived(externalMapping, id) : []),
+      ...(externalMapping ? replacePlaceholder(externalMapping, id) : []),
       ...(kind.isOpen?.(fresh) === false ? [removeMyTasksItem(fresh)] : []),
     ];
-    return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : steps);
+    return (isNewer) => ([id, externalMapping].some((one) => isNewer(kind.key(one))) ? [] : ops);
   }
 
-  /** Keeps a list that the server has sent. The records that no list names any more go with it. */
+  /** Stores a list that the server has sent, and removes the records that no list names any more. */
   async function keepList(
     one: StoredList<T, R>,
     fresh: Pick<Fresh<Row>, 'rows' | 'reply' | 'code'>,
   ): Promise<readonly Group[]> {
     return [
       (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id), 'own')),
-      ...(await dropUnnamed(
+      ...(await removeUnlisted(
         one,
         await one.knownIds(),
         fresh.rows.map(({ id }) => id),
@@ -213,7 +217,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
-  /** Keeps what the server has found for the user in the same way. */
+  /** The same for the results of a lookup. */
   async function keepFound(
     one: FoundRows<T, R>,
     lookup: string,
@@ -235,34 +239,34 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
         one.keep(lookup, rows, (id) => changes.get(id)),
       ];
     };
-    return [keep, ...(await dropUnnamed(one, await one.ids(), ids))];
+    return [keep, ...(await removeUnlisted(one, await one.ids(), ids))];
   }
 
-  /** Of the records that the list named, those go that no list names any more. */
-  async function dropUnnamed(
+  /** Removes those of the list's former records that no list names any more. */
+  async function removeUnlisted(
     one: StoredList<T, R> | FoundRows<T, R>,
     before: readonly string[],
     after: readonly string[],
   ): Promise<readonly Group[]> {
     const others = [...lists, ...found].filter((other) => other !== one);
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
-    const named = new Set([...after, ...elsewhere.flat()]);
-    const unnamed = before.filter((id) => !named.has(id));
-    const stillNeeded = new Set(await kind.stillNeeded?.(unnamed));
-    const gone = unnamed.filter((id) => !stillNeeded.has(id));
+    const listed = new Set([...after, ...elsewhere.flat()]);
+    const unlisted = before.filter((id) => !listed.has(id));
+    const stillNeeded = new Set(await kind.stillNeeded?.(unlisted));
+    const gone = unlisted.filter((id) => !stillNeeded.has(id));
     const beside = await keysBeside(gone);
     return gone.map((id, index) => remove([kind.key(id), ...beside[index]!]));
   }
 
-  /** From now on the record created here is found under the server's id. */
-  function arrived(placeholder: string, id: string): StoreOps {
+  /** From then on the record created here is found under the server's id. */
+  function replacePlaceholder(placeholder: string, id: string): StoreOps {
     return [
       changedLocalIds.updateOp((ids) => ({ ...ids, [placeholder]: id })),
       ...remove(keysOf(placeholder)),
     ];
   }
 
-  /** The files that the records of these lists name, in parts; undefined for a list never loaded. */
+  /** The files of the records in these lists, in batches; undefined for a list that was never loaded. */
   async function* files(
     lists: readonly StoredList<T, R>[],
   ): AsyncGenerator<readonly unknown[] | undefined> {

@@ -1,11 +1,11 @@
-/** The files that stored records bring along: they are named beside them, and found without reading a record. */
+/** The files of stored records. They are listed under keys of their own, so that no record has to be read. */
 import { getKVs, storedKeys } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
 
 const DOCUMENTS = '_documents';
 
-/** Where the files are named that a stored record, or a part of one, brings along. */
+/** The key that lists the files of a stored record, or of a part of one. */
 export const documentsKey = (key: string) => key + DOCUMENTS;
 export const isDocumentsKey = (key: string) => key.endsWith(DOCUMENTS);
 
@@ -14,7 +14,7 @@ export async function filesUnder(keys: readonly string[]): Promise<readonly unkn
   return kept.flatMap((text) => list(record(decodeJSON(text))['documents'], (file) => file));
 }
 
-/** The files that all records on this device name, in parts, whatever list or search brought them. */
+/** The files of all records on this device, in batches, whether or not a record is in a list. */
 export async function* filesOfAll(): AsyncGenerator<readonly unknown[]> {
   for await (const keys of storedKeys()) {
     yield await filesUnder(keys.filter(isDocumentsKey));

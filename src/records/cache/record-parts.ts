@@ -1,6 +1,6 @@
 /**
- * What belongs to a record but is kept beside it, with a change code and files of its own: the questions
- * of each section of an inspection, which may have a hundred. A part goes from the device with its record.
+ * Parts of a record that are stored under keys of their own, each with its change code and its files, such
+ * as the questions of an inspection's sections. They are removed together with their record.
  */
 import type { Fields } from '../../core/text/decode.ts';
 import { getKV, type StoreOps } from '../../core/store/store.ts';
@@ -25,11 +25,11 @@ export function recordParts<P extends object>({ key, decode, documentsOf }: Kind
 
   return {
     key: keyOf,
-    /** Undefined when the device doesn't have it. */
+    /** Undefined if the device doesn't have it. */
     async read(id: string, part: string): Promise<P | undefined> {
       return fromText(await getKV(keyOf(id, part)));
     },
-    /** The steps that change a part, as it is stored at that moment; one that has left the device stays away. */
+    /** The operations that change a stored part; one that the device no longer has isn't stored again. */
     change(id: string, part: string, change: (stored: P) => P): StoreOps {
       let changed: P | undefined;
       return [
@@ -44,7 +44,7 @@ export function recordParts<P extends object>({ key, decode, documentsOf }: Kind
         [documentsKey(keyOf(id, part)), () => files(changed)],
       ];
     },
-    /** Keeps what a load has read, unless the user has changed it since. */
+    /** The operations that store a part that was read from the server. */
     keep(id: string, part: string, reply: string, code: string): StoreOps {
       return [
         [keyOf(id, part), reply, code],

@@ -1,4 +1,4 @@
-/** One record that the user asks for, or has open, read from the server by itself. */
+/** Reads one record from the server by itself: one that the user asks for or has open. */
 import { CONST } from '../../core/constants.ts';
 import { isRefusedRecord, onQueue } from '../../core/queue/queue.ts';
 import { unlessOvertaken } from '../../core/reads/reads.ts';
@@ -25,15 +25,15 @@ interface Request<T> {
   /** All but the record's name. */
   readonly parameters: Parameters;
   readonly decode: (value: unknown) => T;
-  /** False for a reply that lacks what nobody may take for empty. */
+  /** False for a reply that lacks a part which would wrongly count as empty. */
   readonly isWhole?: (sent: Fields) => boolean;
-  /** Names the record to the user when it can't be had, with its number: "PM Task". */
+  /** Names the record in an error message, before its number: "PM Task". */
   readonly subject: string;
-  /** In milliseconds; half a minute where nothing is said. */
+  /** In milliseconds; by default half a minute. */
   readonly timeout?: number;
 }
 
-/** Asks the server for one record, and answers it with the reply; undefined when there is none. */
+/** Reads one record and answers it with the reply's text; the record is undefined if the server has none. */
 export async function readRecord<T extends Identified>(
   run: Run,
   id: string,
@@ -44,11 +44,11 @@ export async function readRecord<T extends Identified>(
   const { value, text } = await run.read({ ...request, timeout }, `${name}.`, ({ data }) =>
     Array.isArray(data) && list(data, record).every(isWhole) ? list(data, decode) : undefined,
   );
-  // Only what was asked for is kept under its name.
+  // Another record in the reply must not be stored in its place.
   return [value.find((one) => hasId(one, id)), text];
 }
 
-/** Undefined when the server has none; else the record, with the reply where that is kept as it came. */
+/** The record, undefined if the server has none, with the reply's text where that is stored as it came. */
 export type ReadOne<T> = (
   run: Run,
   id: string,
@@ -64,16 +64,16 @@ export function renewerOf<T extends Editable, R extends Identified>(
   cache: Cache<T, R>,
   readOne: ReadOne<T>,
 ) {
-  /** Whether the server gives another one that the device has; also where there is none. */
-  async function givesOthers(run: Run, id: string, timeout: number): Promise<boolean> {
+  /** Whether the server still has another record that is stored here; true, too, if there is no other. */
+  async function hasAnother(run: Run, id: string, timeout: number): Promise<boolean> {
     const ids = (await Promise.all(cache.lists.map((one) => one.ids()))).flat();
     const other = ids.find((one) => one !== id && !isPlaceholder(one));
     return !other || (await readOne(run, other, timeout))[0] !== undefined;
   }
 
   /**
-   * Renews a record that the user is looking at; in ON-DEMAND mode only when it `isAskedFor`.
-   * Undefined when the server has none.
+   * Reads the record on screen again; in ON-DEMAND mode only if `isAskedFor`. Undefined if the server has
+   * none.
    */
   return async function renew(
     id: string,
@@ -81,75 +81,76 @@ export function renewerOf<T extends Editable, R extends Identified>(
     isAskedFor = false,
   ): Promise<T | undefined> {
     const stored = await cache.read(id);
-    // Nobody else has one that was made here and refused.
+    // The server has refused to create it: only this device has it.
     if (stored && (await isRefusedRecord(cache.key(stored.serviceRequestId)))) {
       throw new RequestFailure('pending');
     }
     return renewRecord(
       async (run) => {
-        // Somebody may wait for what isn't here.
+        // Without a stored copy the user waits for the answer, and it gets more time.
         const timeout = stored ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
         const [fresh, reply] = await readOne(run, id, timeout);
-        // A server that has none of them any more is out of order.
-        if (stored && !fresh && !(await givesOthers(run, id, timeout))) {
+        // If other records are missing, too, the server is faulty, and this one isn't gone.
+        if (stored && !fresh && !(await hasAnother(run, id, timeout))) {
           throw new RequestFailure('unreadable');
         }
         if (!fresh) return undefined;
-        const { serviceRequestId: now } = fresh;
+        const { serviceRequestId: presentId } = fresh;
         const groups = await cache.renew(fresh, reply);
-        await run.store(unlessOvertaken(cache.key(now), run.asked, ...groups));
-        return cache.read(now);
+        await run.store(unlessOvertaken(cache.key(presentId), run.asked, ...groups));
+        return cache.read(presentId);
       },
       { isStored: stored !== undefined, isAskedFor, ...(signal && { signal }) },
     );
   };
 }
 
-/** `isOurs` says whether anybody will look for a record here that was made here: always where nothing is said. */
+/** `isOurs` says whether a record that was created here will be needed here again; by default always. */
 export function singleRecords<T extends Editable, R extends Identified>(
   cache: Cache<T, R>,
   readOne: ReadOne<T>,
-  isOurs: (made: T) => boolean = () => true,
+  isOurs: (created: T) => boolean = () => true,
 ) {
   const read = renewerOf(cache, readOne);
 
   /**
-   * For a user who has asked for this one record: it comes from the server when the device lacks it,
-   * and is read anew in ON-DEMAND mode too. False when there is none.
+   * For a user who opens this record: reads it from the server if the device lacks it, and renews it in
+   * ON-DEMAND mode, too. False if there is none.
    */
   async function find(id: string, signal: AbortSignal): Promise<boolean> {
     if (!(await cache.read(id))) return (await read(id, signal)) !== undefined;
-    // Its screen asks in the other mode, and shows what comes in either.
+    // In AUTO mode its screen renews it; in both modes the screen shows the new copy.
     if (getPMO().syncMode === 'ON-DEMAND') {
       void quietly(read(id, stay(), true));
     }
     return true;
   }
 
-  // Others soon link to what was made here by its number, which the device must know without a network.
-  let made: readonly string[] = [];
-  /** Those of which the number is being read. */
-  const numbered = new Map<string, Promise<T | undefined>>();
-  onQueue((news) => {
-    if (news.type === 'sent' && news.creates && news.about === cache.key(news.creates)) {
-      made = [...made, news.creates];
+  // Once a new record is sent, its number is read at once: other records soon refer to it by that, and the
+  // device may be offline by then.
+  let created: readonly string[] = [];
+  /** By placeholder: the reads of new records that are under way. */
+  const reads = new Map<string, Promise<T | undefined>>();
+  onQueue((event) => {
+    if (event.type === 'sent' && event.creates && event.about === cache.key(event.creates)) {
+      created = [...created, event.creates];
     }
-    if (news.type !== 'drained') return;
-    numbered.clear();
-    for (const id of made) {
+    if (event.type !== 'drained') return;
+    reads.clear();
+    for (const id of created) {
       const reading = readNumber(id);
-      numbered.set(id, reading);
-      void quietly(delayListsFor(reading).finally(() => numbered.delete(id)));
+      reads.set(id, reading);
+      void quietly(delayListsFor(reading).finally(() => reads.delete(id)));
     }
-    made = [];
+    created = [];
   });
   async function readNumber(id: string): Promise<T | undefined> {
     const stored = await cache.read(id);
     return stored && !isOurs(stored) ? stored : read(id, stay());
   }
 
-  /** Who has one open that was made here waits for the same answer. */
-  const renew: typeof read = (id, ...how) => numbered.get(id) ?? read(id, ...how);
+  /** A screen that has a new record open shares the read that is under way. */
+  const renew: typeof read = (id, ...options) => reads.get(id) ?? read(id, ...options);
 
   return { renew, find };
 }

@@ -1,7 +1,6 @@
 /**
- * A list of short rows as the server has sent it. What has happened to its records since lies beside
- * it: rows that are put in, replaced or taken out, so that a tap doesn't write thousands of them. The
- * next list from the server takes their place.
+ * A list of short rows as the server has sent it. Later changes are stored beside it, as rows to add, to
+ * replace or to remove, so that a tap doesn't write thousands of rows. The server's next list replaces them.
  */
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { getKV, type StoreOp, type StoreOps } from '../../core/store/store.ts';
@@ -10,7 +9,7 @@ import { list, record } from '../../core/text/decode.ts';
 import { isPlaceholder, lastingId, type Identified } from '../reference.ts';
 import type { Watched } from '../watch.ts';
 
-/** `before` is undefined for a record that is new here. */
+/** `before` is undefined for a record that the device didn't have. */
 export interface Change<T> {
   readonly before: T | undefined;
   readonly after: T;
@@ -20,15 +19,18 @@ interface Rows<T, R> {
   readonly key: () => string;
   readonly decodeRow: (row: unknown) => R;
   readonly toRow: (record: T) => R;
-  /** Whether the record belongs here, by all that the device knows. */
+  /** Whether the record belongs in this list, as far as the device can tell. */
   readonly holds: (record: T) => boolean;
-  /** Whether one stays that the server lists for reasons of its own: as a rule until it ends or is handed on. */
+  /**
+   * The server may list records that `holds` doesn't expect. Whether such a record stays after a change: as a
+   * rule until it is closed or reassigned.
+   */
   readonly stays?: (after: T, before: T) => boolean;
 }
 
-interface Since<R> {
+interface ChangedRow<R> {
   readonly row: R;
-  /** Undefined where the server's list knows better. */
+  /** Whether the record is in the list now; undefined if it is wherever the server's list has it. */
   readonly isHere: boolean | undefined;
 }
 
@@ -49,12 +51,12 @@ export function storedList<T extends Identified, R extends Identified>({
       const { data } = record(json);
       if (!Array.isArray(data)) return undefined;
       const rows = list(data, decodeRow).map((row) => [row.serviceRequestId, row] as const);
-      // Each once, and none that nobody could open.
+      // Each once, and none without an id, which nobody could open.
       return [...new Map(rows.filter(([id]) => id !== '')).values()];
     },
     undefined,
   );
-  const since = new Stored<Readonly<Record<string, Since<R>>>>(
+  const changes = new Stored<Readonly<Record<string, ChangedRow<R>>>>(
     () => `${key()}_since`,
     (json) =>
       Object.fromEntries(
@@ -66,9 +68,9 @@ export function storedList<T extends Identified, R extends Identified>({
     {},
   );
 
-  /** Undefined while it has never been loaded. */
+  /** Undefined if the list was never loaded. */
   async function read(): Promise<readonly R[] | undefined> {
-    const [rows, changed] = await readTogether(sent, since);
+    const [rows, changed] = await readTogether(sent, changes);
     if (!rows) return undefined;
     const listed = new Set(rows.map(({ serviceRequestId }) => serviceRequestId));
     const added = Object.entries(changed).filter(([id, { isHere }]) => isHere && !listed.has(id));
@@ -76,29 +78,29 @@ export function storedList<T extends Identified, R extends Identified>({
       ...added.map(([, { row }]) => row),
       ...rows.flatMap((row) => {
         const { serviceRequestId: id, externalMapping: placeholder } = row;
-        // While the creation counts as unsent, the record that was made here stands for both.
+        // As long as the record is stored under its placeholder, that row is shown instead of the server's.
         if (placeholder !== id && changed[placeholder]?.isHere) return [];
-        const now = changed[id];
-        return now?.isHere === false ? [] : (now?.row ?? row);
+        const change = changed[id];
+        return change?.isHere === false ? [] : (change?.row ?? row);
       }),
     ];
   }
 
-  async function made(): Promise<readonly R[]> {
-    const changed = Object.values(await since.read());
+  async function createdHere(): Promise<readonly R[]> {
+    const changed = Object.values(await changes.read());
     return changed.flatMap(({ row, isHere }) =>
       isHere && isPlaceholder(lastingId(row)) ? row : [],
     );
   }
 
-  /** Whatever changes here changes the list. */
-  const keys = () => [sent.key, since.key];
+  /** A new value under one of these keys changes the list. */
+  const keys = () => [sent.key, changes.key];
 
   return {
     read,
     /**
-     * For a screen: the rows that match. Of a list that was never loaded these are the ones that were made
-     * here; it isn't there without any, rather than empty.
+     * For a screen: the rows that match. Before the first load these are only the records created here; if
+     * there are none, the list is undefined instead of empty.
      */
     shown: (matches: (row: R) => boolean = () => true): Watched<readonly R[] | undefined> => ({
       get keys() {
@@ -106,11 +108,11 @@ export function storedList<T extends Identified, R extends Identified>({
       },
       async read() {
         const rows = await read();
-        const found = (rows ?? (await made())).filter(matches);
+        const found = (rows ?? (await createdHere())).filter(matches);
         return rows || found.length > 0 ? found : undefined;
       },
     }),
-    /** Whether it has ever been loaded, without a look at its rows. */
+    /** Whether the list was ever loaded; its rows aren't read for that. */
     wasLoaded: async (): Promise<boolean> => (await getKV(sent.key)) !== '',
     get key(): string {
       return sent.key;
@@ -121,21 +123,21 @@ export function storedList<T extends Identified, R extends Identified>({
     async ids(): Promise<readonly string[]> {
       return (await read())?.map(({ serviceRequestId }) => serviceRequestId) ?? [];
     },
-    /** The change code of the server's list; none once a record has changed here. */
+    /** The change code of the server's list; undefined once a record has changed here. */
     async code(): Promise<string | undefined> {
-      const [changed, [code]] = await Promise.all([since.read(), getChangeCodes([sent.key])]);
+      const [changed, [code]] = await Promise.all([changes.read(), getChangeCodes([sent.key])]);
       return Object.keys(changed).length === 0 ? code : undefined;
     },
 
     /**
-     * The step that follows a changed record: its row is put in or taken out when that is what has
-     * changed, and replaced where there is one. `onlyMoves` leaves the last to the next list.
+     * The operation that adds, replaces or removes the row of a changed record. With `onlyMoves` a row isn't
+     * replaced: the server's next list brings it.
      */
     updateRow(change: () => Change<T> | undefined, onlyMoves = false): StoreOp {
-      return since.updateOp((kept) => {
-        const now = change();
-        if (!now) return kept;
-        const { before, after } = now;
+      return changes.updateOp((kept) => {
+        const changed = change();
+        if (!changed) return kept;
+        const { before, after } = changed;
         const { serviceRequestId: id, externalMapping } = after;
         const isHere = holds(after);
         const hasMoved = isHere !== (before !== undefined && holds(before));
@@ -143,9 +145,9 @@ export function storedList<T extends Identified, R extends Identified>({
         const { [externalMapping]: created, ...others } = kept;
         const known = kept[id] ?? created;
         const hasLeft = !isHere && before !== undefined && !stays(after, before);
-        // Its end came to nothing: the server still lists it for its own reasons.
-        const goesOn = before !== undefined && !stays(before, before) && stays(after, after);
-        const wasHere = goesOn ? undefined : known?.isHere;
+        // Its closing was refused: whether it is in the list is up to the server again.
+        const isOpenAgain = before !== undefined && !stays(before, before) && stays(after, after);
+        const wasHere = isOpenAgain ? undefined : known?.isHere;
         return {
           ...others,
           [id]: { row: toRow(after), isHere: hasMoved || hasLeft ? isHere : wasHere },
@@ -153,31 +155,31 @@ export function storedList<T extends Identified, R extends Identified>({
       });
     },
 
-    /** The step that takes a record off that was made here and has come to nothing. */
+    /** The operation that removes a record whose unsent creation was deleted. */
     removeRow: (id: string): StoreOp =>
-      since.updateOp((kept) => {
+      changes.updateOp((kept) => {
         const { [id]: gone, ...others } = kept;
         return gone ? others : kept;
       }),
 
-    /** The steps that store the server's next list; what is newer than that stays beside it. */
+    /** The operations that store the server's next list. Changes that are newer than that list stay. */
     keep(reply: string, code: string, isNewer: (id: string) => boolean): StoreOps {
       return [
         [sent.key, reply, code],
-        since.updateOp((kept) => {
+        changes.updateOp((kept) => {
           const newer = Object.entries(kept).filter(([id]) => isNewer(id));
           return newer.length === Object.keys(kept).length ? kept : Object.fromEntries(newer);
         }),
       ];
     },
-    /** The ids of those that have left since the last list. */
+    /** The ids of the records that were removed since the server's last list. */
     async removedIds(): Promise<readonly string[]> {
-      const changed = Object.entries(await since.read());
+      const changed = Object.entries(await changes.read());
       return changed.filter(([, { isHere }]) => isHere === false).map(([id]) => id);
     },
-    /** The ids of all records that were here since the last list, those that have left included. */
+    /** The ids of all records in the server's last list or added since, removed ones included. */
     async knownIds(): Promise<readonly string[]> {
-      const [rows = [], changed] = await readTogether(sent, since);
+      const [rows = [], changed] = await readTogether(sent, changes);
       return [...rows.map(({ serviceRequestId }) => serviceRequestId), ...Object.keys(changed)];
     },
   };

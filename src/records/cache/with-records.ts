@@ -1,4 +1,4 @@
-/** Lists that the server sends with their records whole: those are kept one by one, as any others. */
+/** For lists that the server sends with whole records as rows: each record is stored by itself, as usual. */
 import type { ListSource, Row } from '../../sync/engine/lists.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { StoredList } from './stored-list.ts';
@@ -16,7 +16,7 @@ interface Decoders<T, R> {
   readonly decodeRow: (sent: unknown) => R;
 }
 
-/** Lists that the server gives no change code have the time of its answer. */
+/** How such rows are read, and their records stored. */
 export function rowsWithRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
   { decode, decodeRow }: Decoders<T, R>,
@@ -34,7 +34,7 @@ export function rowsWithRecords<T extends Editable, R extends Identified>(
   } satisfies Partial<ListSource<RowWithRecord<R>>>;
 }
 
-/** The same for the list that the device keeps of them. */
+/** The same for a list that is stored, too. */
 export function listWithRecords<T extends Editable, R extends Identified>(
   cache: RecordCache<T, R>,
   list: StoredList<T, R>,
@@ -55,7 +55,7 @@ export function listWithRecords<T extends Editable, R extends Identified>(
 const LONGEST_WORK = 10;
 let begun = 0;
 
-/** No network makes the client pause between these records, and there may be a thousand. */
+/** There may be a thousand records and no request between them: without a pause the page would freeze. */
 async function letPageAnswer(): Promise<void> {
   if (performance.now() - begun < LONGEST_WORK) return;
   await new Promise((resolve) => setTimeout(resolve));
