@@ -381,9 +381,11 @@ test.each([
     online = true;
     answerLogin = () => session(7, { pmoId, endpoint: 'other.example' });
     void logIn(ANN, nothing);
-    await vi.waitFor(() => expect(getPMO().endpoint).toBe('other.example'));
+    // The first load of whoever starts anew waits for its page.
+    await vi.waitFor(() => expect(currentPage()).toBe(isTheirs ? 'pageMenu' : 'pageLoading'));
     expect(getPMO().home).toBe(isTheirs ? 'server.example' : 'other.example');
     if (isTheirs) await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 made before'));
+    await logOut();
   },
 );
 
