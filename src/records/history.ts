@@ -1,4 +1,4 @@
-/** What happened to a record, the newest first. The server tells it; a change that waits puts its own line on top. */
+/** The history of a record as the server has it, newest first. Each pending change adds an entry on top. */
 import { dateToQor } from '../core/text/dates.ts';
 import { decimal, flag, record, text } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -8,9 +8,9 @@ export interface HistoryEntry {
   readonly notifications: string;
   readonly dateCreated: string;
   readonly createdBy: string;
-  /** Not told by the server yet; the next copy of the record from there replaces it. */
+  /** Added on this device. The server's next copy of the record replaces it. */
   readonly isPending: boolean;
-  /** When the user made a pending change, as its write says it; 0 for what the server tells. */
+  /** The time of a pending change, the same as in its call; 0 for the server's entries. */
   readonly tz: number;
 }
 

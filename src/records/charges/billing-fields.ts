@@ -1,4 +1,4 @@
-/** What is noted on labor or material, whether it is billed, and to whom. */
+/** The fields for a note on labor or material, for whether it is billed, and to whom. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { Parameters } from '../../core/requests/builders.ts';
@@ -16,9 +16,9 @@ export interface BillingIds {
 }
 
 export interface Billed {
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if the device doesn't have it. */
   readonly building: Building | undefined;
-  /** Who can be billed; none where nobody has to be named. */
+  /** Who can be billed; empty where no payer has to be chosen. */
   readonly payers: readonly Named[];
 }
 
@@ -85,7 +85,7 @@ export function billableTick(
   });
 }
 
-/** As it is shown; undefined when the user has to name somebody first, and was told so. */
+/** The billing as it is shown; undefined if the user was told to choose a payer first. */
 export async function takeBilling(
   { billTo: field }: BillingIds,
   { note, isBillable, billTo }: Billing,
@@ -111,5 +111,5 @@ export function asBuildingBills<W extends { readonly parameters: Parameters }>(
   return { ...write, parameters: { ...write.parameters, billable: building?.billable ?? '' } };
 }
 
-/** There the building alone decides what is billed. */
+/** Then the building alone decides what is billed. */
 const hidesBillable = (building: Building | undefined) => building?.showBillableFlag === false;

@@ -1,6 +1,6 @@
 /**
- * What work is charged at: a rate, a markup on it, and whether it is billed at all. The building
- * proposes them; what the user has chosen goes before.
+ * What work is charged at: a rate, a markup on it, and whether it is billed at all. The building has
+ * defaults; the user's choice wins.
  */
 import type { Building, Markup } from '../../buildings/building.ts';
 import { byName } from '../../core/text/by-name.ts';
@@ -14,7 +14,7 @@ export interface Charge {
   readonly markup: Markup | undefined;
 }
 
-/** What the user has chosen: ids, and null for what is as the building proposes. */
+/** What the user has chosen, by id; null for the building's default. */
 export interface ChosenCharge {
   readonly isBillable: boolean | null;
   readonly rate: string | null;
@@ -47,7 +47,10 @@ export function isBilled(
   return isBillable ?? building?.billableFlagDefault ?? true;
 }
 
-/** A tenant's own terms are found by what they replace, too. What is no longer offered counts as not chosen. */
+/**
+ * The row with this id, or a tenant's own terms that replace the standard ones with this id. What is no
+ * longer offered counts as not chosen: the first row.
+ */
 export function findCharge<Row extends Markup>(
   rows: readonly Row[],
   id: string | undefined,
@@ -59,12 +62,11 @@ export function chooseRate(rate: Rate, { markup }: Charge): Partial<ChosenCharge
   return { rate: rate.id, markup: markupWith(rate, markup?.id ?? null) };
 }
 
-/** A rate or a material brings its markup along; one that has none leaves the markup as it was. */
+/** The default markup of a rate or a material; without one the chosen markup stays. */
 export function markupWith({ defaultMarkup }: Rate, chosen: string | null): string | null {
   return defaultMarkup === '0' ? chosen : defaultMarkup;
 }
 
-/** As the server is told. */
 export function chargeParameters({ isBillable, rate, markup }: Charge) {
   return {
     billable: isBillable || '',

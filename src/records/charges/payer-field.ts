@@ -8,7 +8,7 @@ import type { Fault } from '../../kit/controls/fault.ts';
 /** By id; undefined while nobody is chosen. */
 type Chosen = string | undefined;
 
-/** Nothing where nobody has to be named. */
+/** Nothing where no payer has to be chosen. */
 export function payerField(
   id: string,
   payers: readonly Named[],
@@ -31,7 +31,7 @@ export function payerField(
 export const payerAmong = (payers: readonly Named[], chosen: Chosen): Named | undefined =>
   payers.find(({ id }) => id === chosen) ?? payers[0];
 
-/** When somebody has still to be named. */
+/** The fault if a payer has still to be chosen. */
 export function payerFault(
   payers: readonly Named[],
   chosen: Chosen,

@@ -7,8 +7,8 @@ import type { Named } from '../../core/text/decode.ts';
 const NOBODY_YET: Named = { id: '0', name: 'Select' };
 
 /**
- * After the row for no choice; none at all where nobody has to be named, or nobody is there to be. While the
- * device lacks the tenants, the row for no choice may stand alone.
+ * The row for no choice and then the payers. Empty where no payer has to be chosen, or nobody can be billed.
+ * If the device doesn't have the tenants yet, the row for no choice may be the only one.
  */
 export async function payersOf(building: Building | undefined): Promise<readonly Named[]> {
   if (!building?.isSplitBillingEnabled || !getPMO().isMobileSplitBillingEnabled) return [];

@@ -1,4 +1,4 @@
-/** The fields of a comment: a quick reply where there are any, the text, and whether the tenant may read it. */
+/** The fields of a comment: a quick reply if there are any, the text, and whether the tenant may read it. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choice } from '../../kit/controls/choice.ts';
 import { showFault } from '../../kit/controls/fault.ts';
@@ -9,7 +9,7 @@ import { composeComment, faultIn, LONGEST_COMMENT } from './comment-rules.ts';
 export interface CommentDraft {
   readonly quickReply: string;
   readonly text: string;
-  /** Null while it is as the building wants it. */
+  /** Null for the building's default. */
   readonly isInternal: boolean | null;
 }
 
@@ -31,7 +31,7 @@ interface Ids extends TextIds {
 export interface CommentRules {
   /** Sentences to choose from. */
   readonly quickReplies: readonly string[];
-  /** Whether a comment can be kept from the tenant, and is unless the user says otherwise. */
+  /** Whether comments can be hidden from the tenant, and whether they are by default. */
   readonly keepInternal: { readonly supported: boolean; readonly default: boolean };
   readonly isRequired: boolean;
 }
@@ -104,13 +104,13 @@ export function textFields(
   `;
 }
 
-/** The comment as it is sent; undefined when the user has to mend something first, and was told what. */
+/** The comment as it is sent; undefined if it has a fault, which the user was shown. */
 export async function takeComment(
   { text: field }: Pick<TextIds, 'text'>,
   { quickReply, text, isInternal }: CommentDraft,
   { quickReplies, keepInternal, isRequired }: CommentRules,
 ): Promise<Comment | undefined> {
-  // One that is no longer offered isn't shown either.
+  // A quick reply that is no longer offered isn't shown, either.
   const typed = { quickReply: quickReplies.includes(quickReply) ? quickReply : '', text };
   const fault = faultIn(typed, isRequired);
   if (fault) {

@@ -24,8 +24,8 @@ export function faultIn({ quickReply, text }: Typed, isRequired: boolean): strin
 }
 
 /**
- * Whether a comment can be kept from the tenant, and is unless the user says otherwise; so it is while
- * the building is not there to say.
+ * Whether comments can be hidden from the tenant, and whether they are by default. If the device doesn't
+ * have the building, both are true.
  */
 export function keepInternalOf(building: Building | undefined): Building['keepInternal'] {
   return building?.keepInternal ?? { supported: true, default: true };

@@ -1,4 +1,4 @@
-/** Where the user says something about a record. */
+/** The section where the user comments on a record. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -15,7 +15,7 @@ import {
 
 interface Commented<T extends Editable, K> {
   readonly section: string;
-  /** Ends the ids of its fields. */
+  /** The last part of the ids of its fields. */
   readonly suffix: string;
   /** Undefined where no comment is offered. */
   readonly rulesFor: (props: SectionProps<T, K>) => CommentRules | undefined;
@@ -41,11 +41,11 @@ export function commentSection<T extends Editable, K>({
     const startsOpen = typed.isUnsaved;
 
     async function add(record: T, rules: CommentRules): Promise<void> {
-      const take = async (taken: CommentDraft) => {
-        const comment = await takeComment(ids, taken, rules);
+      const toWrite = async (entered: CommentDraft) => {
+        const comment = await takeComment(ids, entered, rules);
         return comment && write(comment, record);
       };
-      await saveTyped(section, typed, take, 'Comment saved');
+      await saveTyped(section, typed, toWrite, 'Comment saved');
     }
 
     return (props: SectionProps<T, K>) => {

@@ -1,4 +1,4 @@
-/** Where one coding is entered for a record whose job is booked. */
+/** The page where a coding is entered for a record whose job is booked. */
 import { html, render } from 'lit-html';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
@@ -22,7 +22,7 @@ declare module '../../kit/pages.ts' {
     pageCodings: {
       /** Names the record. */
       readonly of: string;
-      /** What is typed here is kept under it until whoever asked has saved it. */
+      /** The key of the draft, which is kept until the calling page has saved the coding. */
       readonly draftKey: string;
       readonly lists: CodingLists;
     };

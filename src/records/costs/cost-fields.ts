@@ -7,10 +7,10 @@ import { choice, type Choice } from '../../kit/controls/choice.ts';
 import { dateField, textField } from '../../kit/controls/fields.ts';
 import { CODING_PARTS, type Coding, type CodingLists, type Costs } from './job-cost.ts';
 
-/** Organizations that book without such a list have no field for it. */
+/** An organization without such a list has no field for it. */
 const choiceIn = (field: Choice<Named>) => (field.rows.some(canBeChosen) ? choice(field) : nothing);
 
-/** What is no longer listed has no name here. */
+/** A booked value that is no longer in the list has no name, but stays in the field. */
 function withBooked(rows: readonly Named[], chosen: string): readonly Named[] {
   const isListed = !canBeChosen({ id: chosen }) || rows.some(({ id }) => id === chosen);
   return isListed || !rows.some(canBeChosen) ? rows : [{ id: chosen, name: 'As booked' }, ...rows];

@@ -1,6 +1,6 @@
 /**
- * What a job costs the organization's own books: an amount for the whole, and codings that split it.
- * A coding that was added here has an id of its own until the server has given it one.
+ * The costs of a job as the organization books them: a total, and codings that split it. A coding that was
+ * added here has a placeholder for its id until the server assigns one.
  */
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
@@ -72,7 +72,7 @@ export function newCoding(): Coding {
   };
 }
 
-/** By the names of their fields. */
+/** The parts of a coding besides its amount, with their labels. */
 export const CODING_PARTS = [
   ['propertyId', STRINGS.PROPERTY_ID],
   ['accountNum', STRINGS.ACCOUNT_NUMBER],
@@ -85,12 +85,12 @@ export const sayCoding = (coding: Omit<Coding, 'id'>): FormValues => [
   ...CODING_PARTS.map(([part, label]) => [label, coding[part]] as const),
 ];
 
-/** What the parts of a coding are chosen from. */
+/** The choices for each part of a coding. */
 export type CodingLists = Readonly<
   Record<Exclude<keyof Coding, 'id' | 'amount'>, readonly Named[]>
 >;
 
-/** A building and a type of issue that have a code of their own leave no choice. */
+/** If the building or the type of issue has a code of its own, that is the only choice. */
 export function codingLists(
   session: Session,
   building: Building | undefined,
@@ -106,11 +106,11 @@ export function codingLists(
   };
 }
 
-/** The first row for what is not chosen, or no longer there. */
+/** The chosen row; the first one if nothing is chosen or the choice is no longer there. */
 const rowShown = (rows: readonly Named[], chosen: string) =>
   rows.some(({ id }) => id === chosen) ? chosen : (rows[0]?.id ?? '');
 
-/** As their lists show them. */
+/** The costs as their fields show them. */
 export const costsShown = (costs: Costs, { costTypes, jobStatus }: Session): Costs => ({
   ...costs,
   costType: rowShown(costTypes, costs.costType),
@@ -118,8 +118,8 @@ export const costsShown = (costs: Costs, { costTypes, jobStatus }: Session): Cos
 });
 
 /**
- * The same for a record, with what the user has changed. Nobody who enters another amount changes the rest:
- * what has no field, or is no longer listed, stays as it was booked.
+ * A record's booked costs with the user's changes. A value that they haven't changed stays as it was booked,
+ * even if it has no field or is no longer listed.
  */
 export function withChangedCosts(booked: Costs, changed: Partial<Costs>, session: Session): Costs {
   const costs = { ...booked, ...changed };
@@ -133,7 +133,7 @@ export function withChangedCosts(booked: Costs, changed: Partial<Costs>, session
   };
 }
 
-/** The same for a coding. */
+/** The coding as its fields show it. */
 export function codingShown(coding: Coding, lists: CodingLists): Coding {
   const shown = Object.entries(lists).map(([part, rows]) => [
     part,
@@ -156,7 +156,7 @@ function isWhole(typed: string, longest: number): boolean {
 /** The ids of the fields, by what they hold. */
 type Ids<Part extends string> = Readonly<Record<Part, string>>;
 
-/** What the user has to mend first. */
+/** What the user has to correct first. */
 export function faultInCosts(
   ids: Ids<keyof Costs>,
   { cost, costType, targetCompletion, jobStatus }: Costs,
@@ -171,7 +171,7 @@ export function faultInCosts(
   ]);
 }
 
-/** The same; one of several is named by its `number`, from 1. */
+/** The same for a coding. With `number`, from 1, the text says which of several it is. */
 export function faultInCoding(
   ids: Ids<'amount' | 'propertyId' | 'accountNum'>,
   { amount, propertyId, accountNum }: Coding,

@@ -1,7 +1,7 @@
 /**
- * The screen of one record, inside whatever hosts it. It shows the record at once as the device has
- * it and again after every change, whoever made it. A kind of record says which sections it has and
- * what they need to know; one that fails leaves the others standing.
+ * The screen of one record, drawn into the elements of its host. It shows the stored record at once, and
+ * again after every change. Each kind of record says which sections it has and what data they need. If one
+ * section fails, the others are still shown.
  */
 import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
@@ -25,43 +25,44 @@ import { createSaveTyped } from './save-typed.ts';
 import type { Editor, MakeSection, SectionParts } from './section.ts';
 import './editor.css';
 
-/** Where a record is shown. What is drawn there goes with the elements. */
+/** The elements in which a record is shown. */
 export interface RecordHost {
-  /** Says where the work is, in the screen's own header. */
+  /** In the screen's header: says where the work is. */
   readonly title: HTMLElement;
-  /** Takes the signs beside it. */
+  /** For the signs beside the title. */
   readonly signs: HTMLElement;
-  /** Takes the sections, and nothing else. */
+  /** For the sections, and nothing else. */
   readonly content: HTMLElement;
-  /** Takes what is to be done next, within reach of the thumb. */
+  /** For the next thing to do, within reach of the thumb. */
   readonly actions: HTMLElement;
-  /** For a record that is over: nobody comes upon it by going back. */
+  /** Leaves a record that is closed, so that Back doesn't lead to it again. */
   readonly leave: OpenPage['leave'];
 }
 
 export interface RecordScreen<T extends Editable, Known> {
-  /** Begins the ids of the frame and the names of drafts: `wo`. `registerScreen` makes it known. */
+  /** The first part of element ids and draft keys: `wo`. Has to be registered with `registerScreen`. */
   readonly name: string;
   /** As people call the record: "work order". */
   readonly noun: string;
   readonly kind: EditableKind<T> & Source<T>;
+  /** Reads what the sections need besides the record. */
   readonly know: (record: T) => Promise<Known>;
-  /** Where `know` reads what may change while the record is open: it is asked again then. */
+  /** The store keys that `know` reads: when one of them changes, `know` is called again. */
   readonly knownFrom?: (record: T) => readonly string[];
   readonly title: (record: T) => unknown;
-  /** Whose work it is, for a kind that is given to people. */
+  /** For a kind of record that is assigned to people. */
   readonly assignee?: (record: T) => Named;
-  /** Whether other screens begin with the building of the record that was opened last. */
+  /** Whether other screens preselect the building of a record that was opened. */
   readonly setsBuilding?: true;
   /** From top to bottom: the work. */
   readonly sections: readonly MakeSection<T, Known>[];
-  /** What else there is to know or to add: below the work, and beside it where there is room. */
+  /** Everything besides the work: below it, or beside it on a wide screen. */
   readonly sideSections: readonly MakeSection<T, Known>[];
-  /** Reads the records of the kind anew when the device lacks one. */
+  /** Reads all records of the kind again, for a user who opens one that the device doesn't have. */
   readonly reload: Reload;
 }
 
-/** Shows the record until the signal ends; done once the server was asked for it. */
+/** Shows the record until the signal ends. Resolves once the server was asked for it. */
 export async function editRecord<T extends Editable, Known>(
   screen: RecordScreen<T, Known>,
   host: RecordHost,
@@ -87,7 +88,7 @@ export async function editRecord<T extends Editable, Known>(
   }
 
   function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
-    /** What is saved changes the record as it is on screen now: what colleagues enter until then stays theirs. */
+    /** The base of what is saved is the record on screen now: later changes by colleagues aren't lost. */
     function beginSaving(): Editor<T>['save'] {
       const { record: onScreen } = shown!;
       return (writes, alongside) => save(kind, onScreen, writes, alongside);
@@ -96,8 +97,8 @@ export async function editRecord<T extends Editable, Known>(
       signal,
       draftKey: `${name}_${lastingId(record)}`,
       save: (writes, alongside) => beginSaving()(writes, alongside),
-      saveTyped: (form, typed, take, done) =>
-        createSaveTyped(beginSaving(), redraw)(form, typed, take, done),
+      saveTyped: (form, typed, toWrites, done) =>
+        createSaveTyped(beginSaving(), redraw)(form, typed, toWrites, done),
       redraw,
       leave: host.leave,
     };
@@ -121,7 +122,7 @@ export async function editRecord<T extends Editable, Known>(
     }
     const { buildingId } = record;
     if (buildingId !== latest?.buildingId) {
-      // Nothing can be read while it is written.
+      // This write would hold up the reads that the screen waits for.
       if (screen.setsBuilding) void painted().then(() => setLastAccessedBuilding(buildingId));
       void bringBuilding(buildingId, signal);
     }
@@ -180,7 +181,7 @@ export async function editRecord<T extends Editable, Known>(
       </fieldset>`,
       host.content,
     );
-    // The pressed button is gone: who uses the keyboard or listens goes on with what is there now.
+    // The focused element is gone: users of a keyboard or a screen reader continue at the next one.
     if (focused?.isConnected === false) {
       const step = host.actions.firstElementChild as HTMLElement | null;
       const next = section?.isConnected ? section : step;
@@ -202,12 +203,12 @@ export async function editRecord<T extends Editable, Known>(
   function offerReload(): void {
     if (shown || signal.aborted) return;
     missing(screen, isGone, host.content, signal, async () => {
-      // It may be in none of the lists that were read.
+      // The record may be in none of the lists that were read.
       await show((await kind.read(id)) ?? (await renew(id, signal)));
       offerReload();
     });
   }
-  const also = () => (latest && screen.knownFrom?.(latest)) ?? [];
-  await follow({ ...kind, renew, also }, id, show, signal);
+  const otherKeys = () => (latest && screen.knownFrom?.(latest)) ?? [];
+  await follow({ ...kind, renew, otherKeys }, id, show, signal);
   offerReload();
 }

@@ -1,7 +1,6 @@
 /**
- * A record on screen is never older than it has to be. It is shown at once as the device has it,
- * and again whenever that copy changes; the server is asked when it opens and again once its unsent
- * changes have arrived there.
+ * Keeps a record on screen up to date. The stored copy is shown at once, and again whenever it changes. The
+ * server is asked when the record opens, and again once its unsent changes have arrived there.
  */
 import { onChanged } from '../../core/store/store.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -11,18 +10,18 @@ export interface Source<T> {
   /** Where a record is kept. */
   readonly key: (id: string) => string;
   readonly read: (id: string) => Promise<T | undefined>;
-  /** Reads it anew from the server, unless what is stored is newer. Undefined when the server has none. */
+  /** Reads it from the server, unless the stored copy is newer. Undefined if the server has none. */
   readonly renew: (id: string, signal: AbortSignal) => Promise<T | undefined>;
-  /** What else changes what is shown of it. */
-  readonly also?: () => readonly string[];
+  /** Other store keys that the screen depends on. */
+  readonly otherKeys?: () => readonly string[];
 }
 
 /**
- * Shows the record until the signal ends: undefined first when the device doesn't have it. Done once
- * the server was asked and its answer is shown; what was not shown by then can't be had now.
+ * Shows the record until the signal ends; `show` gets undefined if the device doesn't have it. Resolves once
+ * the server's answer is shown. A record that isn't shown by then can't be read at the moment.
  */
 export async function follow<T extends { readonly serviceRequestId: string }>(
-  { key, read, renew, also = () => [] }: Source<T>,
+  { key, read, renew, otherKeys = () => [] }: Source<T>,
   id: string,
   show: (record: T | undefined) => unknown,
   signal: AbortSignal,
@@ -43,7 +42,7 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     const stored = await read(id);
     if (turn !== latest || signal.aborted) return;
     if (!stored && keys.length > 0) {
-      // One that has left the device stays readable for whoever has it open; the server says why it left.
+      // Removed from the device while open: it stays on screen, and the server says whether it still exists.
       void quietly(renew(id, signal));
       if (!shown) return;
     }
@@ -53,7 +52,7 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
   }
 
   onChanged((changed) => {
-    if ([...keys, ...also()].some((one) => changed.includes(one))) drawn = draw();
+    if ([...keys, ...otherKeys()].some((one) => changed.includes(one))) drawn = draw();
   }, signal);
   drawn = draw();
   await drawn;

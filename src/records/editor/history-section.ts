@@ -1,4 +1,4 @@
-/** What happened to a record, as every record's screen shows it; what the server doesn't have is marked. */
+/** The history of a record on its screen. Changes that the server doesn't have are marked. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import { timeOf } from '../../core/queue/write.ts';
@@ -17,7 +17,7 @@ interface Ids {
 }
 
 interface Line extends HistoryEntry {
-  /** What follows on lines of its own. */
+  /** Further lines below the first one. */
   readonly more?: readonly string[];
 }
 
@@ -34,25 +34,25 @@ export function historySection(ids: Ids, props: Shown): TemplateResult {
 }
 
 /**
- * Lines as a history has them, such as comments, in a list with this id. What the server has refused keeps
- * its line, also once the record was read anew, and leads to what can be done about it.
+ * A list of history entries or the like, such as comments. A refused change keeps its line, even after the
+ * record was read again; a tap on the line shows what can be done about it.
  */
 export function historyLines(
   id: string,
   entries: readonly Line[],
   { isUnsent, refused }: Pick<Shown, 'isUnsent' | 'refused'>,
 ): TemplateResult {
-  const noes = new Map(refused.map((change) => [timeOf(change.call), change]));
-  const waiting = new Set(entries.flatMap(({ isPending, tz }) => (isPending ? tz : [])));
-  const left = refused.filter(({ call }) => !waiting.has(timeOf(call))).toReversed();
+  const refusals = new Map(refused.map((change) => [timeOf(change.call), change]));
+  const pending = new Set(entries.flatMap(({ isPending, tz }) => (isPending ? tz : [])));
+  const withoutEntry = refused.filter(({ call }) => !pending.has(timeOf(call))).toReversed();
   return html`<ul class="rows history" id=${id}>
-    ${left.map((change) => {
+    ${withoutEntry.map((change) => {
       const at = new Date(timeOf(change.call));
       return refusedLine(pendingEntry(`${sayWhat(change)} refused`, at), change);
     })}
     ${entries.map((entry) => {
-      const no = entry.isPending && noes.get(entry.tz);
-      if (no) return refusedLine(asRefused(entry), no);
+      const refusal = entry.isPending && refusals.get(entry.tz);
+      if (refusal) return refusedLine(asRefused(entry), refusal);
       const sign = entry.isPending && isUnsent ? icon('wait') : nothing;
       return html`<li class="row">${line(entry, sign)}</li>`;
     })}
@@ -66,7 +66,7 @@ const refusedLine = (entry: Line, change: RefusedChange) =>
     </button>
   </li>`;
 
-/** People may have written the word, too; ours comes last. Some lines have none. */
+/** Replaces the last "pending": an earlier one may be from the user's own text. Some entries have none. */
 function asRefused(entry: Line): Line {
   const marked = entry.details.replace(/pending(?!.*pending)/is, 'refused');
   return { ...entry, details: marked === entry.details ? `${marked} (refused)` : marked };

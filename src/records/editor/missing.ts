@@ -1,4 +1,4 @@
-/** In the place of a record that the device doesn't have and the server doesn't give. */
+/** Shown in place of a record that is not on the device and could not be read from the server. */
 import { html, nothing, render } from 'lit-html';
 import { generateErrorLogAndSendbyEmail } from '../../core/queue/support-mail.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -9,7 +9,7 @@ import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Watcher } from '../../sync/engine/run.ts';
 import { gone } from './notice.ts';
 
-/** Reads what there is anew, and tells how far it is. */
+/** Reads all records of a kind again, and reports the progress to the watcher. */
 export type Reload = (signal: AbortSignal, watcher: Watcher) => Promise<unknown>;
 
 interface Missing {
@@ -18,7 +18,7 @@ interface Missing {
   readonly reload: Reload;
 }
 
-/** `isGone` where the server was asked; `goOn` comes after the user has had all records of the kind read anew. */
+/** `isGone`: the server has no such record for this user. `goOn` is called after a successful reload. */
 export function missing(
   { name, noun, reload }: Missing,
   isGone: boolean,
@@ -27,12 +27,12 @@ export function missing(
   goOn: () => Promise<void>,
 ): void {
   async function readAnew(): Promise<void> {
-    const tell: Watcher = {
+    const watcher: Watcher = {
       progress: ({ text, done, total }) =>
         draw(total === undefined ? nothing : progress(text, done ?? 0, total)),
     };
     try {
-      await reload(signal, tell);
+      await reload(signal, watcher);
       await goOn();
     } catch (error) {
       draw(nothing);

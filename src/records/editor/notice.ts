@@ -1,4 +1,4 @@
-/** What the user has to know before they go on with a record, and the way to what came to nothing. */
+/** The warning on a record that is gone, was reassigned or has refused changes, which a button shows. */
 import { html, nothing } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -15,12 +15,12 @@ interface State {
   /** The server has no such record for this user. */
   readonly isGone: boolean;
   readonly refused: readonly RefusedChange[];
-  /** Whose it is by now, '' for nobody; undefined while it is the user's, or was somebody else's all the time. */
+  /** The new assignee, '' for nobody; undefined unless the user lost the record while it was open. */
   readonly handedTo: string | undefined;
 }
 
 export function notice(noun: string, { isGone, refused, handedTo }: State) {
-  // What hangs on another one is shown with that.
+  // A change that depends on another refused one is shown together with that.
   const [first, ...others] = refused.filter(
     ({ dependsOnReqId }) => !refused.some(({ reqId }) => reqId === dependsOnReqId),
   );

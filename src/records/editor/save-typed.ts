@@ -1,4 +1,7 @@
-/** Saving what was typed in one call: whoever left out a step of it would lose text, or send it twice. */
+/**
+ * Saves what was typed in a form: checks it, stores its writes, removes the draft and tells the user. All
+ * in one function, since a caller who forgot a part would lose text or send it twice.
+ */
 import type { StoreOps } from '../../core/store/store.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
 import { showFault, type Fault } from '../../kit/controls/fault.ts';
@@ -9,21 +12,22 @@ import type { Editable, Write } from '../save.ts';
 
 type Writes<T extends Editable> = Write<T> | readonly Write<T>[];
 
-/** Writes, and what is to be kept with them. */
+/** Writes, and store operations of the same transaction. */
 export interface WritesWithOps<T extends Editable> {
   readonly writes: Writes<T>;
   readonly alongside: StoreOps;
 }
 
 /**
- * `form` is the id of what holds the fields: what stands there goes along, for the user alone. `take` makes
- * writes of what is typed at that moment. With a fault the user is told, with undefined they have been. What
- * they type meanwhile stays. True once it is saved, and `done` was said.
+ * `form` is the id of the element with the fields. Its labels and values are stored with the writes, so that
+ * the user can read them if the server refuses a write. `toWrites` gets what is typed at that moment, and
+ * answers writes, a fault to show, or undefined if the user was told already. What they type meanwhile
+ * stays in the draft. True once it is saved; then `done` is shown.
  */
 export type SaveTyped<T extends Editable> = <D extends object>(
   form: string,
   typed: Draft<D>,
-  take: (taken: D) => Awaitable<Writes<T> | WritesWithOps<T> | Fault | undefined>,
+  toWrites: (entered: D) => Awaitable<Writes<T> | WritesWithOps<T> | Fault | undefined>,
   done: string,
 ) => Promise<boolean>;
 
@@ -31,18 +35,19 @@ export function createSaveTyped<T extends Editable>(
   save: (writes: Writes<T>, alongside: StoreOps) => Promise<void>,
   redraw: () => void,
 ): SaveTyped<T> {
-  return async (form, typed, take, done) => {
-    const taken = typed.value;
+  return async (form, typed, toWrites, done) => {
+    const entered = typed.value;
     const formValues = formInWords(form);
-    const made = await take(taken);
-    if (!made) return false;
-    if ('text' in made) {
-      await showFault(made);
+    const result = await toWrites(entered);
+    if (!result) return false;
+    if ('text' in result) {
+      await showFault(result);
       return false;
     }
-    const { writes, alongside } = 'alongside' in made ? made : { writes: made, alongside: [] };
-    const told = [writes].flat().map((write) => ({ formValues, ...write }));
-    const isSaved = await typed.save(taken, (removal) => save(told, [...alongside, removal]));
+    const { writes, alongside } =
+      'alongside' in result ? result : { writes: result, alongside: [] };
+    const withForm = [writes].flat().map((write) => ({ formValues, ...write }));
+    const isSaved = await typed.save(entered, (removal) => save(withForm, [...alongside, removal]));
     redraw();
     if (isSaved) say(done);
     return isSaved;

@@ -9,15 +9,15 @@ import type { StoreOps } from '../../core/store/store.ts';
 import type { Editable, Write } from '../save.ts';
 import type { SaveTyped } from './save-typed.ts';
 
-/** The record, what else its sections need to know, and the moment. */
+/** The record, what `know` of its screen has read, and the time. */
 export type SectionProps<T, Known> = Known & {
   readonly record: T;
   readonly session: Session;
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** Whether changes wait to be sent. */
+  /** Whether changes of the record are pending. */
   readonly isUnsent: boolean;
-  /** Whose it is by now, where it was the user's while it was open here; '' for nobody. */
+  /** The new assignee, '' for nobody; undefined unless the user lost the record while it was open. */
   readonly handedTo: string | undefined;
   /** The changes that the server has refused for good. */
   readonly refused: readonly RefusedChange[];
@@ -31,9 +31,9 @@ export interface SectionParts<T, Known> {
   /** A sign in the screen's header. */
   readonly sign?: Draw<T, Known>;
   readonly content?: Draw<T, Known>;
-  /** What is to be done next, within reach of the thumb. */
+  /** The next thing to do, within reach of the thumb. */
   readonly next?: Draw<T, Known>;
-  /** The same once the record is no longer there, or no longer the user's. */
+  /** Shown instead of `next` once the server no longer has the record for this user. */
   readonly gone?: Draw<T, Known>;
 }
 
@@ -41,17 +41,17 @@ export interface SectionParts<T, Known> {
 type Section<T, Known> = Draw<T, Known> | SectionParts<T, Known>;
 
 export interface Editor<T extends Editable> {
-  /** Ends when the record is closed, not yet when a page of its own covers it. */
+  /** Ends when the user leaves the record, not yet when another page covers it. */
   readonly signal: AbortSignal;
-  /** Names what the user has typed for this record. */
+  /** The first part of the keys of this record's drafts. */
   readonly draftKey: string;
-  /** Saves a change of the record on screen; fails when the device can't keep it. */
+  /** Saves changes of the record on screen; throws if the device can't store them. */
   readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: StoreOps) => Promise<void>;
-  /** Saves what was typed: `saveTyped('liComment', typed, ({ text }) => addComment(text), 'Comment saved')`. */
+  /** Saves a draft: `saveTyped('liComment', typed, ({ text }) => addComment(text), 'Comment saved')`. */
   readonly saveTyped: SaveTyped<T>;
-  /** For a section whose own state has changed. */
+  /** For a section whose own state has changed: draws the record again. */
   readonly redraw: () => void;
-  /** Goes back to where the record was opened from; who has gone elsewhere already stays there. */
+  /** Goes back to where the record was opened from, unless the user has left it already. */
   readonly leave: () => Promise<void>;
 }
 

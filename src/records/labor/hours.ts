@@ -1,4 +1,4 @@
-/** Hours typed beside the way to a record's end: they can be saved by themselves, or go along with it. */
+/** The field for hours beside the button that closes a record. They are saved alone, or with the closing. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
@@ -29,16 +29,16 @@ export function addHours(hours: string, status: string) {
 }
 
 interface Booking<T extends Editable, K extends Billed> {
-  /** The line of the history for hours that are not booked as labor. */
+  /** The history entry for hours that are not booked as labor. */
   readonly pending: (hours: string) => string;
-  /** Whether whoever closes the record will be asked for labor. */
+  /** Whether the record can't be closed without labor, and has none yet. */
   readonly needsLabor: (props: SectionProps<T, K>) => boolean;
   readonly addLabor: (labor: PlainLabor, building: Building | undefined) => Write<T>;
 }
 
 /**
- * `draftKey` is where they stay until they are saved. Where closing asks for labor, they are saved as that:
- * the user would enter them a second time otherwise. If it also asks who pays, they only go along with the end.
+ * `draftKey` is the key of their draft. If closing requires labor, the hours are saved as labor, so that
+ * nobody enters them twice. If a payer has to be chosen, too, they can only be saved with the closing.
  */
 export async function hoursField<
   T extends Editable & { readonly status: string },
@@ -53,7 +53,7 @@ export async function hoursField<
 
   let saving: Promise<unknown> | undefined;
 
-  /** What is typed; undefined when it is no amount of hours, which the user is told and shown. */
+  /** What is typed; undefined if it isn't a number of hours, which the user is shown. */
   async function read(): Promise<string | undefined> {
     const { hours } = typed.value;
     if (validateHours(hours)) return hours;
@@ -61,7 +61,7 @@ export async function hoursField<
     return undefined;
   }
 
-  /** The same for the way to the end: what is being saved doesn't go along once more. */
+  /** The same for closing the record. Hours that are being saved just now aren't taken again. */
   async function take(): Promise<string | undefined> {
     await Promise.allSettled([saving]);
     return read();

@@ -37,16 +37,16 @@ export function laborSection<T extends Editable, K extends Billed>(
     const startsOpen = typed.isUnsaved;
 
     const add = (props: SectionProps<T, K>) =>
-      saveTyped(ids.section, typed, (taken) => take(taken, props), 'Labor saved');
+      saveTyped(ids.section, typed, (entered) => toWrite(entered, props), 'Labor saved');
 
-    async function take(taken: typeof NO_LABOR, props: SectionProps<T, K>) {
-      const { hours } = taken;
+    async function toWrite(entered: typeof NO_LABOR, props: SectionProps<T, K>) {
+      const { hours } = entered;
       if (!isWorkTime(hours)) {
         return { text: STRINGS.ENTER_VALID_HOURS, field: ids.hours };
       }
-      const billing = await takeBilling(ids, taken, props);
+      const billing = await takeBilling(ids, entered, props);
       if (!billing) return undefined;
-      const charge = chargeOf({ ...taken, ...billing }, props.building);
+      const charge = chargeOf({ ...entered, ...billing }, props.building);
       const write = addLabor({ hours, charge, ...billing });
       return ids.isBillable ? write : asBuildingBills(write, props.building);
     }

@@ -1,4 +1,4 @@
-/** Hours of work on a record, as the server is told and as the history says until it has answered. */
+/** Hours of work on a record: the writes that send them, and their entries in the history. */
 import type { Building } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import type { FormValues } from '../../core/queue/write.ts';
@@ -40,11 +40,11 @@ export function addLabor({ hours, note, charge, billTo }: Labor) {
 export interface PlainLabor {
   /** As typed. */
   readonly hours: string;
-  /** Undefined where nobody has to be named. */
+  /** Undefined where no payer has to be chosen. */
   readonly payer?: Named | undefined;
 }
 
-/** Hours alone, at the terms that their building proposes. */
+/** Hours alone, at the building's default rate and markup. */
 export const addHoursAsLabor = ({ hours, payer }: PlainLabor, building: Building | undefined) => ({
   ...addLabor({ hours, note: '', charge: chargeOf(AS_PROPOSED, building), billTo: payer?.id }),
   formValues: [
@@ -81,14 +81,14 @@ export function commitTime<T extends Editable>(time: WorkedTime): Write<T> {
   };
 }
 
-/** The server takes no labor of no time. */
+/** The server refuses labor of zero hours. */
 const hoursOf = (minutes: number) => Math.max(0.01, toFloatHours(minutes));
 
-/** Hours that come on top of labor say so: whoever has entered that wouldn't enter it once more. */
+/** If the record has labor, the label asks for more hours, so that nobody enters the same ones again. */
 export const hoursLabel = (history: readonly HistoryEntry[]) =>
   hasLabor(history) ? STRINGS.MORE_HOURS : STRINGS.HOURS;
 
-/** Whether work was booked on the record; what still waits to be sent counts. */
+/** Whether labor was booked on the record, pending labor included. */
 export function hasLabor(history: readonly HistoryEntry[]): boolean {
   return history.some(({ details }) =>
     [ADDED, STRINGS.COMITTING_RECORDED_TIME].some((words) => details.includes(words)),
