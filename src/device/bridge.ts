@@ -1,6 +1,6 @@
 /**
- * The one door to the device: a service, one of its actions, the action's arguments.
- * Whoever starts the client provides the services; nothing else knows what stands behind them.
+ * Calls the device's services by name, so that the client doesn't depend on how they are implemented.
+ * `main.ts` provides the implementations, and so do tests.
  */
 import type { Services } from './services.ts';
 

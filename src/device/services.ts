@@ -1,6 +1,5 @@
 /**
- * What the device gives the client: one typed interface for each service.
- * The bridge names them; `web/` builds them on web standards.
+ * The interfaces of the device's services. The client calls them through the bridge; `web/` implements them.
  */
 import type { IDBPTransaction } from 'idb';
 
@@ -12,9 +11,9 @@ export interface Sealed {
 
 type Transaction = IDBPTransaction<unknown, string[], IDBTransactionMode>;
 
-/** Why something was not kept. Nothing of the transaction is in the database then. */
+/** A transaction has failed, and has changed nothing. */
 export class StorageFailure extends Error {
-  /** `lost` for a value that is stored, but can't be read any more. */
+  /** `lost` means that a stored value can't be read any more. */
   readonly reason: 'full' | 'lost' | 'failed';
 
   constructor(reason: StorageFailure['reason'], message: string, cause?: unknown) {
@@ -26,7 +25,7 @@ export class StorageFailure extends Error {
 
 export type Durability = 'strict' | 'relaxed';
 
-/** Where a value was stored that can't be read any more. */
+/** The place of a stored value that can't be read any more. */
 export interface LostValue {
   readonly table: string;
   readonly key: IDBValidKey;
@@ -34,10 +33,10 @@ export interface LostValue {
 
 export interface DataStorage {
   /**
-   * Runs `work` in one transaction over the named tables and answers its result, but only once the
-   * transaction has completed: a full disk reports success first and aborts afterwards.
-   * Inside `work` only the transaction's own operations may be awaited. A throw undoes everything.
-   * What is `relaxed` is answered sooner and may be lost when the power fails.
+   * Runs `work` in one transaction over the named tables. Resolves to its result only when the transaction
+   * has completed: on a full disk, operations succeed at first and the transaction aborts afterwards. Inside
+   * `work` only the transaction's own operations may be awaited. If it throws, the transaction is rolled
+   * back. `relaxed` is faster, but the data may be lost when the power fails.
    */
   transact(
     tables: readonly string[],
@@ -45,49 +44,51 @@ export interface DataStorage {
     work: (transaction: Transaction) => unknown,
     durability?: Durability,
   ): Promise<unknown>;
-  /** Asks the system never to clear what is kept; best once there is something to lose, after a login. */
+  /**
+   * Asks the browser never to clear the stored data. Called after a login, when there is something to lose.
+   */
   persist(): Promise<boolean>;
-  /** Done once the system has cleared what was kept, before this run or while it lasts. */
+  /** Resolves when the system has cleared the stored data, while the client runs or since its last start. */
   whenCleared(): Promise<void>;
   /**
-   * Where a transaction finds no room, `makeWay` is asked for some, and the transaction begins anew; it
-   * fails once that answers false: there is nothing left that could go.
+   * When the disk is too full for a transaction, `evict` is called to free some space, and the transaction
+   * runs again. It fails when `evict` resolves to false: then nothing is left that could be removed.
    */
-  onFull(makeWay: () => Promise<boolean>): void;
+  onFull(evict: () => Promise<boolean>): void;
   /**
-   * Where a transaction meets a value that can't be read any more, `replace` is told of all that are lost in these
-   * tables, and the transaction begins anew. What `replace` reads itself must not be among them.
+   * When a transaction finds a value that can't be read any more, `replace` is called with all lost values of
+   * these tables, and the transaction runs again. `replace` must not read any of them.
    */
   onLost(tables: readonly string[], replace: (lost: readonly LostValue[]) => Promise<void>): void;
 }
 
 export interface Vault {
   seal(text: string): Promise<Sealed>;
-  /** Undefined when the key is lost that it was sealed with. */
+  /** Undefined if the key that it was encrypted with is lost. */
   unseal(sealed: Sealed): Promise<string | undefined>;
-  /**
-   * Protected texts by name; one that was never set, or can't be read any more, answers the empty
-   * text. Setting the empty text removes it.
-   */
+  /** Encrypted texts by name. '' is returned for a missing or lost text, and removes one when it is set. */
   getSecret(name: string): Promise<string>;
   setSecret(name: string, text: string): Promise<void>;
 }
 
 export interface Files {
   /**
-   * Keeps a file and answers its address, which stays good after a restart: one of its own, or for a
-   * copy of what can be had again the given one, whose last file goes. Nothing makes way for a copy.
+   * Stores a file, and returns its address, which stays valid after a restart. With `copyOf`, the file is
+   * only a copy of one that can be downloaded again: it is stored under that address and replaces the file
+   * there. On a full disk nothing is evicted for a copy.
    */
   write(file: File, copyOf?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
   remove(...addresses: string[]): Promise<void>;
-  /** For each address whether a file is kept there. */
+  /** Tells for each address whether a file is stored there. */
   have(addresses: readonly string[]): Promise<boolean[]>;
-  /** Of all that is kept, the addresses that begin so, each with the bytes that its file has. */
-  sizes(beginning: string): Promise<ReadonlyMap<string, number>>;
+  /** The sizes in bytes of all files whose address begins with the prefix, by address. */
+  sizes(prefix: string): Promise<ReadonlyMap<string, number>>;
 }
 
-/** A few short texts for the next page in this window, kept at once: one that goes has no time left to wait. */
+/**
+ * Short texts that outlive a reload of the window. They are stored synchronously: a closing page can't wait.
+ */
 export interface Notes {
   /** Undefined removes it. */
   write(name: string, text: string | undefined): void;
@@ -115,15 +116,15 @@ export interface PictureSize {
 
 /** Pictures come as upright JPEG files; none when the user has taken none. */
 export interface Camera {
-  /** One that the user takes now, made as small as asked for. */
+  /** Lets the user take a picture, which is scaled down to the size. */
   take(size: PictureSize): Promise<File | undefined>;
-  /** One of the photo library, in its own size and without where it was taken; in bytes it must not be larger than this. */
-  pick(largest: number): Promise<File | undefined>;
+  /** Lets the user choose from the photo library. The picture keeps its size, but not its position data. */
+  pick(mostBytes: number): Promise<File | undefined>;
 }
 
-/** Reads the codes on doors and machines. */
+/** Scans the codes on doors and machines. */
 export interface Scanner {
-  /** What the code that the camera sees says, or what the user types instead; undefined when they close it. */
+  /** The text of a code, scanned or typed; undefined if the user closes the scanner. */
   scan(): Promise<string | undefined>;
 }
 
@@ -137,14 +138,13 @@ interface TransferOptions {
 
 export interface Answer<Body> {
   readonly status: number;
-  /** Where it came from in the end. */
+  /** The final address, after redirects. */
   readonly url: string;
   readonly body: Body;
 }
 
-/** Carries files to and from a server, however long a slow network takes for them. */
+/** Uploads and downloads files, however slow the network is. */
 export interface Transfer {
-  /** Answers the server's reply. */
   upload(
     url: string,
     form: FormData,
@@ -156,15 +156,15 @@ export interface Transfer {
 
 export interface Dialogs {
   alert(text: string, title: string, button: string): Promise<void>;
-  /** The number of the pressed button, from 1; 0 when the dialog was closed without a choice. */
+  /** Resolves to the number of the pressed button, from 1, or to 0 if the dialog was closed without one. */
   confirm(
     text: string,
     title: string,
     buttons: readonly string[],
-    /** The last button takes something away for good: it must not invite to be pressed. */
+    /** The last button deletes something for good, so it isn't drawn as the main one. */
     isLoss?: boolean,
   ): Promise<number>;
-  /** Closes the open dialog without a choice, or `all` that wait behind it too; false when none is open. */
+  /** Closes the open dialog without a choice; with `all`, those that wait, too. False if none is open. */
   dismiss(all?: boolean): Promise<boolean>;
 }
 
@@ -175,7 +175,7 @@ export interface MailMessage {
 }
 
 export interface Mail {
-  /** Opens the composer; what is too long for a mail link goes along as a file. Nothing is sent without the user. */
+  /** Opens the user's mail app with the message. They send it themselves. A long text becomes a file. */
   compose(message: MailMessage): Promise<void>;
 }
 
@@ -184,23 +184,20 @@ export interface Coordinates {
   readonly longitude: number;
 }
 
-/** Why the device doesn't tell where it is. */
+/** Why the position is unknown. */
 export type NoPosition = 'no signal' | 'not allowed';
 
 export interface Location {
-  /**
-   * Tells where the device is, as exactly as it can and whenever that changes, until the signal ends, or why
-   * it doesn't.
-   */
-  follow(tell: (now: Coordinates | NoPosition) => void, signal: AbortSignal): void;
+  /** Calls the listener with each new position, or with why it is unknown, until the signal aborts. */
+  follow(listener: (position: Coordinates | NoPosition) => void, signal: AbortSignal): void;
 }
 
 export interface Links {
-  /** Opens an http, https, mailto, tel or sms address outside the client; false when it is none of these. */
+  /** Opens a page, a mail, a call or an app store outside the client. False for any other kind of address. */
   open(address: string): Promise<boolean>;
-  /** Leads there with the app that the device has for it. */
+  /** Opens the phone's navigation app with this destination. */
   navigate(to: Coordinates): Promise<void>;
-  /** Shows a file in the system's viewer; false when the device can't. */
+  /** Opens a file in the system's viewer. False if the device can't. */
   launchApp(file: File): Promise<boolean>;
 }
 
@@ -222,7 +219,7 @@ export interface DeviceFacts {
   readonly platform: 'ios' | 'android' | 'browser';
   readonly osVersion: string;
   readonly model: string;
-  /** Made at the first start and kept since. */
+  /** Created at the first start on this device. */
   readonly uid: string;
   /** Whether the client came from an app store. */
   readonly fromStore: boolean;
@@ -233,31 +230,31 @@ export interface Device {
   vibrate(milliseconds: number): Promise<void>;
 }
 
-/** What the server tells the user outside the client, as it sends it. */
+/** A push message, as the server sends it. */
 export interface PushMessage {
   /** The record that it is about: its kind and its id. */
   readonly boType?: unknown;
   readonly boId?: unknown;
-  /** Whether it leads to the record; absent for yes. */
+  /** Whether a tap opens the record; absent for yes. */
   readonly isClickable?: unknown;
   readonly message?: unknown;
-  /** In the place of `message`. */
+  /** Instead of `message`. */
   readonly body?: unknown;
-  /** The user has tapped it outside the client; else it came while they had the client in front. */
+  /** True if the user has tapped the notification; false if the message came while the client was open. */
   readonly wasTapped: boolean;
 }
 
 export interface Push {
-  /** Where push messages reach this device, as JSON text for the server; '' for nowhere, or where the browser doesn't say. */
+  /** The push subscription, as JSON text for the server; '' for none, or if the browser doesn't answer. */
   subscription(): Promise<string>;
-  /** Whether the user can have notifications, and has said neither yes nor no. */
+  /** Whether notifications are possible, and the user hasn't decided about them yet. */
   isUndecided(): Promise<boolean>;
   /**
-   * Subscribes with the server's public key, and answers like `subscription`. A user who is undecided
-   * is asked, which takes a tap of theirs. Fails when the push service can't be reached.
+   * Subscribes with the server's public key, and returns the same as `subscription`. Asks an undecided user
+   * for permission, which browsers allow only after a tap. Throws if the push service can't be reached.
    */
   subscribe(key: string): Promise<string>;
-  /** Ends that, and takes away the notifications that are shown. */
+  /** Ends the subscription, and closes the notifications on screen. */
   unsubscribe(): Promise<void>;
   onMessage(listener: (message: PushMessage) => void): void;
 }

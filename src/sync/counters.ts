@@ -1,7 +1,6 @@
 /**
  * Counts what is out of sync: uploads are the calls in the queue, downloads are the records that have changed
- * on the server since their list was loaded. Listeners get new counts by themselves whenever these may have
- * changed.
+ * on the server since their list was loaded. Listeners are called whenever the counts may have changed.
  */
 import { onQueue, countUnsentCalls } from '../core/queue/queue.ts';
 import { getPMO, onSession, type Session } from '../core/session/session.ts';

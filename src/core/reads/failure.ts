@@ -25,8 +25,7 @@ export class LoadFailure extends RequestFailure {
 }
 
 /**
- * The disk is too full for loaded data. Unlike a change that can't be stored, this loses none of the user's
- * work.
+ * The disk is too full for loaded data. This loses nothing of the user's, unlike a change that isn't stored.
  */
 export class NoRoomForData extends StorageFailure {
   constructor(cause: StorageFailure) {

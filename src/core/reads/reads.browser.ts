@@ -29,8 +29,8 @@ async function send(): Promise<void> {
   await hasCalls(true);
 }
 
-/** An end, and a photo that it waits for: neither keeps anybody from reading. */
-async function endWithPhoto(): Promise<void> {
+/** A closing, and a photo that it waits for: reads wait for neither. */
+async function closeWithPhoto(): Promise<void> {
   online = false;
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   const upload = changeReq(
@@ -47,8 +47,8 @@ const nothing = async () => {};
 test.each([
   ['was made long ago', () => change('order').then(send), nothing, true],
   ['still waits', () => change('order'), nothing, false],
-  ['waits for a photo', endWithPhoto, nothing, false],
-  ['was sent with its photo meanwhile', endWithPhoto, send, false],
+  ['waits for a photo', closeWithPhoto, nothing, false],
+  ['was sent with its photo meanwhile', closeWithPhoto, send, false],
   ['was sent meanwhile', () => change('order'), send, false],
   ['was made meanwhile', nothing, () => change('order'), false],
   ['was made and sent meanwhile', nothing, () => change('order').then(send), false],

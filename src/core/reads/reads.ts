@@ -1,7 +1,7 @@
 /**
  * Reads that never overwrite the user's own changes. Before a read is sent, `beginRead` notes the first call
- * that the reply may lack. When the reply is stored, all values that this call or a later one has changed
- * stay.
+ * that the reply may lack. When the reply is stored, values that this call or a later one has changed are
+ * kept.
  */
 import { transact } from '../store/database.ts';
 import { renewSession } from '../queue/user-switch.ts';

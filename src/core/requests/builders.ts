@@ -27,8 +27,7 @@ type Value = string | number | boolean;
 export type Parameters = Readonly<Record<string, Value | readonly Value[]>>;
 
 /**
- * Escapes a value for this server: characters above 255 as %uXXXX, and a plus sign, too, which would be a
- * blank.
+ * Escapes a value for this server: characters above 255 as %uXXXX, and a plus sign, which would be a blank.
  */
 export function escapeValue(value: Value): string {
   return escape(String(value)).replaceAll('+', '%2B');

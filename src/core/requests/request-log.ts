@@ -60,10 +60,7 @@ function shorten(reply: string): string {
   return mask(reply).slice(0, LONGEST_REPLY);
 }
 
-/**
- * Masks each field by itself. In the JSON of the whole entry, a cut reply would hide where its last value
- * ends.
- */
+/** Masks each field by itself: in the JSON of the whole entry, the end of a cut reply couldn't be found. */
 function masked(request: LoggedRequest): LoggedRequest {
   const fields = Object.entries(request) as [string, unknown][];
   return Object.fromEntries(

@@ -10,7 +10,7 @@ let probes: number;
 /** Without a status there is no answer. */
 let server: { status?: number; reachable: boolean };
 
-/** The log keeps 50,000 characters of it, to the last one of the secret. */
+/** The log stores 50,000 characters of a reply: it would be cut right after the secret. */
 const REPLY = `{"data":"${'x'.repeat(49_975)}","QTOK":"secret"}`;
 
 beforeEach(async () => {

@@ -30,10 +30,7 @@ export async function makeDirectRequest(
   }
 }
 
-/**
- * Shorter while the client is offline, but half a minute if the caller can wait: the network may just be
- * slow.
- */
+/** Shorter while offline, but half a minute if the caller can wait: the network may just be slow. */
 function timeoutOf({ timeout }: RequestProps): number {
   if (isOnline()) return timeout ?? CONST.FIVE_MINUTES;
   return Math.min(timeout ?? CONST.TEN_SECONDS, CONST.HALF_MINUTE);

@@ -85,17 +85,13 @@ export async function forgetToken(): Promise<void> {
 }
 
 /**
- * Everybody may, even without the right to see work orders, but a vendor's employees need a right of their
- * own.
+ * Vendors' employees need a right of their own for it; all others may, even if they don't see work orders.
  */
 export function mayCreateWorkOrders({ vendorEmployee, vendorWOCreate } = getPMO()): boolean {
   return !vendorEmployee || vendorWOCreate;
 }
 
-/**
- * The owner of queued calls and stored tokens. A user's id alone isn't enough: it is unique on one server
- * only.
- */
+/** The owner of queued calls and stored tokens. The user's id alone is unique on one server only. */
 export function ownerOf({ home, id }: Session): string {
   return `${home} ${id}`;
 }

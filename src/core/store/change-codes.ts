@@ -1,7 +1,6 @@
 /**
  * The server's change codes of stored values. While the server gives the same code for a value, the stored
- * one is current. A code is stored with the value that it came with, and removed when that value is changed
- * here.
+ * one is current. A code is stored with its value, and removed when the value is changed on this device.
  */
 import { VERSION } from '../constants.ts';
 import { getMany, transact } from './database.ts';

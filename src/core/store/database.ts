@@ -27,10 +27,7 @@ export interface Call {
   readonly subject?: string;
   /** The numbers of the calls that it depends on. */
   readonly after?: readonly number[];
-  /**
-   * Whether such calls, as messages to tenants, keep their order among each other. Earlier releases didn't
-   * store it.
-   */
+  /** Such calls keep their order among each other, as messages to tenants do. Absent in earlier releases. */
   readonly keepsOrder?: boolean;
   /** The placeholder of the record that it creates, or of what it adds to a record. */
   readonly creates?: string;
@@ -115,8 +112,7 @@ export const TABLES = {
   calls: {
     /**
      * The server accepts each number only once from a user, with up to eight digits. The first one is random,
-     * so that two phones of a user, or one phone before and after its storage was cleared, don't use the
-     * same.
+     * so that two phones of a user don't use the same, nor does a phone whose storage was cleared.
      */
     get numbered() {
       return 1 + Math.floor(Math.random() * 90_000_000);

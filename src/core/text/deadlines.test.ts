@@ -11,7 +11,7 @@ test.each([
   ['2024-05-10 11:59:30', 'overdue 1 min'],
   ['2024-05-10 07:00:00', 'overdue 5 h'],
   ['2024-05-01 07:00:00', 'overdue 9 days'],
-  // A day without a time has all of it.
+  // A date without a time ends with its day.
   ['2024-05-10', 'in 12 h'],
   ['2024-05-09', 'overdue 12 h'],
   ['soon', ''],

@@ -1,4 +1,4 @@
-/** Alerts and questions of the client's own: one at a time, in the order in which they were asked. */
+/** Alerts and questions as dialogs of the page. They open one after the other, in the order of the calls. */
 import type { Dialogs } from '../services.ts';
 import './dialogs.css';
 import { element } from './element.ts';
@@ -6,13 +6,14 @@ import { element } from './element.ts';
 export function webDialogs(): Dialogs {
   let open: HTMLDialogElement | undefined;
   let last = Promise.resolve(0);
-  let dropped = 0;
-  let asked = 0;
+  /** Dialogs up to this number aren't opened any more. */
+  let dismissedUpTo = 0;
+  let count = 0;
 
   function ask(...question: Parameters<typeof build>): Promise<number> {
-    const turn = (asked += 1);
+    const number = (count += 1);
     last = last.then(async () => {
-      if (turn <= dropped) return 0;
+      if (number <= dismissedUpTo) return 0;
       open = build(...question);
       const answer = await answerOf(open);
       open = undefined;
@@ -27,14 +28,16 @@ export function webDialogs(): Dialogs {
     },
     confirm: ask,
     async dismiss(all = false) {
-      if (all) dropped = asked;
+      if (all) dismissedUpTo = count;
       open?.close();
       return open !== undefined;
     },
   };
 }
 
-/** The number of the pressed button, from 1; a dialog closed in any other way has no return value. */
+/**
+ * Opens the dialog. Resolves to the number of the pressed button, or to 0 if it was closed in another way.
+ */
 function answerOf(dialog: HTMLDialogElement): Promise<number> {
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
@@ -43,7 +46,7 @@ function answerOf(dialog: HTMLDialogElement): Promise<number> {
     });
     document.body.append(dialog);
     dialog.showModal();
-    // The keyboard reaches the end of a long text, too.
+    // A long text can be scrolled with the keyboard, too.
     const words = dialog.querySelector('p')!;
     if (words.scrollHeight > words.clientHeight) words.tabIndex = 0;
   });
@@ -67,8 +70,8 @@ function build(
   const dialog = element('dialog', { className: 'dialog', role: 'alertdialog' });
   dialog.setAttribute('aria-labelledby', heading.id);
   dialog.setAttribute('aria-describedby', words.id);
-  // The focus starts on the title of a question, and on that of an alert that comes while the user types:
-  // no stray key answers it.
+  // A question gets the focus on its title, and so does an alert that opens while the user types: the next
+  // key must not press a button.
   const isTyping = document.activeElement?.matches('input, select, textarea');
   const start = buttons.length > 1 || isTyping ? heading : choices.firstElementChild!;
   start.toggleAttribute('autofocus', true);

@@ -1,4 +1,4 @@
-/** An element that the page doesn't have yet. */
+/** Creates an element with these properties. */
 export function element<K extends keyof HTMLElementTagNameMap>(
   name: K,
   properties: Partial<HTMLElementTagNameMap[K]>,

@@ -1,6 +1,8 @@
-/** The ways out of the page: following an address, the share sheet, a download. */
+/** Hands addresses and files over to the system: by a link, a download or the share sheet. */
 
-/** A window or a download needs the file's address only to load it. */
+/**
+ * In milliseconds. By then another window or a download has loaded the file, and its address can be revoked.
+ */
 const LOADED_AFTER = 60_000;
 
 export function follow(address: string, how: Partial<HTMLAnchorElement> = {}): void {
@@ -18,7 +20,7 @@ export function download(file: File): void {
   follow(addressOf(file), { download: file.name });
 }
 
-/** False when the device can't share these files; a sheet that the user closes has served. */
+/** False if the device can't share these files. True also if the user closes the share sheet. */
 export async function share(data: ShareData): Promise<boolean> {
   if (!navigator.canShare?.(data)) return false;
   try {

@@ -1,10 +1,10 @@
 /** In milliseconds. */
-const PATIENCE = 2000;
+const TIMEOUT = 2000;
 
-/** For what a browser may fail to tell, or never tell, while somebody waits who can do without it. */
+/** Undefined if the browser fails to answer, or doesn't answer in time: some never do. */
 export function ifAnswered<T>(answer: Promise<T>): Promise<T | undefined> {
-  const late = new Promise<undefined>((resolve) => {
-    setTimeout(resolve, PATIENCE);
+  const timeout = new Promise<undefined>((resolve) => {
+    setTimeout(resolve, TIMEOUT);
   });
-  return Promise.race([answer.catch(() => undefined), late]);
+  return Promise.race([answer.catch(() => undefined), timeout]);
 }

@@ -1,14 +1,14 @@
-/** Opens what lies outside the client: pages, other apps and the viewers of files. */
+/** Opens pages, other apps and files outside the client. */
 import type { Links } from '../services.ts';
 import { addressOf, download, follow, share } from './hand-over.ts';
 import { phoneOf } from './phone.ts';
 
 const PAGES = ['http:', 'https:'];
 const APPS = ['mailto:', 'tel:', 'sms:'];
-/** A page in the phone's own store. */
+/** Pages of the phone's app store. */
 const STORES = ['market:', 'itms-apps:', 'itms-appss:'];
 
-/** What a browser shows by itself. No pages or drawings with scripts: they would run as the client. */
+/** File types that the browser may show. Scripts in HTML or SVG files would run as the client. */
 const SHOWN = /^(image\/(png|jpeg|gif|webp|avif|bmp)|audio\/.+|video\/.+|text\/plain)$/;
 
 export const webLinks: Links = {
@@ -25,11 +25,11 @@ export const webLinks: Links = {
   async navigate({ latitude, longitude }) {
     const place = `${latitude},${longitude}`;
     const { platform } = phoneOf(navigator.userAgent, navigator.maxTouchPoints);
-    // The standard's address for places is not known everywhere.
+    // iPhones don't know the standard's `geo:` addresses.
     follow(platform === 'ios' ? `maps:?daddr=${place}` : `geo:${place}?q=${place}`);
   },
   async launchApp(file) {
-    // On an iPhone's home screen no other window can load the client's files; the share sheet shows them.
+    // Started from an iPhone's home screen, the client can't open its files in a window, only share them.
     if ('standalone' in navigator && navigator.standalone) return share({ files: [file] });
     if (!isShown(file.type) || !window.open(addressOf(file))) download(file);
     return true;

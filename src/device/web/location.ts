@@ -1,26 +1,27 @@
-/** Where the device is, as the browser tells it once the user allows that. */
+/** The device's position, by the browser's geolocation. */
 import type { Location } from '../services.ts';
 
-const PATIENCE = 10_000;
+/** In milliseconds. */
+const TIMEOUT = 10_000;
 
 export const webLocation: Location = {
-  follow(tell, signal) {
+  follow(listener, signal) {
     let watch = 0;
-    function ask(): void {
+    function restart(): void {
       navigator.geolocation.clearWatch(watch);
       if (signal.aborted) return;
       watch = navigator.geolocation.watchPosition(
-        ({ coords: { latitude, longitude } }) => tell({ latitude, longitude }),
+        ({ coords: { latitude, longitude } }) => listener({ latitude, longitude }),
         ({ code, PERMISSION_DENIED }) =>
-          tell(code === PERMISSION_DENIED ? 'not allowed' : 'no signal'),
-        { enableHighAccuracy: true, timeout: PATIENCE },
+          listener(code === PERMISSION_DENIED ? 'not allowed' : 'no signal'),
+        { enableHighAccuracy: true, timeout: TIMEOUT },
       );
     }
-    ask();
-    signal.addEventListener('abort', ask);
-    // A refusal ends the watch; the user may think better of it.
+    restart();
+    signal.addEventListener('abort', restart);
+    // The watch ends if the user denies the permission. They may grant it later.
     void navigator.permissions
       .query({ name: 'geolocation' })
-      .then((permission) => permission.addEventListener('change', ask, { signal }));
+      .then((permission) => permission.addEventListener('change', restart, { signal }));
   },
 };

@@ -1,11 +1,11 @@
 /**
- * Opens the user's mail app with a message. A mail link carries only a short text, so a long one goes as
- * a file: through the share sheet, or downloaded beside a short mail.
+ * Opens the user's mail app with a message. Mail links hold only short texts, so a long one becomes a file:
+ * shared by the share sheet, or downloaded for the user to attach.
  */
 import type { Mail, MailMessage } from '../services.ts';
 import { download, follow, share } from './hand-over.ts';
 
-/** What every mail app takes as one link. */
+/** In characters: every mail app accepts a link of this length. */
 const LONGEST_LINK = 2000;
 
 export const webMail: Mail = {
@@ -15,7 +15,7 @@ export const webMail: Mail = {
 
     const { to, subject, body } = message;
     const file = asFile(subject, body);
-    // The share sheet takes no addresses.
+    // The share sheet has no field for addresses, so they are in the text.
     if (await share({ title: subject, text: `To: ${to.join(', ')}`, files: [file] })) return;
     download(file);
     follow(mailLink({ ...message, body: `Please attach from your downloads: ${file.name}\n` }));

@@ -1,10 +1,10 @@
-/** What the browser tells of the phone and its network, and its vibration. */
+/** Facts about the phone and its network, as far as the browser knows them, and vibration. */
 import type { ConnectionType, Device, DeviceFacts, Network } from '../services.ts';
 import { ifAnswered } from './if-answered.ts';
 import type { Database } from './storage/database.ts';
 import { madeOnce } from './storage/own-values.ts';
 
-/** Some browsers tell more than the standard has. */
+/** Not standard: only some browsers have these. */
 interface Hints {
   readonly platformVersion?: string;
   readonly model?: string;
@@ -13,7 +13,7 @@ interface Connection {
   readonly type?: string;
   readonly effectiveType?: string;
 }
-interface Talkative extends Omit<Navigator, 'vibrate'> {
+interface ExtendedNavigator extends Omit<Navigator, 'vibrate'> {
   readonly userAgentData?: { getHighEntropyValues(names: (keyof Hints)[]): Promise<Hints> };
   readonly connection?: Connection;
   vibrate?(milliseconds: number): boolean;
@@ -22,28 +22,28 @@ interface Talkative extends Omit<Navigator, 'vibrate'> {
 export function webDevice(database: Database): Device {
   return {
     async facts() {
-      const { userAgent, maxTouchPoints, userAgentData }: Talkative = navigator;
+      const { userAgent, maxTouchPoints, userAgentData }: ExtendedNavigator = navigator;
       const hints =
         userAgentData &&
         (await ifAnswered(userAgentData.getHighEntropyValues(['platformVersion', 'model'])));
       return {
         ...phoneOf(userAgent, maxTouchPoints, hints),
         uid: await madeOnce(database, 'uid', () => crypto.randomUUID()),
-        // An app from Android's store shows the client in a window of its own and names itself.
+        // An app from Android's store opens the client in a standalone window, with itself as the referrer.
         fromStore:
           document.referrer.startsWith('android-app://') &&
           matchMedia('(display-mode: standalone)').matches,
       };
     },
     async vibrate(milliseconds) {
-      (navigator as Talkative).vibrate?.(milliseconds);
+      (navigator as ExtendedNavigator).vibrate?.(milliseconds);
     },
   };
 }
 
 export const webNetwork: Network = {
   async connection() {
-    return navigator.onLine ? connectionOf((navigator as Talkative).connection) : 'none';
+    return navigator.onLine ? connectionOf((navigator as ExtendedNavigator).connection) : 'none';
   },
 };
 
@@ -60,7 +60,7 @@ export function phoneOf(
   hints: Hints = {},
 ): Pick<DeviceFacts, 'platform' | 'osVersion' | 'model'> {
   const found = (pattern: RegExp) => pattern.exec(userAgent)?.[1] ?? '';
-  // An iPad calls itself a Mac, but Macs have no touch screen.
+  // An iPad pretends to be a Mac, but Macs have no touch screen.
   const isPad = userAgent.includes('iPad') || (userAgent.includes('Macintosh') && touchPoints > 1);
   if (isPad || userAgent.includes('iPhone')) {
     const version = found(/ OS (\d+(?:_\d+)+) like /).replaceAll('_', '.');

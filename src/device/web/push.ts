@@ -2,7 +2,7 @@
 import type { Push, PushMessage } from '../services.ts';
 import { ifAnswered } from './if-answered.ts';
 
-/** Browsers without push lack one or the other. */
+/** Undefined in a browser without push messages. */
 async function findManager(): Promise<PushManager | undefined> {
   const { serviceWorker } = navigator as Partial<Navigator>;
   const registration = await serviceWorker?.getRegistration();
@@ -24,11 +24,11 @@ export const webPush: Push = {
   async subscribe(key) {
     const manager = await findManager();
     if (!manager || (await Notification.requestPermission()) !== 'granted') return '';
-    const held = await manager.getSubscription();
-    if (held && isMadeWith(held, key)) return toText(held);
-    await held?.unsubscribe();
-    const made = await manager.subscribe({ userVisibleOnly: true, applicationServerKey: key });
-    return toText(made);
+    const existing = await manager.getSubscription();
+    if (existing && isMadeWith(existing, key)) return toText(existing);
+    await existing?.unsubscribe();
+    const created = await manager.subscribe({ userVisibleOnly: true, applicationServerKey: key });
+    return toText(created);
   },
 
   async unsubscribe() {

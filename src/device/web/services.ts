@@ -1,4 +1,4 @@
-/** The device's services on web standards, over one database. */
+/** Creates all services of the device, on web standards and with one database. */
 import type { Services } from '../services.ts';
 import { Database, type TableDescriptions } from './storage/database.ts';
 import { webCamera } from './camera/camera.ts';

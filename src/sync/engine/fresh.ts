@@ -47,8 +47,7 @@ export function invalidateLists(...keys: readonly string[]): void {
 
 /**
  * Invalidates a list whenever a change of one of its records was sent: colleagues may have changed the
- * record, too, and the server gives it only with its list. The records are recognized by the prefix of their
- * keys.
+ * record, too, and the server gives it only with its list. The records are recognized by their key's prefix.
  */
 export function invalidateAfterSend(
   recordKey: (id: string) => string,
@@ -158,9 +157,8 @@ function isClosed(): boolean {
 
 /**
  * Calls `renew` now, and again until the signal aborts: when the client is online again, when the user comes
- * back to it, and when all unsent changes were sent. With `isAbout`, only changes of the records whose keys
- * it accepts count. Resolves after the first call. If the server or the disk fails, the screen stays as it
- * was.
+ * back to it, and when all unsent changes were sent. With `isAbout`, only changes of records whose key it
+ * accepts count. Resolves after the first call. If the server or the disk fails, nothing changes on screen.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,

@@ -40,10 +40,7 @@ export interface RecordSource<R extends Row> {
   readonly load: (row: R, run: Run) => Group | Promise<Group>;
   /** Shown with the count of loaded records, such as "Loading your work order". */
   readonly doing: string;
-  /**
-   * Data that are stored apart from the record. They are read right before it, so that a stored record is
-   * complete.
-   */
+  /** Data that are stored apart from the record, and read right before it, so that it is complete. */
   readonly partsOf?: (row: R) => readonly Part[];
 }
 

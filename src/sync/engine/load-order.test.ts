@@ -9,7 +9,7 @@ test.each([
   [{ showTenantComm: true }, true],
   [{ showInspections: true, vendorEmployee: true }, false],
   [{ showInspections: true, vendorEmployee: true, vendorWOCreate: true }, true],
-  // They fill them in.
+  // Whoever sees work orders fills in their forms.
   [{ showWO: true, vendorEmployee: true }, true],
 ])('who may create or see work orders has their forms: %j', (rights, isLoaded) => {
   const session = decodeSession(rights, server, '');

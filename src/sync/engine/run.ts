@@ -2,7 +2,7 @@
  * A run reads data from the server and stores them. Loads, lists and single records all use one. Its kind
  * decides how often a failed request is repeated, and whether the run waits while the server can't be
  * reached. Stored data never overwrite changes that the user has made since the run began. A log-out aborts
- * it.
+ * the run.
  *
  *     await startRun('list', async (run) => {
  *       const { value, text } = await run.read(getMyWorkOrders(true), 'Work Orders.', decodeList);
@@ -33,8 +33,7 @@ import { pause } from './pause.ts';
 
 interface Policy {
   /**
-   * Waits while the server can't be reached, with a probe every so many milliseconds. Without it, the run
-   * fails.
+   * Waits while the server can't be reached, and probes it every so many milliseconds; by default, it fails.
    */
   readonly probeInterval?: number;
   /** Loads all data again, also those that haven't changed. */
@@ -119,8 +118,8 @@ export interface Run {
   skipOnFailure(work: Promise<unknown>): Promise<void>;
   /**
    * Does the work for all elements and shows the progress, with at most eighteen requests of the run at a
-   * time. Elements that fail are skipped. Once the server no longer replies in time, the remaining ones are,
-   * too.
+   * time. Elements that fail are skipped, and so are the remaining ones once the server no longer replies in
+   * time.
    */
   each<T>(
     doing: string,

@@ -15,7 +15,7 @@ let loads: number;
 registerData({ loaders: { loadBuildings: async () => void (loads += 1) } });
 
 const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
-/** Long enough for what must not happen. */
+/** Waits long enough to see that something doesn't happen. */
 const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));
 
 test.each([
@@ -34,7 +34,7 @@ test.each([
   await aMoment();
   comeBack();
   await aMoment();
-  // Whoever was not let in is asked for again the next time.
+  // After a failed log-in, the next return to the client tries again.
   expect(logIn).toHaveBeenCalledTimes(logIns);
   expect(loads).toBe(expected);
 });

@@ -259,7 +259,7 @@ describe('while the user’s work orders come', () => {
     load = () => lists.promise;
     orders.resolve();
     await shown('Step 6 of 6');
-    // Of the earlier steps nothing is left.
+    // The page no longer shows the earlier steps.
     expect(document.getElementById('currentlyLoading')!.textContent).toBe('');
     lists.resolve();
     (await button('Continue')).click();

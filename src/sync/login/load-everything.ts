@@ -70,10 +70,7 @@ const completedLoaders = new Stored(
   [],
 );
 
-/**
- * Loads all data while the user waits. False if it failed, which they were told, or if they want to start
- * over.
- */
+/** Loads all data while the user waits. False if that failed, which they were told, or if they start over. */
 export async function loadEverything(
   kind: WatchedKind,
   signal: AbortSignal,
@@ -225,8 +222,7 @@ function progressInOrder(run: Run, count: number, onStep: (step: string) => void
 
 /**
  * Lets the queue send first, so that the loaded data contain the user's changes. If some can't be sent, the
- * user decides whether to load all the same; these changes stay on the device. False if they want to start
- * over.
+ * user decides whether to load all the same; these changes stay on the device. False if they start over.
  */
 async function sendPending(run: Run, show: Show): Promise<boolean> {
   await run.reachServer();

@@ -1,7 +1,6 @@
 /**
  * Refreshes data in ON-DEMAND mode: when the user taps a refresh indicator, or is about to open something
- * that has changed on the server. The user is told of failures here, so callers then simply open what is
- * stored.
+ * that has changed on the server. The user is told of failures here; callers then open what is stored.
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { unsentRecords } from '../../core/queue/queue.ts';
@@ -25,10 +24,7 @@ export type Checked = Refreshed | 'unchanged' | 'offline' | 'declined';
 
 let last: Promise<unknown> = Promise.resolve();
 
-/**
- * Checks run one after the other. Throws if the user logs out meanwhile, so that nothing is opened after
- * that.
- */
+/** Checks run one after the other. Throws if the user logs out meanwhile: nothing must be opened then. */
 export async function checkForServerUpdates(
   scope: ModuleName | 'all',
   options: CheckOptions = {},

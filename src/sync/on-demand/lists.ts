@@ -1,9 +1,6 @@
 /** The lists that a poll asks the server about, with the names of its parameters. */
 
-/**
- * By list, in the order of the request: the parameter with its time stamp, and the member of the reply with its
- * changes.
- */
+/** By list, in the order of the request: the parameter of its time stamp, and its member of the reply. */
 export const LISTS = {
   workorders: { stamp: 'wo_ts', changed: 'WorkOrders' },
   workorders_unassigned: { stamp: 'unwo_ts', changed: 'UnassignedWorkOrders' },

@@ -1,7 +1,7 @@
 /**
- * The two modes of synchronization. In AUTO mode changes are sent and lists are renewed by themselves. In
- * ON-DEMAND mode neither happens until the user asks for a refresh; until then the client only polls how much
- * has changed.
+ * The two modes of synchronization. In AUTO mode changes are sent and lists renewed by themselves. In
+ * ON-DEMAND mode that happens only when the user asks for a refresh; until then the client polls how much has
+ * changed.
  */
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';

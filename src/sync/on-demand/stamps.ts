@@ -17,10 +17,7 @@ export const stamps = new Stored<Stamps>(
   {},
 );
 
-/**
- * Operations for the transaction that stores a list: set its time stamp, and how many of its records are
- * missing.
- */
+/** Operations for the transaction that stores a list: its time stamp, and how many records are missing. */
 export function upToDate(list: ListName, timestamp: string, missing = 0): StoreOps {
   return [
     stamps.updateOp((kept) => ({ ...kept, [list]: timestamp })),

@@ -1,6 +1,6 @@
 /**
- * The phone's own camera app and photo library, behind a file field. Where a browser knows no way to
- * the camera, as on a desktop, the picture is taken from the live view.
+ * Takes pictures with the phone's camera app, and chooses them from its photo library, both through a file
+ * field. Desktop browsers can't open a camera app: there the picture is taken from a live view.
  */
 import { CameraFailure, type Camera } from '../../services.ts';
 import { photographLive } from './live-view.ts';
@@ -12,20 +12,20 @@ export const webCamera: Camera = {
     const taken = await choose({ capture: 'environment' });
     return taken && withPicture(taken, (picture) => toJpeg(picture, size));
   },
-  async pick(largest) {
+  async pick(mostBytes) {
     const chosen = await choose({});
     if (!chosen) return undefined;
-    if (chosen.size > largest) throw new CameraFailure('too large');
-    // A camera writes into its files where it was; nothing of that is in a picture drawn anew.
+    if (chosen.size > mostBytes) throw new CameraFailure('too large');
+    // Photo files contain the position of the camera. Drawing the picture again leaves that out.
     return withPicture(chosen, (picture) => toJpeg(picture));
   },
 };
 
-/** The file that the user chooses; none when they close what has opened. */
-async function choose(how: Partial<HTMLInputElement>): Promise<File | undefined> {
+/** Undefined if the user closes the picker. */
+async function choose(attributes: Partial<HTMLInputElement>): Promise<File | undefined> {
   const field = document.createElement('input');
-  Object.assign(field, { type: 'file', accept: 'image/*', hidden: true }, how);
-  // While the camera is open, some browsers forget a field that is not on the page.
+  Object.assign(field, { type: 'file', accept: 'image/*', hidden: true }, attributes);
+  // Some browsers drop a field that isn't in the page while the camera is open.
   document.body.append(field);
   await new Promise((resolve) => {
     field.addEventListener('change', resolve);

@@ -1,4 +1,4 @@
-/** What the camera sees, until the user takes a picture or closes it. */
+/** A dialog with the live image of the camera, in which the user takes a picture. */
 import { CameraFailure, type PictureSize } from '../../services.ts';
 import { element } from '../element.ts';
 import { toJpeg } from './picture.ts';
@@ -23,7 +23,7 @@ export async function photographLive(size: PictureSize): Promise<File | undefine
   const closed = new Promise<void>((resolve) => {
     dialog.addEventListener('close', () => resolve());
   });
-  // A camera takes its time to start: the user sees that, and can go back meanwhile.
+  // A camera takes a moment to start: the dialog is open by then, so the user can cancel.
   dialog.showModal();
   const opening = openCamera(size.height);
   try {
@@ -40,9 +40,9 @@ function stop(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** The one at the back of the phone; pictures are at best so many pixels wide. */
+/** Opens the camera at the back of the phone, with images of about this width in pixels. */
 export async function openCamera(width: number): Promise<MediaStream> {
-  // Browsers give it to pages from a safe address only.
+  // Browsers offer the camera only to pages from https or this device.
   if (!navigator.mediaDevices) throw new CameraFailure('no camera');
   const video = { facingMode: 'environment', width: { ideal: width } };
   try {

@@ -1,18 +1,19 @@
-/** Pictures as the client keeps them: upright JPEG files. */
+/** Converts pictures to the form in which the client stores them: upright JPEG files. */
 import { CameraFailure, type PictureSize } from '../../services.ts';
 
-/** In pixels: some phones draw nothing at all on a larger canvas. */
+/** In pixels. On a larger canvas, some phones draw nothing. */
 const LARGEST = 16_000_000;
-const GOOD = 90;
+/** Of the JPEG file, from 0 to 100, where the caller names none. */
+const QUALITY = 90;
 
 type Drawable = HTMLImageElement | HTMLVideoElement;
 
-/** The name says when it came here; cameras give every photo the same one. */
+/** Named by the time: cameras give every photo the same name. */
 function asPhoto(content: Blob): File {
   return new File([content], `cdv_photo_${Date.now()}.jpg`, { type: 'image/jpeg' });
 }
 
-/** Works on whatever the browser can show as a picture. */
+/** Decodes a file, and throws if the browser can't show it as a picture. */
 export async function withPicture<T>(
   file: Blob,
   work: (picture: HTMLImageElement) => T,
@@ -29,22 +30,22 @@ export async function withPicture<T>(
   }
 }
 
-/** Draws the picture anew, upright, and no larger than wished; in its own size without a wish. */
+/** Draws the picture upright into a JPEG file, scaled down to `size` if one is given. */
 export async function toJpeg(picture: Drawable, size?: PictureSize): Promise<File> {
   const [width, height] = sizeOf(picture);
   const [long, short] = [Math.max(width, height), Math.min(width, height)];
-  const room = size
+  const largestScale = size
     ? Math.min(size.height / long, size.width / short)
     : Math.sqrt(LARGEST / (width * height));
-  const scale = Math.min(room, 1);
+  const scale = Math.min(largestScale, 1);
   const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
   const context = canvas.getContext('2d')!;
-  // What was transparent would turn black.
+  // Transparent parts would turn black.
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  const quality = (size?.quality ?? GOOD) / 100;
+  const quality = (size?.quality ?? QUALITY) / 100;
   return asPhoto(await canvas.convertToBlob({ type: 'image/jpeg', quality }));
 }
 

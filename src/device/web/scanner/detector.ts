@@ -1,9 +1,9 @@
-/** What reads codes in a picture: the browser's own detector, or a library that comes with the client. */
+/** Reads codes in a picture, with the browser's own detector or else with a library. */
 import type { BarcodeDetector as Detector, BarcodeFormat } from 'barcode-detector/ponyfill';
 
 type Formats = readonly BarcodeFormat[];
 
-/** What labels on doors and machines carry. */
+/** The types of code on doors and machines. */
 const FORMATS: Formats = ['qr_code', 'data_matrix', 'aztec', 'pdf417', 'code_128', 'code_39'];
 
 type ReadCode = (picture: HTMLVideoElement) => Promise<string | undefined>;
@@ -26,7 +26,7 @@ async function fromLibrary(): Promise<Detector> {
     import('barcode-detector/ponyfill'),
     import('zxing-wasm/reader/zxing_reader.wasm?url'),
   ]);
-  // By itself it would fetch this file from elsewhere.
+  // By default the library would download this file from another host.
   prepareZXingModule({
     overrides: {
       locateFile: (path: string, folder: string) => (path.endsWith('.wasm') ? wasm : folder + path),

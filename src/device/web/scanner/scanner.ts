@@ -1,6 +1,6 @@
 /**
- * Reads a code in what the camera sees. Its text can always be typed instead: a label may be torn, a
- * room dark, and some devices have no camera or may not use it.
+ * A dialog that scans a code with the camera. The user can always type its text instead: the label may be
+ * torn, the room dark, or the device without a camera.
  */
 import { CameraFailure, type Scanner } from '../../services.ts';
 import { openCamera } from '../camera/live-view.ts';
@@ -8,9 +8,9 @@ import { element } from '../element.ts';
 import { createDetector } from './detector.ts';
 import './scanner.css';
 
-/** In pixels: enough for a small label at arm's length. */
+/** Of the camera's images, in pixels: enough to read a small label at arm's length. */
 const WIDTH = 1280;
-/** In milliseconds between two looks. */
+/** In milliseconds, between two images that are searched for a code. */
 const PAUSE = 100;
 
 export const webScanner: Scanner = {
@@ -19,8 +19,8 @@ export const webScanner: Scanner = {
     const closed = new Promise((resolve) => dialog.addEventListener('close', resolve));
     document.body.append(dialog);
     dialog.showModal();
-    const over = new AbortController();
-    void watch(view, torch, over.signal).then(
+    const controller = new AbortController();
+    void watch(view, torch, controller.signal).then(
       (code) => code && dialog.close(code),
       (error: unknown) => {
         view.hidden = true;
@@ -33,13 +33,13 @@ export const webScanner: Scanner = {
       },
     );
     await closed;
-    over.abort();
+    controller.abort();
     dialog.remove();
     return dialog.returnValue || undefined;
   },
 };
 
-/** The first code that comes into sight; undefined once the signal has ended. */
+/** Resolves to the text of the first code in sight, or to undefined when the signal aborts. */
 async function watch(
   view: HTMLVideoElement,
   torch: HTMLButtonElement,
@@ -55,7 +55,7 @@ async function watch(
   while (!signal.aborted) {
     const code = view.readyState >= view.HAVE_CURRENT_DATA && (await read(view));
     if (code) {
-      // Felt with the eyes on the machine.
+      // The user may be looking at the machine, not at the phone.
       navigator.vibrate?.(100);
       return code;
     }
@@ -64,7 +64,7 @@ async function watch(
   return undefined;
 }
 
-/** The platform's types don't know the light beside the camera yet. */
+/** TypeScript's types of the camera lack its light. */
 type WithTorch<T> = T & { torch?: boolean };
 
 function offerTorch(track: MediaStreamTrack, button: HTMLButtonElement): void {

@@ -119,7 +119,7 @@ test('a disk too full to open the database is a failure, not an endless wait for
   });
   onTestFinished(() => open.mockRestore());
   const database = new Database(name, { values: {} });
-  // What could make way lies there, too.
+  // The copies that could be evicted are in this database, too.
   database.onFull(async () => !!(await get(database, 'values', 'copy')));
   await expect(get(database, 'values', 'key')).rejects.toHaveProperty('reason', 'full');
   await expect(put(database, 'values', 'kept', 'key')).rejects.toHaveProperty('reason', 'full');

@@ -1,6 +1,6 @@
 /**
- * The one database of the client. A result is answered only once it is on the disk; a failure says
- * whether the disk is full. The connection comes back by itself after the browser has closed it.
+ * The client's IndexedDB database. A transaction resolves only when it has completed, and a failure says
+ * whether the disk is full. If the browser closes the connection, the next transaction opens it again.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
 import {
@@ -11,19 +11,19 @@ import {
 } from '../../services.ts';
 
 interface Table {
-  /** Each row gets the next number as its key, the first one this. */
+  /** Each row gets the next number as its key. This is the first one. */
   readonly numbered?: number;
-  /** An index stays as it was first made; other fields need another name. */
+  /** By name. An existing index is never changed: other fields need a new name. */
   readonly indexes?: Readonly<Record<string, string | readonly string[]>>;
 }
 export type TableDescriptions = Readonly<Record<string, Table>>;
 
 type Mode = 'readonly' | 'readwrite';
 
-/** How long another window may keep the older form of the tables in use. */
+/** In milliseconds: how long another window may block new tables, by keeping its connection open. */
 const BLOCKED_FOR = 5000;
 const A_YEAR = 365 * 24 * 60 * 60;
-/** Values read at once where a lost one is looked for: they may be large. */
+/** How many values are read at once to find a lost one. They may be large. */
 const PART = 25;
 
 export class Database implements DataStorage {
@@ -31,12 +31,12 @@ export class Database implements DataStorage {
   readonly #tables: TableDescriptions;
   #connection: Promise<IDBPDatabase> | undefined;
   #wasOpen = false;
-  #tellCleared!: () => void;
+  #resolveCleared!: () => void;
   readonly #cleared = new Promise<void>((resolve) => {
-    this.#tellCleared = resolve;
+    this.#resolveCleared = resolve;
   });
-  #makeWay = async () => false;
-  #makingWay: Promise<boolean> | undefined;
+  #evict = async () => false;
+  #evicting: Promise<boolean> | undefined;
   #tablesToSearch: readonly string[] = [];
   #replace = async (_lost: readonly LostValue[]) => {};
   #replacing: Promise<void> | undefined;
@@ -46,7 +46,7 @@ export class Database implements DataStorage {
     this.#tables = tables;
   }
 
-  /** The open connection; another object each time the database had to be opened again. */
+  /** The open connection: a new object each time the database was opened. */
   connection(): Promise<IDBPDatabase> {
     if (this.#connection) return this.#connection;
     const opening = this.#open().catch((error: unknown) => {
@@ -56,7 +56,7 @@ export class Database implements DataStorage {
     opening.then(
       (connection) => {
         connection.addEventListener('close', () => this.#forget(opening));
-        // Another window brings new tables: make way, and open again when needed.
+        // Another window adds tables, and needs this connection closed. The next transaction opens a new one.
         connection.addEventListener('versionchange', () => {
           connection.close();
           this.#forget(opening);
@@ -73,24 +73,24 @@ export class Database implements DataStorage {
     work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
     durability?: Durability,
   ): Promise<T> {
-    let isSearched = false;
+    let wasReplaced = false;
     for (;;) {
       try {
         return await this.transactOnce(tables, mode, work, durability);
       } catch (error) {
         const reason = error instanceof StorageFailure && error.reason;
-        if (reason === 'lost' && !isSearched) {
+        if (reason === 'lost' && !wasReplaced) {
           await this.#replaceLost();
-          isSearched = true;
+          wasReplaced = true;
           continue;
         }
-        // A read fails so where nothing opens any more, and what could make way can't be read either.
-        if (reason !== 'full' || mode === 'readonly' || !(await this.#makeRoom())) throw error;
+        // A read is `full` only if the database can't be opened at all: then nothing can be evicted either.
+        if (reason !== 'full' || mode === 'readonly' || !(await this.#freeSpace())) throw error;
       }
     }
   }
 
-  /** The same where nothing is to make way for it, or to be replaced. */
+  /** The same, but without evicting anything, replacing lost values or trying again. */
   async transactOnce<M extends Mode, T>(
     tables: readonly string[],
     mode: M,
@@ -112,19 +112,19 @@ export class Database implements DataStorage {
     return this.#cleared;
   }
 
-  onFull(makeWay: () => Promise<boolean>): void {
-    this.#makeWay = makeWay;
+  onFull(evict: () => Promise<boolean>): void {
+    this.#evict = evict;
   }
 
-  /** Whoever needs some at the same moment shares it. */
-  #makeRoom(): Promise<boolean> {
-    this.#makingWay ??= this.#makeWay()
-      // A disk that is full to its last byte doesn't even let go.
+  /** Transactions that fail at the same time share one eviction. */
+  #freeSpace(): Promise<boolean> {
+    this.#evicting ??= this.#evict()
+      // On a completely full disk, even deleting fails.
       .catch(() => false)
       .finally(() => {
-        this.#makingWay = undefined;
+        this.#evicting = undefined;
       });
-    return this.#makingWay;
+    return this.#evicting;
   }
 
   onLost(tables: readonly string[], replace: (lost: readonly LostValue[]) => Promise<void>): void {
@@ -133,8 +133,8 @@ export class Database implements DataStorage {
   }
 
   /**
-   * Whoever meets a lost value at the same moment shares the search. Windows take turns: what one has stored anew,
-   * another must not take for lost.
+   * Transactions that find a lost value at the same time share one search. A lock lets only one window search
+   * at a time, so that a second one finds the values that the first has replaced already.
    */
   #replaceLost(): Promise<void> {
     this.#replacing ??= navigator.locks
@@ -148,7 +148,7 @@ export class Database implements DataStorage {
     return this.#replacing;
   }
 
-  /** Each is read twice, to be sure: with its neighbours and alone. */
+  /** Reads all values in parts, and then those of a part that fails one by one. */
   async #findLost(): Promise<readonly LostValue[]> {
     const lost: LostValue[] = [];
     for (const table of this.#tablesToSearch) {
@@ -164,7 +164,7 @@ export class Database implements DataStorage {
     return lost;
   }
 
-  /** Whether one of these can't be read any more. The browser ends a transaction that has met one. */
+  /** Whether one of these values is lost. The browser aborts a transaction that reads one. */
   async isLost(table: string, ...keys: readonly IDBValidKey[]): Promise<boolean> {
     try {
       await this.transactOnce([table], 'readonly', (transaction) =>
@@ -186,7 +186,7 @@ export class Database implements DataStorage {
       return begin(connection);
     } catch (error) {
       if (!isNamed(error, 'InvalidStateError')) throw error;
-      // Closed by the browser, which hasn't told us yet.
+      // The browser has closed the connection, and its `close` event is still to come.
       this.#forget(opening);
       return begin(await this.connection());
     }
@@ -196,13 +196,13 @@ export class Database implements DataStorage {
     if (this.#connection === opening) this.#connection = undefined;
   }
 
-  /** Opens what is there, and adds the tables that it lacks as its next version. */
+  /** Opens the existing database. If tables or indexes are missing, its next version adds them. */
   async #open(version?: number): Promise<IDBPDatabase> {
     let connection: IDBPDatabase;
     try {
       connection = await this.#openVersion(version);
     } catch (error) {
-      // Another window was faster: take its version.
+      // Another window has upgraded the database already.
       if (isNamed(error, 'VersionError')) return this.#open();
       throw error;
     }
@@ -220,9 +220,9 @@ export class Database implements DataStorage {
       };
       openDB(this.#name, version, {
         upgrade: (connection, oldVersion, _, transaction) => {
-          // What fails here fails the opening, which says so.
+          // A failure here also rejects `openDB`, where it is handled.
           transaction.done.catch(() => {});
-          if (oldVersion === 0 && (this.#wasOpen || wasKept(this.#name))) this.#tellCleared();
+          if (oldVersion === 0 && (this.#wasOpen || wasKept(this.#name))) this.#resolveCleared();
           build(connection, transaction, this.#tables);
         },
         blocked: () => setTimeout(giveUp, BLOCKED_FOR),
@@ -240,7 +240,7 @@ async function complete<M extends Mode, T>(
   transaction: IDBPTransaction<unknown, string[], M>,
   work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
 ): Promise<T> {
-  // `done` fails with the first failed request already, before the reason of the abort is known.
+  // `done` rejects at the first failed request, when the reason for the abort isn't known yet.
   const completed = new Promise<void>((resolve, reject) => {
     transaction.addEventListener('complete', () => resolve());
     transaction.addEventListener('abort', () =>
@@ -249,7 +249,7 @@ async function complete<M extends Mode, T>(
   });
   completed.catch(() => {});
   transaction.done.catch(() => {});
-  // Neither the abort nor whoever waits for another request hears why.
+  // A lost value fails only its own request: neither the abort nor other requests name the reason.
   let lost: DOMException | undefined;
   transaction.addEventListener('error', ({ target }) => {
     const { error } = target as IDBRequest;
@@ -260,28 +260,28 @@ async function complete<M extends Mode, T>(
     await completed;
     return result;
   } catch (error) {
-    undo(transaction);
+    abort(transaction);
     throw lost ?? transaction.error ?? error;
   }
 }
 
-function undo(transaction: { abort(): void }): void {
+function abort(transaction: { abort(): void }): void {
   try {
     transaction.abort();
   } catch {
-    // It has ended by itself.
+    // It has already ended.
   }
 }
 
-/** Where the disk has less room than the browser thought, Chromium tells of files that it couldn't write. */
+/** Chromium's errors when the disk has less space than the browser has assumed. */
 const NO_ROOM = /NO_SPACE|write blobs/;
-/** It keeps values above some 64 KB in files of their own, and says so where one is gone. */
+/** Chromium's error for a missing file: it stores values above some 64 KB in separate files. */
 const LOST = /Data lost due to missing file/;
 
-/** What the browser says of its storage, in our own terms. */
+/** Turns the browser's storage errors into a `StorageFailure`. */
 function asFailure(error: unknown): unknown {
   if (!(error instanceof DOMException)) return error;
-  // A full disk comes without a word.
+  // The error of a full disk has no message.
   return new StorageFailure(reasonOf(error), error.message || error.name, error);
 }
 
@@ -322,14 +322,15 @@ function build(
 function create(connection: IDBPDatabase, name: string, first: number | undefined) {
   if (first === undefined) return connection.createObjectStore(name);
   const table = connection.createObjectStore(name, { autoIncrement: true });
-  // Numbers go on from the highest that there ever was.
-  for (const step of [table.put('', first - 1), table.delete(first - 1)]) step.catch(() => {});
+  // The next key is one above the highest that was ever used, so a deleted row sets the first number.
+  for (const request of [table.put('', first - 1), table.delete(first - 1)])
+    request.catch(() => {});
   return table;
 }
 
 /**
- * A cookie says that there was a database: when the system runs out of room, it clears all that a
- * site has stored, but not its cookies.
+ * Sets a cookie that says that this database exists. When the system runs out of space, it clears all storage
+ * of a site except for its cookies: that is how a cleared database is recognized.
  */
 function markKept(name: string): void {
   document.cookie = `kept=${encodeURIComponent(name)}; max-age=${A_YEAR}; samesite=strict`;

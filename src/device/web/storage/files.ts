@@ -1,18 +1,18 @@
-/** Files kept in the database, as bytes: private windows of some browsers refuse to keep Blobs. */
+/** Stores files in the database, as bytes: some browsers can't store Blobs in private windows. */
 import type { IDBPTransaction } from 'idb';
 import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
-/** In bytes, by address: no file is read to be measured. */
+/** The size of each file in bytes, by address, so that files needn't be read for it. */
 export const SIZES_TABLE = 'sizes';
 const TABLES = [FILES_TABLE, SIZES_TABLE];
-/** Addresses read at once: thousands would hold up the page. */
+/** How many addresses are read at once: thousands would block the page. */
 const PART = 250;
 
 /**
- * Chromium's database puts itself in order now and then, needs as much room again for that, and is lost where
- * the disk has none. What lies in Blobs stays out of it: copies do, since there are many.
+ * Chromium compacts its database now and then. That needs as much free space as the data take, and on a full
+ * disk it loses them all. Blobs are stored outside the database, so the many copies are Blobs there.
  */
 const KEEPS_BLOBS_APART = navigator.userAgent.includes('Chrom');
 
@@ -27,7 +27,7 @@ type Entry = readonly [file: KeptFile, address: string];
 const sizeOf = ({ bytes }: KeptFile) => (bytes instanceof Blob ? bytes.size : bytes.byteLength);
 
 export function webFiles(database: Database): Files {
-  /** The first addresses there. */
+  /** The first stored addresses of a range. */
   const firstIn = (range: IDBKeyRange) =>
     database.transact(
       [FILES_TABLE],
@@ -36,7 +36,7 @@ export function webFiles(database: Database): Files {
         transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
     );
 
-  /** One that the phone has lost counts as absent, and goes: only then is it fetched again. */
+  /** A lost file counts as absent, and is deleted, so that it is downloaded again. */
   async function get(address: string): Promise<KeptFile | undefined> {
     try {
       return await database.transactOnce(
@@ -47,7 +47,7 @@ export function webFiles(database: Database): Files {
       );
     } catch (error) {
       const isLost = error instanceof StorageFailure && error.reason === 'lost';
-      // Read again, to be sure.
+      // It is read again, to be sure.
       if (!isLost || !(await database.isLost(FILES_TABLE, address))) throw error;
       await remove(address);
       return undefined;
@@ -55,7 +55,7 @@ export function webFiles(database: Database): Files {
   }
 
   async function remove(...addresses: readonly string[]): Promise<void> {
-    // Nothing makes way for it: it is what makes way.
+    // `transactOnce`, since this is what evicts files when the disk is full.
     await database.transactOnce(TABLES, 'readwrite', (transaction) =>
       Promise.all(
         TABLES.flatMap((name) =>
@@ -80,7 +80,7 @@ export function webFiles(database: Database): Files {
 
   let copies: Entry[] = [];
   let written: Promise<unknown> = Promise.resolve();
-  /** Copies that come while others are written go together: one transaction waits for the other. */
+  /** Copies that arrive while others are written are stored together in the next transaction. */
   function putCopy(...copy: Entry): Promise<unknown> {
     copies.push(copy);
     if (copies.length === 1) {
@@ -102,7 +102,7 @@ export function webFiles(database: Database): Files {
     return new Map(addresses.map((address, index) => [address, sizes[index]!]));
   }
 
-  /** Earlier versions of the client have kept files without their sizes. */
+  /** Earlier versions of the client stored files without their sizes. */
   async function measure(address: string): Promise<number> {
     const file = await get(address);
     const size = file ? sizeOf(file) : 0;
@@ -114,14 +114,14 @@ export function webFiles(database: Database): Files {
         'relaxed',
       );
     } catch (error) {
-      // Without room it is measured again.
+      // If there is no space for it, the file is measured again the next time.
       if (!(error instanceof StorageFailure)) throw error;
     }
     return size;
   }
 
   return {
-    // Cameras give every photo the same name: each file gets an address of its own.
+    // The address has a random part, since cameras give every photo the same name.
     async write(file, copyOf) {
       const address = copyOf ?? `qordata/${crypto.randomUUID()}_${file.name}`;
       const isApart = copyOf !== undefined && KEEPS_BLOBS_APART;
@@ -136,7 +136,7 @@ export function webFiles(database: Database): Files {
       const file = await get(address);
       if (!file) return undefined;
       const { name, type, bytes } = file;
-      // That a copy is lost shows only here.
+      // A lost Blob fails only when its content is read.
       const content =
         bytes instanceof Blob ? await bytes.arrayBuffer().catch(() => undefined) : bytes;
       if (content) return new File([content], name, { type });
@@ -147,7 +147,7 @@ export function webFiles(database: Database): Files {
     async have(addresses) {
       const kept = new Set<string>();
       const inOrder = addresses.toSorted();
-      // Neighbours are found together, and what lies between two that are far apart is left out.
+      // Reads the stored addresses in parts, and skips those between two wanted ones that are far apart.
       for (let next = inOrder[0]; next !== undefined;) {
         const found = await firstIn(IDBKeyRange.bound(next, inOrder.at(-1)));
         for (const address of found) kept.add(address);
@@ -156,15 +156,15 @@ export function webFiles(database: Database): Files {
       }
       return addresses.map((address) => kept.has(address));
     },
-    async sizes(beginning) {
-      const all = new Map<string, number>();
-      for (let last = beginning; ;) {
-        const found = await firstIn(IDBKeyRange.bound(last, `${beginning}\uffff`, true));
-        if (found.length === 0) return all;
+    async sizes(prefix) {
+      const sizes = new Map<string, number>();
+      for (let last = prefix; ;) {
+        const found = await firstIn(IDBKeyRange.bound(last, `${prefix}\uffff`, true));
+        if (found.length === 0) return sizes;
         last = found.at(-1)!;
         const known = await sizesIn(IDBKeyRange.bound(found[0], last));
         for (const address of found) {
-          all.set(address, known.get(address) ?? (await measure(address)));
+          sizes.set(address, known.get(address) ?? (await measure(address)));
         }
       }
     },

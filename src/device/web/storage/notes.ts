@@ -1,24 +1,24 @@
 /**
- * Notes in the window's own storage, which takes a text before the next line runs. What all windows
- * share would do so, too, but a browser that is killed may bring back what was removed from there.
+ * Notes in `sessionStorage`, which is synchronous. `localStorage` is, too, but after the browser was killed
+ * it may contain texts again that were removed before.
  */
 import type { Notes } from '../../services.ts';
 
 export function webNotes(database: string): Notes {
-  const beginning = `${database} `;
+  const prefix = `${database} `;
   return {
     write(name, text) {
       try {
-        if (text === undefined) sessionStorage.removeItem(beginning + name);
-        else sessionStorage.setItem(beginning + name, text);
+        if (text === undefined) sessionStorage.removeItem(prefix + name);
+        else sessionStorage.setItem(prefix + name, text);
       } catch {
-        // Without room, or where the browser allows none, the database alone has to be fast enough.
+        // The storage is full or not allowed. The caller also writes to the database, which is only slower.
       }
     },
     read() {
       try {
-        const own = Object.entries(sessionStorage).filter(([name]) => name.startsWith(beginning));
-        return own.map(([name, text]) => [name.slice(beginning.length), String(text)] as const);
+        const own = Object.entries(sessionStorage).filter(([name]) => name.startsWith(prefix));
+        return own.map(([name, text]) => [name.slice(prefix.length), String(text)] as const);
       } catch {
         return [];
       }

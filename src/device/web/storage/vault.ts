@@ -1,4 +1,4 @@
-/** Texts that only this device can read: their key is made here and can't be taken out. */
+/** Encrypts texts with a key that is created on this device and can't be exported. */
 import type { Sealed, Vault } from '../../services.ts';
 import type { Database } from './database.ts';
 import { madeOnce } from './own-values.ts';
@@ -8,20 +8,20 @@ export const SECRETS_TABLE = 'secrets';
 const ALGORITHM = 'AES-GCM';
 
 export function webVault(database: Database): Vault {
-  // Held with the connection: a database that was cleared and opened again has another key.
+  // By connection: if the database was cleared, it is opened again and gets another key.
   const keys = new WeakMap<object, Promise<CryptoKey>>();
 
   async function key(): Promise<CryptoKey> {
     const connection = await database.connection();
-    let held = keys.get(connection);
-    if (!held) {
-      held = madeOnce(database, 'key', () =>
+    let pending = keys.get(connection);
+    if (!pending) {
+      pending = madeOnce(database, 'key', () =>
         crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, ['encrypt', 'decrypt']),
       );
-      keys.set(connection, held);
-      held.catch(() => keys.delete(connection));
+      keys.set(connection, pending);
+      pending.catch(() => keys.delete(connection));
     }
-    return held;
+    return pending;
   }
 
   async function seal(text: string): Promise<Sealed> {
@@ -31,9 +31,9 @@ export function webVault(database: Database): Vault {
   }
 
   async function unseal({ iv, data }: Sealed): Promise<string | undefined> {
-    const held = await key();
+    const currentKey = await key();
     try {
-      const bytes = await crypto.subtle.decrypt({ name: ALGORITHM, iv }, held, data);
+      const bytes = await crypto.subtle.decrypt({ name: ALGORITHM, iv }, currentKey, data);
       return new TextDecoder().decode(bytes);
     } catch {
       return undefined;
