@@ -18,11 +18,11 @@ interface Asked<T extends Editable, K> {
   /** Tells the drafts of a record's sections apart. */
   readonly name: string;
   /** Without any the section isn't there. */
-  readonly questions: (scene: SectionProps<T, K>) => readonly Question[];
+  readonly questions: (props: SectionProps<T, K>) => readonly Question[];
   /** Closed at first, unless something in it isn't saved. */
   readonly startsClosed?: boolean;
   /** Others read the answers. */
-  readonly mayAnswer: (scene: SectionProps<T, K>) => boolean;
+  readonly mayAnswer: (props: SectionProps<T, K>) => boolean;
   readonly write: (record: T, answers: Answers) => Write<T>;
 }
 
@@ -34,24 +34,24 @@ export function formSection<T extends Editable, K>(
     const entered = await draft<Answers>(`${draftKey}_${name}`, {}, signal);
     const startsOpen = !startsClosed || entered.isUnsaved;
 
-    async function saveAnswers(scene: SectionProps<T, K>): Promise<void> {
+    async function saveAnswers(props: SectionProps<T, K>): Promise<void> {
       const take = async (taken: Answers) => {
-        const answers = await takeAnswers(questions(scene), taken);
-        return answers && write(scene.record, answers);
+        const answers = await takeAnswers(questions(props), taken);
+        return answers && write(props.record, answers);
       };
       await saveTyped(ids.fields, entered, take, `${heading} saved`);
     }
 
-    return (scene: SectionProps<T, K>) => {
-      const asked = questions(scene);
+    return (props: SectionProps<T, K>) => {
+      const asked = questions(props);
       if (asked.length === 0) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>${heading}</h2></summary>
         ${
-          mayAnswer(scene)
+          mayAnswer(props)
             ? html`<div class="fields" id=${ids.fields}>
                 ${draftFields(asked, entered)}
-                <button id=${ids.save} @click=${tap(() => saveAnswers(scene))}>Save</button>
+                <button id=${ids.save} @click=${tap(() => saveAnswers(props))}>Save</button>
               </div>`
             : html`<div id=${ids.fields}>${answersInWords(asked)}</div>`
         }

@@ -28,7 +28,7 @@ export interface Files {
 export interface RecordPhotos<T extends Editable, Known> {
   /** Ends the ids: `WO`. */
   readonly suffix: string;
-  readonly mayAdd: (scene: SectionProps<T, Known>) => boolean;
+  readonly mayAdd: (props: SectionProps<T, Known>) => boolean;
   /** What else a photo’s position tells of the record. */
   readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
   /** Where the server takes photos of such records in another way. */
@@ -52,9 +52,9 @@ export function filesSection<T extends Filed, Known extends Files>(
       redraw();
     }
 
-    return (scene) => {
-      ({ record } = scene);
-      const files = withRefused(scene.files, scene.refused);
+    return (props) => {
+      ({ record } = props);
+      const files = withRefused(props.files, props.refused);
       atHand.are(files);
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>
@@ -64,7 +64,7 @@ export function filesSection<T extends Filed, Known extends Files>(
         <div class="fields">
           ${isOpen ? gallery(suffix, files, atHand.shelf) : nothing}
           ${
-            mayAdd(scene)
+            mayAdd(props)
               ? html`<button
                   id="btnAddPhoto${suffix}"
                   @click=${tap(() => addPhotos(editor, () => record, photos))}
@@ -87,10 +87,10 @@ export function photoButton<T extends Filed, Known extends Files>(
   const { suffix, mayAdd } = photos;
   const name = suffix.toLowerCase();
   let record: T;
-  return (scene: SectionProps<T, Known>) => {
-    ({ record } = scene);
-    if (!mayAdd(scene)) return nothing;
-    const count = scene.files.filter(({ isSignature }) => !isSignature).length;
+  return (props: SectionProps<T, Known>) => {
+    ({ record } = props);
+    if (!mayAdd(props)) return nothing;
+    const count = props.files.filter(({ isSignature }) => !isSignature).length;
     return html`<button
       class="photo-button"
       id="${name}PhotoBtn"

@@ -28,7 +28,7 @@ export async function showSection<T extends Editable, Known>(
   const saved: object[] = [];
   const holder = document.createElement('div');
   document.body.replaceChildren(holder);
-  const scene = {
+  const props = {
     ...known,
     record: { ...RECORD, ...record },
     session: getPMO(),
@@ -53,7 +53,7 @@ export async function showSection<T extends Editable, Known>(
   });
   function redraw(): void {
     const parts = typeof section === 'function' ? { content: section } : section;
-    render([parts.content?.(scene) ?? nothing, parts.next?.(scene) ?? nothing], holder);
+    render([parts.content?.(props) ?? nothing, parts.next?.(props) ?? nothing], holder);
   }
   redraw();
   return { saved };

@@ -36,12 +36,12 @@ interface Timed<T extends Editable, K> {
   readonly name: Name;
   readonly words: Words;
   /** Whether the record asks for its clock now; one that was started stays until its time is committed. */
-  readonly mayStart: (scene: SectionProps<T, K>) => boolean;
+  readonly mayStart: (props: SectionProps<T, K>) => boolean;
   readonly isHeld: (record: T) => boolean;
   /** What the first start means to the record itself. */
   readonly begin: (record: T) => Write<T> | undefined;
   /** What the user is late with, beside the clock. */
-  readonly overdue?: (scene: SectionProps<T, K>) => string | undefined;
+  readonly overdue?: (props: SectionProps<T, K>) => string | undefined;
   /** Its hours go as they were recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
@@ -58,11 +58,11 @@ const shownTime = (clock: Clock | undefined, now: number) =>
 export function timerSection<T extends Editable, K extends Clocked>(timed: Timed<T, K>) {
   const { module, name, words } = timed;
 
-  function view(scene: SectionProps<T, K>): View | undefined {
-    const status = clockStatus(scene);
-    if (!status || (status === 'start' && !timed.mayStart(scene))) return undefined;
-    const hasOther = scene.timer.other !== undefined;
-    return viewOf({ status, hasOther, isHeld: timed.isHeld(scene.record) }, words);
+  function view(props: SectionProps<T, K>): View | undefined {
+    const status = clockStatus(props);
+    if (!status || (status === 'start' && !timed.mayStart(props))) return undefined;
+    const hasOther = props.timer.other !== undefined;
+    return viewOf({ status, hasOther, isHeld: timed.isHeld(props.record) }, words);
   }
 
   return async ({ draftKey, signal, save, redraw }: Editor<T>): Promise<SectionParts<T, K>> => {
@@ -121,7 +121,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       await chosen.discard();
     }
 
-    const press: Readonly<Record<Role, (scene: SectionProps<T, K>) => Promise<unknown>>> = {
+    const press: Readonly<Record<Role, (props: SectionProps<T, K>) => Promise<unknown>>> = {
       ManageWo: switchToRunning,
       StartWork: ({ record }) => turnTo(record, 'running', timed.begin(record)),
       StartTimer: ({ record }) => turnTo(record, 'running'),
@@ -147,28 +147,28 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       queueMicrotask(() => element.scrollIntoView());
     }
 
-    function pane(scene: SectionProps<T, K>, shown: View | undefined) {
+    function pane(props: SectionProps<T, K>, shown: View | undefined) {
       if (!shown) return nothing;
       return paneView({
         name,
         words,
         view: shown,
-        time: shownTime(scene.timer.clock, scene.now),
-        overdue: timed.overdue?.(scene),
+        time: shownTime(props.timer.clock, props.now),
+        overdue: timed.overdue?.(props),
         isGuided: isGuided && shown.guide !== '',
         toggleGuide,
-        press: (role) => press[role](scene),
+        press: (role) => press[role](props),
       });
     }
 
     return {
       sign: ({ timer }) => runningSign(name, timer),
-      next: (scene) => pane(scene, view(scene)),
-      gone: (scene) => pane(scene, viewOfGone(scene.timer.clock?.status ?? 'start')),
-      content(scene) {
-        const { timer, building } = scene;
+      next: (props) => pane(props, view(props)),
+      gone: (props) => pane(props, viewOfGone(props.timer.clock?.status ?? 'start')),
+      content(props) {
+        const { timer, building } = props;
         const { clock } = timer;
-        if (!clock || !view(scene)?.roles.includes('CommitTimer')) return nothing;
+        if (!clock || !view(props)?.roles.includes('CommitTimer')) return nothing;
         const stopped = { name, clock, building, chosen, redraw };
         return html`<section
           class="fields"

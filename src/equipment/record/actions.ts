@@ -10,7 +10,7 @@ import type { Editor } from '../../records/editor/section.ts';
 import { deleteEquipment } from '../changes.ts';
 import type { Equipment } from '../equipment.ts';
 import { draftOf } from '../form/entry.ts';
-import type { Scene } from './section.ts';
+import type { Props } from './section.ts';
 
 export function actions({ leave }: Editor<Equipment>) {
   async function remove(equipment: Equipment): Promise<void> {
@@ -22,13 +22,13 @@ export function actions({ leave }: Editor<Equipment>) {
   }
   return {
     // Out of the thumb's way, below all that is known of it.
-    content: ({ record: equipment, session }: Scene) =>
+    content: ({ record: equipment, session }: Props) =>
       session.isEquipmentDeleteAllowed
         ? html`<button id="btnEqRecordDelete" class="danger" @click=${tap(() => remove(equipment))}>
             Delete
           </button>`
         : nothing,
-    next({ record: equipment }: Scene) {
+    next({ record: equipment }: Props) {
       // A save sends all fields, those that a task's list doesn't bring, too.
       if (equipment.isPartial) return nothing;
       const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });

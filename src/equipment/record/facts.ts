@@ -8,10 +8,10 @@ import { unsentBadges } from '../../records/unsent.ts';
 import { shownSection } from '../fields/own-fields.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import { formatted } from './notes.ts';
-import type { Scene } from './section.ts';
+import type { Props } from './section.ts';
 
-export function top(scene: Scene) {
-  const { record: equipment, session, isEdited } = scene;
+export function top(props: Props) {
+  const { record: equipment, session, isEdited } = props;
   const { name, categoryName, critical, isPartial, isTemplateAssociated, location } = equipment;
   const status = session.equipmentStatusTypes.find(({ id }) => id === equipment.status);
   return html`<section class="record-top">
@@ -19,7 +19,7 @@ export function top(scene: Scene) {
     <div class="badges">
       ${badge({ label: status?.name ?? equipment.status })} ${critical ? badge(CRITICAL) : nothing}
       ${!critical && isTemplateAssociated ? badge({ label: 'Non-critical' }) : nothing}
-      ${unsentBadges(scene).map(badge)}
+      ${unsentBadges(props).map(badge)}
       ${isEdited ? badge({ label: 'Edited, not saved yet', icon: 'edit', tone: 'warn' }) : nothing}
     </div>
     <p>${[categoryName, sayPlace(location)].filter(Boolean).join('\n')}</p>
@@ -34,7 +34,7 @@ export function top(scene: Scene) {
   </section>`;
 }
 
-export function details({ record: equipment, session }: Scene) {
+export function details({ record: equipment, session }: Props) {
   const { location, details: known, measurements, isDefaultLayout, layoutSections } = equipment;
   const values: Readonly<Record<string, unknown>> = { ...known, ...measurements };
   const usual = (names: object) =>
@@ -63,7 +63,7 @@ export function details({ record: equipment, session }: Scene) {
   ];
 }
 
-export function closedTasks({ record: { closedTasks: tasks } }: Scene) {
+export function closedTasks({ record: { closedTasks: tasks } }: Props) {
   return html`<details id="liEqClosed">
     <summary><h2>Closed Tasks</h2></summary>
     <div class="record-facts">

@@ -8,5 +8,5 @@ export interface Known extends Files {
   readonly isEdited: boolean;
 }
 
-export type Scene = records.SectionProps<Equipment, Known>;
+export type Props = records.SectionProps<Equipment, Known>;
 export type MakeSection = records.MakeSection<Equipment, Known>;

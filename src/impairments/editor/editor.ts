@@ -6,7 +6,7 @@ import { historySection } from '../../records/editor/history-section.ts';
 import type { Impairment } from '../impairment.ts';
 import { reloadImpairments, renewImpairment } from '../loaders.ts';
 import { impairments, impairmentTypes } from '../repository.ts';
-import type { Known, Scene } from './section.ts';
+import type { Known, Props } from './section.ts';
 import { comments } from './sections/comments.ts';
 import { details } from './sections/details.ts';
 import { extending } from './sections/extend.ts';
@@ -14,7 +14,7 @@ import { task } from './sections/linked-task.ts';
 import { restoring } from './sections/restore.ts';
 
 const HISTORY = { section: 'liImpEditHistory', list: 'historyListOnImpEditPage' };
-const history = (scene: Scene) => historySection(HISTORY, scene);
+const history = (props: Props) => historySection(HISTORY, props);
 
 export const IMPAIRMENT: RecordScreen<Impairment, Known> = {
   name: 'imp',

@@ -11,11 +11,11 @@ export interface Known {
   readonly building: Summary<'namesForImpairments'> | undefined;
 }
 
-export type Scene = records.SectionProps<Impairment, Known>;
+export type Props = records.SectionProps<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 
 /** Who has to be told of a change, and what it changes. */
-export function whomToTell({ types, record }: Scene, event: Event) {
+export function whomToTell({ types, record }: Props, event: Event) {
   const { site: buildingId, impairmentTypeId: typeId, estimatedDateRestored } = record;
   return {
     /** Undefined while the device doesn't know them. */

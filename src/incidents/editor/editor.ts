@@ -11,7 +11,7 @@ import type { Incident } from '../incident.ts';
 import { reloadIncidents, renewIncident } from '../loaders.ts';
 import { incidents } from '../repository.ts';
 import { PHOTOS } from './photos.ts';
-import type { Known, Scene } from './section.ts';
+import type { Known, Props } from './section.ts';
 import { details } from './sections/details.ts';
 import { emergencyServices } from './sections/emergency.ts';
 import { entriesSection } from './sections/entries.ts';
@@ -26,8 +26,8 @@ function inLines(entry: HistoryEntry) {
   return { ...entry, details: first, more };
 }
 
-const history = (scene: Scene) =>
-  historySection(HISTORY, { ...scene, record: { history: scene.record.history.map(inLines) } });
+const history = (props: Props) =>
+  historySection(HISTORY, { ...props, record: { history: props.record.history.map(inLines) } });
 
 export const INCIDENT: RecordScreen<Incident, Known> = {
   name: 'inc',

@@ -9,6 +9,6 @@ export interface Known extends Files {
   readonly building: Building | undefined;
 }
 
-export type Scene = records.SectionProps<Incident, Known>;
+export type Props = records.SectionProps<Incident, Known>;
 export type Editor = records.Editor<Incident>;
 export type MakeSection = records.MakeSection<Incident, Known>;

@@ -63,7 +63,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
       canGrow: () => true,
       arrange: (all) => all,
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (incident, index, scene) => listRow(incident, index, scene, () => open(incident)),
+      row: (incident, index, props) => listRow(incident, index, props, () => open(incident)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

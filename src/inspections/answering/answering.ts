@@ -17,7 +17,7 @@ import { agreesToLeaveInput } from '../../records/summary/unsaved-input.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { pause } from '../../sync/engine/pause.ts';
 import { offersOf } from '../editor/offers.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, Props } from '../editor/section.ts';
 import { isOpen, sayOver, type Inspection } from '../inspection.ts';
 import { renewSection, updateSingleInspection } from '../loaders.ts';
 import { inspections } from '../repository.ts';
@@ -134,19 +134,19 @@ export async function answering(editor: Editor) {
    * what has to be mended first is told, after `lead` has opened its section. True once it is ended.
    */
   async function end(
-    scene: Scene,
+    props: Props,
     lead: (sectionId: string) => unknown,
     here?: string,
     isRenewed = false,
   ): Promise<boolean> {
     await saving;
     // The screen may not show yet what was saved a moment ago.
-    const record = (await inspections.read(scene.record.serviceRequestId)) ?? scene.record;
+    const record = (await inspections.read(props.record.serviceRequestId)) ?? props.record;
     if (!isOpen(record)) {
       await nalert(sayOver(record));
       return false;
     }
-    const { end: offered } = offersOf({ ...scene, record });
+    const { end: offered } = offersOf({ ...props, record });
     if (offered !== 'open') {
       await nalert(
         offered === 'unknown'
@@ -160,7 +160,7 @@ export async function answering(editor: Editor) {
     if (lacking && !isRenewed && isOnline()) {
       await bringAnswers(record, here);
       // Who has turned to another page meanwhile is busy there.
-      return !editor.signal.aborted && end(scene, lead, here, true);
+      return !editor.signal.aborted && end(props, lead, here, true);
     }
     const others = here ? openBeside(here, record, all, typed) : [];
     if (others.length > 0) {

@@ -21,7 +21,7 @@ import { followFiles } from '../../photos/gallery/follow-files.ts';
 import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { currentPosition, lastPosition } from '../../records/position/position.ts';
-import type { Editor, Scene } from '../editor/section.ts';
+import type { Editor, Props } from '../editor/section.ts';
 import { isOpen, sayOver } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 import { questionExtras } from './question-extras.ts';
@@ -35,17 +35,17 @@ import { createWork, offeredWork } from './work.ts';
 import './fields.css';
 
 /** Draws a section, of which `typed` is what isn't saved yet. */
-type DrawSection = (scene: Scene, section: AskedSection, typed: Draft<Answers>) => unknown;
+type DrawSection = (props: Props, section: AskedSection, typed: Draft<Answers>) => unknown;
 
 export async function sectionFields(editor: Editor): Promise<DrawSection> {
   const { signal, redraw } = editor;
   const atHand = await followFiles(redraw, signal);
   await atHand.see(true);
-  let scene: Scene;
+  let props: Props;
   let section: AskedSection;
   let typed: Draft<Answers>;
 
-  const latest = () => ({ record: scene.record, section });
+  const latest = () => ({ record: props.record, section });
 
   function enter(now: Answers): void {
     const before = typed.value;
@@ -61,16 +61,16 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
   const work = (asked: Asked, isByButton: boolean) =>
     createWork({
-      inspection: scene.record,
-      building: scene.building,
+      inspection: props.record,
+      building: props.building,
       asked,
       entered: typed.value,
       isByButton,
     });
 
   async function scan({ shown: { id } }: Asked): Promise<void> {
-    const mayTell = await mayTellPosition(scene.record);
-    const places = await scanPlace(scene.record, section);
+    const mayTell = await mayTellPosition(props.record);
+    const places = await scanPlace(props.record, section);
     if (!places) return;
     const here = lastPosition();
     enter({ [id]: places, [positionOf(id)]: here ? coordinates(here) : [] });
@@ -87,11 +87,11 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
   const photosOf = ({ question, photos = [] }: Asked) =>
     photos.length > 0
-      ? gallery(question.answerId, withRefused(photos, scene.refused), atHand.shelf)
+      ? gallery(question.answerId, withRefused(photos, props.refused), atHand.shelf)
       : nothing;
 
   function linkedOf({ question }: Asked): unknown {
-    const rows = linkedTo(question, scene);
+    const rows = linkedTo(question, props);
     return rows.length > 0
       ? html`<ul class="rows">
           ${rows}
@@ -106,14 +106,14 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
   }
 
   return (now, shown, entered) => {
-    [scene, section, typed] = [now, shown, entered];
+    [props, section, typed] = [now, shown, entered];
     const { asked } = section;
     atHand.are(asked.flatMap(({ photos = [] }) => photos));
-    const isOver = !isOpen(scene.record);
+    const isOver = !isOpen(props.record);
     if (isOver && !typed.isUnsaved) return gradually(asked, inWords);
 
     const byId = new Map(asked.map((one) => [one.shown.id, one]));
-    const offered = offeredWork(scene.record);
+    const offered = offeredWork(props.record);
     const answers = {
       get value() {
         return typed.value;
@@ -141,7 +141,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     if (!isOver) return fields;
     // Somebody has ended it meanwhile: what was typed here can still be read.
     return html`<p class="fault" role="status">
-        ${icon('warning')}${sayOver(scene.record)} Your answers here have not been saved.
+        ${icon('warning')}${sayOver(props.record)} Your answers here have not been saved.
       </p>
       <fieldset class="fields" disabled>${fields}</fieldset>`;
   };

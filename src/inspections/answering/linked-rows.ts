@@ -6,7 +6,7 @@ import { REFUSED, row } from '../../kit/views/rows.ts';
 import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import { withRefusedLinks } from '../../records/refused.ts';
-import type { Scene } from '../editor/section.ts';
+import type { Props } from '../editor/section.ts';
 import { decodeLinked, type InspectionQuestion, type LinkedTask } from '../question.ts';
 
 /** In the place of a number that it hasn't got yet. */
@@ -19,7 +19,7 @@ const PENDING = { workorders: 'Pending WO', pms: 'Pending Task' } as const;
 export function linkedRows(
   module: keyof typeof PENDING,
   links: readonly LinkedTask[],
-  { refused, session }: Pick<Scene, 'refused' | 'session'>,
+  { refused, session }: Pick<Props, 'refused' | 'session'>,
   meant: (refused: RefusedChange) => boolean = () => true,
 ): readonly TemplateResult[] {
   const key = moduleNamed(module)?.records?.key;
@@ -43,15 +43,15 @@ export function linkedRows(
 }
 
 /** What came of one answer; of a dynamic inspection's answers the record doesn't say which. */
-export function linkedTo(question: InspectionQuestion, scene: Scene): readonly TemplateResult[] {
-  if (scene.record.isDynamicInspection) return [];
+export function linkedTo(question: InspectionQuestion, props: Props): readonly TemplateResult[] {
+  if (props.record.isDynamicInspection) return [];
   const { answerId, externalAnswerIdKey, assocWorkOrders, assocPMs } = question;
   const isOfIt = ({ call }: RefusedChange) =>
     [call.parameters['srrobjid'], ...neededPlaceholders(call)].some(
       (id) => id && [answerId, externalAnswerIdKey].includes(String(id)),
     );
   return [
-    ...linkedRows('workorders', assocWorkOrders, scene, isOfIt),
-    ...linkedRows('pms', assocPMs, scene, isOfIt),
+    ...linkedRows('workorders', assocWorkOrders, props, isOfIt),
+    ...linkedRows('pms', assocPMs, props, isOfIt),
   ];
 }

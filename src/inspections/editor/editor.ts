@@ -14,7 +14,7 @@ import { reloadInspections, updateSingleInspection } from '../loaders.ts';
 import { inspections } from '../repository.ts';
 import { isStarted, startedKey } from '../started.ts';
 import { PHOTOS } from './photos.ts';
-import type { Known, Scene } from './section.ts';
+import type { Known, Props } from './section.ts';
 import { laborByHand } from './sections/labor.ts';
 import { links } from './sections/links.ts';
 import { materials } from './sections/materials.ts';
@@ -24,7 +24,7 @@ import { summary } from './sections/summary.ts';
 import { workClock } from './sections/work-clock.ts';
 
 const HISTORY = { section: 'liInspHistory', list: 'historyListInsp' };
-const history = (scene: Scene) => historySection(HISTORY, scene);
+const history = (props: Props) => historySection(HISTORY, props);
 
 export const INSPECTION: RecordScreen<Inspection, Known> = {
   name: 'insp',

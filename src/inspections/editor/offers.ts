@@ -4,7 +4,7 @@
  */
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../inspection.ts';
-import type { Scene } from './section.ts';
+import type { Props } from './section.ts';
 
 export interface Offers {
   /** Starting the work clock. */
@@ -20,16 +20,16 @@ export interface Offers {
 }
 
 export function offersOf(
-  scene: Pick<Scene, 'record' | 'building' | 'isBuildingAwaited' | 'timer'>,
+  props: Pick<Props, 'record' | 'building' | 'isBuildingAwaited' | 'timer'>,
 ): Offers {
-  const isTimed = awaitsTime(scene);
-  const isClockNew = clockStatus(scene) === 'start';
-  const isUnderWay = isOpen(scene.record);
+  const isTimed = awaitsTime(props);
+  const isClockNew = clockStatus(props) === 'start';
+  const isUnderWay = isOpen(props.record);
 
   function end(): Offers['end'] {
     if (!isUnderWay) return undefined;
     if (isTimed) return 'closed';
-    return scene.isBuildingAwaited ? 'unknown' : 'open';
+    return props.isBuildingAwaited ? 'unknown' : 'open';
   }
 
   return {

@@ -15,6 +15,6 @@ export interface Known extends Files, Billed, Clocked {
   readonly asked: readonly AskedSection[];
 }
 
-export type Scene = records.SectionProps<Inspection, Known>;
+export type Props = records.SectionProps<Inspection, Known>;
 export type Editor = records.Editor<Inspection>;
 export type MakeSection = records.MakeSection<Inspection, Known>;

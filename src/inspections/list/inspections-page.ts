@@ -77,7 +77,7 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
       },
       arrange: (stored) => withArriving(stored, rows.keys),
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (inspection, index, scene) => listRow(inspection, index, scene, () => open(inspection)),
+      row: (inspection, index, props) => listRow(inspection, index, props, () => open(inspection)),
     },
     content,
     (isLoading) => show(spinner, isLoading),

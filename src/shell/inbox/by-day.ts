@@ -33,7 +33,7 @@ export function rowOf(
   id: string,
   about: string,
   { dateCreated }: Dated,
-  scene: RowProps,
+  props: RowProps,
 ) {
   const { records, tile } = moduleNamed(module)!;
   const created = parseQorDate(dateCreated);
@@ -41,7 +41,7 @@ export function rowOf(
     sign: tile.icon,
     // A column of its own would squeeze what may be a long title.
     lines: [[about, created && unbroken(formatTime(created))].filter(Boolean).join('\u00a0· ')],
-    badges: scene.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping: '' })),
+    badges: props.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping: '' })),
     open: () => open(module, id),
   } satisfies Partial<Row>;
 }

@@ -35,10 +35,10 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       arrange: newestFirst,
       heading: dayOf,
       idOf: ({ id }) => id,
-      row(message, _, scene) {
+      row(message, _, props) {
         const from = `FROM ${message.fromPartyName}`;
         const module = moduleOf(message.objectType)!;
-        const record = rowOf(module, message.objectId, from, message, scene);
+        const record = rowOf(module, message.objectId, from, message, props);
         return row({
           ...record,
           title: message.subject,

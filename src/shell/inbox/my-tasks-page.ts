@@ -83,14 +83,14 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       arrange: (tasks) => newestFirst(tasks.filter(isWanted)),
       heading: dayOf,
       idOf: ({ serviceRequestId }) => serviceRequestId,
-      row: (task, _, scene) =>
+      row: (task, _, props) =>
         row({
           ...rowOf(
             TASK_MODULES[task.objectType],
             task.serviceRequestId,
             task.buildingName,
             task,
-            scene,
+            props,
           ),
           title: titleOf(task),
         }),

@@ -9,11 +9,11 @@ import { empty } from '../../kit/views/states.ts';
 import { portrait } from '../../photos/gallery/portrait.ts';
 import type { Contact, Tenant } from '../tenant.ts';
 import { callLink } from './call-link.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 import { shortList } from './short-list.ts';
 
-export function contacts(scene: Scene): TemplateResult {
-  const { tenant, building, known, unknown } = scene;
+export function contacts(props: Props): TemplateResult {
+  const { tenant, building, known, unknown } = props;
   return html`<address class="card" id="contactInfoBlock">
       <span class="lines">${addressOf(tenant)}</span>
       ${callLink(tenant.phone)}
@@ -30,7 +30,7 @@ export function contacts(scene: Scene): TemplateResult {
         idOf: ({ id }) => id,
         row: (contact, index) => contactRow(contact, index, building.name),
       },
-      scene,
+      props,
     )}`;
 }
 

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
-import type { Scene, View } from './props.ts';
+import type { Props, View } from './props.ts';
 
 type Filter = 'showAllWO' | 'showAllCOI' | 'showAllLeases';
 
@@ -11,7 +11,7 @@ export function criticalFilter(
   id: string,
   filter: Filter,
   rows: readonly unknown[],
-  { view, look }: Scene,
+  { view, look }: Props,
 ): TemplateResult | typeof nothing {
   if (rows.length === 0) return nothing;
   return html`<div class="choices">
@@ -28,7 +28,7 @@ export function criticalFilter(
 export function unfiltered(
   filter: Filter,
   rows: readonly { readonly alert: boolean }[],
-  { view, look }: Scene,
+  { view, look }: Props,
 ): TemplateResult | typeof nothing {
   if (view[filter] || rows.length === 0 || rows.some(({ alert }) => alert)) return nothing;
   return html`<button @click=${tap(() => look({ [filter]: true, most: {} }))}>

@@ -10,10 +10,10 @@ import { mood, sayMood } from '../mood.ts';
 import { certificateBadge, leaseBadge } from '../papers/badges.ts';
 import { CERTIFICATE, LEASE, sayStatus } from '../papers/status.ts';
 import { callLink } from './call-link.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 
-export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult {
-  const { tenant, addPhoto } = scene;
+export function dashboard(props: Props, takeNote: () => unknown): TemplateResult {
+  const { tenant, addPhoto } = props;
   return html`${guideTitle('dashboardHelpOverlay', 'Tenant Dashboard Functions')}
     <section class="card tenant-top">
       <div id="satBlock">${hint('Tenant Satisfaction')}${mood(tenant)}${sayMood(tenant)}</div>
@@ -24,7 +24,7 @@ export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult
       </div>
     </section>
     ${hint('Critical items for this tenant:')}
-    <div class="glances">${criticalOrders(scene)}${certificates(scene)}${leases(scene)}</div>
+    <div class="glances">${criticalOrders(props)}${certificates(props)}${leases(props)}</div>
     <button class="main" id="btnTdAddNote" @click=${tap(takeNote)}>
       ${icon('comment')}Take a Note
     </button>
@@ -36,7 +36,7 @@ export function dashboard(scene: Scene, takeNote: () => unknown): TemplateResult
 /** While the device has nothing of the tenant. */
 const UNKNOWN: Badge = { label: 'Not known', icon: 'help' };
 
-function criticalOrders({ known, look }: Scene): TemplateResult {
+function criticalOrders({ known, look }: Props): TemplateResult {
   const count = known.workOrders.filter(({ alert }) => alert).length;
   const none: Badge = known.isRead ? { label: 'None', icon: 'check', tone: 'good' } : UNKNOWN;
   return glance(
@@ -47,7 +47,7 @@ function criticalOrders({ known, look }: Scene): TemplateResult {
   );
 }
 
-function certificates({ tenant, building, known, look }: Scene): TemplateResult {
+function certificates({ tenant, building, known, look }: Props): TemplateResult {
   const { status, paper, isCritical } = certificateBadge(known.certificates, tenant);
   return glance(
     'dashboardCoi',
@@ -60,7 +60,7 @@ function certificates({ tenant, building, known, look }: Scene): TemplateResult 
   );
 }
 
-function leases({ tenant, known, look }: Scene): TemplateResult {
+function leases({ tenant, known, look }: Props): TemplateResult {
   const { status, paper, isCritical } = leaseBadge(known.leases);
   return glance('dashboardLease', 'Lease', known.isRead ? sayStatus(status, LEASE) : UNKNOWN, () =>
     paper

@@ -14,29 +14,29 @@ import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 import { fullList, shortList } from './short-list.ts';
 
-export function documents(scene: Scene): TemplateResult {
-  const { known, unknown, addPhoto } = scene;
+export function documents(props: Props): TemplateResult {
+  const { known, unknown, addPhoto } = props;
   return html`<header class="block-top">
       <h2>DOCUMENTS</h2>
       <button id="btnAddPhotoTenantCenter" @click=${tap(addPhoto)}>
         ${icon('camera')}Add a Photo
       </button>
     </header>
-    ${known.isRead ? [leases(scene), certificates(scene)] : nothing}
-    ${known.isRead || known.documents.length > 0 ? others(scene) : unknown}`;
+    ${known.isRead ? [leases(props), certificates(props)] : nothing}
+    ${known.isRead || known.documents.length > 0 ? others(props) : unknown}`;
 }
 
-function leases(scene: Scene) {
-  const { tenant, known, view, now } = scene;
+function leases(props: Props) {
+  const { tenant, known, view, now } = props;
   const shown = wanted(known.leases, 'showAllLeases', view);
   return html`<header class="block-top">
       <h3 id="isLease">${titleOf('Leases', shown, view.showAllLeases)}</h3>
-      ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, scene)}
+      ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, props)}
     </header>
-    ${unfiltered('showAllLeases', known.leases, scene)}
+    ${unfiltered('showAllLeases', known.leases, props)}
     ${fullList({
       id: 'tenantDetLeaseDocsBlock',
       rows: shown,
@@ -46,14 +46,14 @@ function leases(scene: Scene) {
     })}`;
 }
 
-function certificates(scene: Scene) {
-  const { tenant, building, known, view, now } = scene;
+function certificates(props: Props) {
+  const { tenant, building, known, view, now } = props;
   const shown = wanted(known.certificates, 'showAllCOI', view);
   return html`<header class="block-top">
       <h3 id="isCois">${titleOf('COIs', shown, view.showAllCOI)}</h3>
-      ${criticalFilter('coisTenantFilter', 'showAllCOI', known.certificates, scene)}
+      ${criticalFilter('coisTenantFilter', 'showAllCOI', known.certificates, props)}
     </header>
-    ${unfiltered('showAllCOI', known.certificates, scene)}
+    ${unfiltered('showAllCOI', known.certificates, props)}
     ${shortList(
       {
         id: 'tenantDetCOIDocsBlock',
@@ -64,7 +64,7 @@ function certificates(scene: Scene) {
             transition('pageTenantCoi', { tenant, building, certificate }),
           ),
       },
-      scene,
+      props,
     )}`;
 }
 
@@ -73,8 +73,8 @@ function titleOf(papers: string, shown: readonly unknown[], isAll: boolean): str
   return shown.length > 0 ? `${title} (${shown.length})` : `No ${title}`;
 }
 
-function others(scene: Scene) {
-  const { documents } = scene.known;
+function others(props: Props) {
+  const { documents } = props.known;
   const title =
     documents.length > 0 ? `Other Documents (${documents.length})` : 'No Other Documents';
   return html`<h3 id="isDocuments">${title}</h3>
@@ -83,9 +83,9 @@ function others(scene: Scene) {
         id: 'tenantDetOtherDocsBlock',
         rows: documents,
         idOf: ({ link }) => link,
-        row: (file) => fileRow(file, scene.now),
+        row: (file) => fileRow(file, props.now),
       },
-      scene,
+      props,
     )}`;
 }
 

@@ -8,11 +8,11 @@ import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
 import type { noteEditor } from './note-editor.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 import { shortList } from './short-list.ts';
 
-export function notes(scene: Scene, editor: ReturnType<typeof noteEditor>): TemplateResult {
-  const { tenant, building, known, unknown, unsent } = scene;
+export function notes(props: Props, editor: ReturnType<typeof noteEditor>): TemplateResult {
+  const { tenant, building, known, unknown, unsent } = props;
   const isUnsent = unsent.waiting.has(tenantKey('tenantNotes', tenant.id, building.id));
   return html`<h2>NOTES</h2>
     <div class="fields">${editor.fields}${editor.save}</div>
@@ -22,9 +22,9 @@ export function notes(scene: Scene, editor: ReturnType<typeof noteEditor>): Temp
         id: 'tenantDetNotesHistory',
         rows: known.notes,
         idOf: ({ details }) => details,
-        row: (note) => noteRow(note, scene.now, isUnsent),
+        row: (note) => noteRow(note, props.now, isUnsent),
       },
-      scene,
+      props,
     )}`;
 }
 

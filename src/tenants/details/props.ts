@@ -9,7 +9,7 @@ import type { Tenant } from '../tenant.ts';
 /** What there is of a tenant, with what the server has refused of it. */
 type Known = Omit<Tenancy, 'notes'> & { readonly notes: readonly ShownNote[] };
 
-export interface Scene {
+export interface Props {
   readonly tenant: Tenant;
   readonly building: Named;
   readonly known: Known;

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { seeMore } from '../../kit/views/rows.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 
 const ROWS = 10;
 
@@ -15,7 +15,7 @@ interface Shown<T> {
   readonly row: (row: T, index: number) => TemplateResult;
 }
 
-export function shortList<T>(list: Shown<T>, { view: { most }, look }: Scene): TemplateResult {
+export function shortList<T>(list: Shown<T>, { view: { most }, look }: Props): TemplateResult {
   const { id, rows } = list;
   const shown = most[id] ?? ROWS;
   const grow = () => look({ most: { ...most, [id]: shown + ROWS } });

@@ -2,13 +2,13 @@
 import { html, nothing } from 'lit-html';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { hint } from '../guide.ts';
-import type { Scene, Tab } from './props.ts';
+import type { Props, Tab } from './props.ts';
 
 interface Counted {
   readonly label: string;
   readonly sign: IconName;
   readonly countId?: string;
-  readonly count?: (known: Scene['known']) => number;
+  readonly count?: (known: Props['known']) => number;
 }
 
 const TABS: Readonly<Record<Tab, Counted>> = {
@@ -42,7 +42,7 @@ const TABS: Readonly<Record<Tab, Counted>> = {
 
 export const labelOf = (tab: Tab): string => TABS[tab].label;
 
-export function tabs({ known, view, look }: Scene): readonly unknown[] {
+export function tabs({ known, view, look }: Props): readonly unknown[] {
   const buttons = (Object.keys(TABS) as Tab[]).map((tab) => {
     const { label, sign, countId, count } = TABS[tab];
     return html`<button

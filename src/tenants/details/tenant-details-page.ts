@@ -26,7 +26,7 @@ import { dashboard } from './dashboard.ts';
 import { documents } from './documents.ts';
 import { noteEditor } from './note-editor.ts';
 import { notes } from './notes.ts';
-import { AT_FIRST, type Scene, type Tab, type View } from './props.ts';
+import { AT_FIRST, type Props, type Tab, type View } from './props.ts';
 import { labelOf, tabs } from './tabs.ts';
 import markup from './tenant-details-page.html?raw';
 import { workOrders } from './work-orders.ts';
@@ -65,19 +65,19 @@ export async function pageTenantDetailsLoaded({
   let known: Tenancy | undefined;
   const unsent = new Unsent();
 
-  const blocks: Readonly<Record<Tab, (scene: Scene) => TemplateResult>> = {
-    tenantDetInfo: (scene) => dashboard(scene, () => transition('pageTakeNote', editor)),
+  const blocks: Readonly<Record<Tab, (props: Props) => TemplateResult>> = {
+    tenantDetInfo: (props) => dashboard(props, () => transition('pageTakeNote', editor)),
     tenantDetWO: workOrders,
     tenantDetContacts: contacts,
     tenantDetDocs: documents,
-    tenantDetNotes: (scene) => notes(scene, noteEditor(editor, NOTE_IDS, 'Save New Note', draw)),
+    tenantDetNotes: (props) => notes(props, noteEditor(editor, NOTE_IDS, 'Save New Note', draw)),
   };
 
   function draw(): void {
     if (!known || signal.aborted) return;
     const { tab } = view;
     const unknown = known.isRead ? undefined : fetching.state;
-    const scene = {
+    const props = {
       tenant,
       building,
       known: {
@@ -93,8 +93,8 @@ export async function pageTenantDetailsLoaded({
       look,
       addPhoto,
     };
-    render(html`<div class="tenant-block" id="${tab}Block">${blocks[tab](scene)}</div>`, content);
-    render(tabs(scene), footer);
+    render(html`<div class="tenant-block" id="${tab}Block">${blocks[tab](props)}</div>`, content);
+    render(tabs(props), footer);
     show(help, tab === 'tenantDetInfo');
     show(spinner, fetching.isUnderWay && known.isRead);
   }

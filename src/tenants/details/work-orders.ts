@@ -10,11 +10,11 @@ import { addOrder } from '../repository.ts';
 import { decodeOrder, type TenantOrder } from '../tenant.ts';
 import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
 import { recency } from './recency.ts';
-import type { Scene } from './props.ts';
+import type { Props } from './props.ts';
 import { shortList } from './short-list.ts';
 
-export function workOrders(scene: Scene): TemplateResult {
-  const { tenant, building, known, view, unknown } = scene;
+export function workOrders(props: Props): TemplateResult {
+  const { tenant, building, known, view, unknown } = props;
   const shown = wanted(known.workOrders, 'showAllWO', view);
   const isUnknown = unknown !== undefined && shown.length === 0;
   const create = () =>
@@ -30,7 +30,7 @@ export function workOrders(scene: Scene): TemplateResult {
       <h2 id="wosActiveCount">
         ${isUnknown ? 'Work Orders' : titleOf(shown.length, view.showAllWO)}
       </h2>
-      ${criticalFilter('woTenantFilter', 'showAllWO', known.workOrders, scene)}
+      ${criticalFilter('woTenantFilter', 'showAllWO', known.workOrders, props)}
       ${
         mayCreateWorkOrders()
           ? html`<button id="newWO3" @click=${tap(create)}>
@@ -39,15 +39,15 @@ export function workOrders(scene: Scene): TemplateResult {
           : nothing
       }
     </header>
-    ${isUnknown ? unknown : unfiltered('showAllWO', known.workOrders, scene)}
+    ${isUnknown ? unknown : unfiltered('showAllWO', known.workOrders, props)}
     ${shortList(
       {
         id: 'tenantDetWOListContent',
         rows: shown,
         idOf: ({ serviceRequestId }) => serviceRequestId,
-        row: (order) => orderRow(order, scene),
+        row: (order) => orderRow(order, props),
       },
-      scene,
+      props,
     )}`;
 }
 
@@ -56,7 +56,7 @@ function titleOf(count: number, isAll: boolean): string {
   return `No ${isAll ? '' : 'Critical '}Work Orders (0)`;
 }
 
-function orderRow(order: TenantOrder, { now, unsent }: Scene): TemplateResult {
+function orderRow(order: TenantOrder, { now, unsent }: Props): TemplateResult {
   const { serviceRequestId: id, categoryIssue, assignedTo, dateCreated, alert } = order;
   const key = moduleNamed('workorders')?.records?.key(id) ?? '';
   return row({

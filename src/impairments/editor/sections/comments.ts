@@ -7,7 +7,7 @@ import { textField } from '../../../kit/controls/fields.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { historyLines } from '../../../records/editor/history-section.ts';
 import { addComment } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 const LONGEST = 4000;
 
@@ -17,7 +17,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
   const take = ({ text }: { readonly text: string }) =>
     text.trim() ? addComment(text) : { text: STRINGS.ENTER_COMMENT, field: 'txtCommentImpEdit' };
 
-  return (scene: Scene) =>
+  return (props: Props) =>
     html`<details id="liImpEditComment" open>
       <summary><h2>Comments</h2></summary>
       <div class="fields" id="divAddCommentImpEdit">
@@ -36,9 +36,9 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
           Add Comment
         </button>
       </div>
-      ${historyLines('commentsListOnImpEditPage', scene.record.comments, {
-        isUnsent: scene.isUnsent,
-        refused: scene.refused.filter(({ call }) => touchesKind('comment', call)),
+      ${historyLines('commentsListOnImpEditPage', props.record.comments, {
+        isUnsent: props.isUnsent,
+        refused: props.refused.filter(({ call }) => touchesKind('comment', call)),
       })}
     </details>`;
 }

@@ -8,12 +8,12 @@ import { badge } from '../../../kit/views/rows.ts';
 import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { durationOf, sayDuration } from '../../impairment.ts';
-import type { Scene } from '../section.ts';
+import type { Props } from '../section.ts';
 
-export function details(scene: Scene) {
-  const { record: impairment, now } = scene;
+export function details(props: Props) {
+  const { record: impairment, now } = props;
   const { impairedSystem, impairmentTypeName, isRestored } = impairment;
-  const badges = [...badgesOf(impairment, now), ...unsentBadges(scene)];
+  const badges = [...badgesOf(impairment, now), ...unsentBadges(props)];
   return html`<section class="record-top" id="impTop">
     <div class="headline"><h2 id="impEditSystems">${impairedSystem || impairmentTypeName}</h2></div>
     <div class="badges" id="impEditStatus">${badges.map(badge)}</div>
@@ -37,5 +37,5 @@ export function details(scene: Scene) {
   </section>`;
 }
 
-const placeOf = ({ siteName, siteAdrress }: Scene['record']) =>
+const placeOf = ({ siteName, siteAdrress }: Props['record']) =>
   [siteName, siteAdrress].filter(Boolean).join(', ');

@@ -12,12 +12,12 @@ import { finishTyping, limitedMoment, limitedSpan } from '../../time-fields.ts';
 import { faultInExtension, faultInMoment } from '../../times.ts';
 import { extend } from '../changes.ts';
 import { extensionOf, NO_EXTENSION } from '../extension.ts';
-import { whomToTell, type Editor, type Scene } from '../section.ts';
+import { whomToTell, type Editor, type Props } from '../section.ts';
 
 const NONE = { ...NOBODY, ...NO_EXTENSION };
 
-const tellingIn = (scene: Scene, { notified }: typeof NOBODY) =>
-  ({ ...whomToTell(scene, 'isExtended'), event: 'extend', notified }) as const;
+const tellingIn = (props: Props, { notified }: typeof NOBODY) =>
+  ({ ...whomToTell(props, 'isExtended'), event: 'extend', notified }) as const;
 
 export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
@@ -30,7 +30,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
 
   const refuse = () => enter(NO_EXTENSION);
 
-  let latest: Scene;
+  let latest: Props;
 
   async function take(taken: typeof NONE): Promise<ReturnType<typeof extend> | Fault | undefined> {
     const { building, record, now } = latest;
@@ -55,11 +55,11 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     await saveTyped('extendSectionContent', typed, take, 'Impairment extended');
   }
 
-  return (scene: Scene) => {
-    latest = scene;
-    if (!mayExtend(scene.record)) return nothing;
-    const telling = tellingIn(scene, typed.value);
-    const { minutes, restored, range, fault } = extensionOf(typed.value, scene.record, scene.now);
+  return (props: Props) => {
+    latest = props;
+    if (!mayExtend(props.record)) return nothing;
+    const telling = tellingIn(props, typed.value);
+    const { minutes, restored, range, fault } = extensionOf(typed.value, props.record, props.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>
       <div class="fields" id="extendSectionContent">

@@ -4,10 +4,10 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { html } from 'lit-html';
 import { linkedTask } from '../../linked-task.ts';
 import { delinkTask, linkTask } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export function task({ save }: Editor) {
-  return ({ record: impairment }: Scene) => {
+  return ({ record: impairment }: Props) => {
     const { linkedTaskId: id, linkedTaskName: name, status } = impairment;
 
     async function delink(): Promise<void> {

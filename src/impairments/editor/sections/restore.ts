@@ -5,23 +5,23 @@ import { draft } from '../../../kit/drafts.ts';
 import { mayRestore } from '../../impairment.ts';
 import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { restore } from '../changes.ts';
-import { whomToTell, type Editor, type Scene } from '../section.ts';
+import { whomToTell, type Editor, type Props } from '../section.ts';
 
-const tellingIn = (scene: Scene, { notified }: typeof NOBODY) =>
-  ({ ...whomToTell(scene, 'isRestored'), event: 'restore', notified }) as const;
+const tellingIn = (props: Props, { notified }: typeof NOBODY) =>
+  ({ ...whomToTell(props, 'isRestored'), event: 'restore', notified }) as const;
 
 export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: Editor) {
   const told = await draft(`${draftKey}_restore`, NOBODY, signal);
   const startsOpen = told.isUnsaved;
 
-  async function end(scene: Scene): Promise<void> {
-    const take = (taken: typeof NOBODY) => faultInNotified(tellingIn(scene, taken)) ?? restore;
+  async function end(props: Props): Promise<void> {
+    const take = (taken: typeof NOBODY) => faultInNotified(tellingIn(props, taken)) ?? restore;
     if (await saveTyped('restoreSectionContent', told, take, 'Impairment restored')) await leave();
   }
 
-  return (scene: Scene) => {
-    if (!mayRestore(scene.record)) return nothing;
-    const telling = tellingIn(scene, told.value);
+  return (props: Props) => {
+    if (!mayRestore(props.record)) return nothing;
+    const telling = tellingIn(props, told.value);
     return html`<details id="restoreSection" ?open=${startsOpen}>
       <summary id="restoreSectionHeader"><h2>Restore Impairment</h2></summary>
       <div class="fields" id="restoreSectionContent">
@@ -36,7 +36,7 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
           class="main"
           id="btnRestoreImp"
           aria-disabled=${faultInNotified(telling) !== undefined}
-          @click=${tap(() => end(scene))}
+          @click=${tap(() => end(props))}
         >
           Restore
         </button>

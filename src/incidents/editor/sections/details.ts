@@ -10,12 +10,12 @@ import { draft } from '../../../kit/drafts.ts';
 import { caseQuestions } from '../../case.ts';
 import { questionsFor, valuesIn, type Field } from '../../fields.ts';
 import { saveDetails } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 const NONE = { id: '0', name: '-- Select --' };
 
 /** How the office goes on with it. */
-const handling = ({ record: incident, session }: Scene): readonly Field[] => [
+const handling = ({ record: incident, session }: Props): readonly Field[] => [
   {
     name: 'status',
     id: 'ddStatusInc',
@@ -45,31 +45,31 @@ const handling = ({ record: incident, session }: Scene): readonly Field[] => [
 export async function details({ draftKey, signal, saveTyped }: Editor) {
   const typed = await draft<Answers>(`${draftKey}_details`, {}, signal);
 
-  function asked(scene: Scene) {
-    const { record: incident } = scene;
+  function asked(props: Props) {
+    const { record: incident } = props;
     const { status, label } = incident;
     return [
       ...caseQuestions(incident),
-      ...questionsFor(handling(scene), { status: status || NONE.id, label: label || NONE.id }),
+      ...questionsFor(handling(props), { status: status || NONE.id, label: label || NONE.id }),
     ];
   }
 
-  async function take(scene: Scene, taken: Answers) {
-    const { record: incident, building } = scene;
-    const questions = [...asked(scene), ...questionsOf(incident.questions)];
+  async function take(props: Props, taken: Answers) {
+    const { record: incident, building } = props;
+    const questions = [...asked(props), ...questionsOf(incident.questions)];
     const answers = await takeAnswers(questions, taken);
     if (!answers) return undefined;
-    const { status = '', label = '', narrative = '' } = valuesIn(handling(scene), answers);
+    const { status = '', label = '', narrative = '' } = valuesIn(handling(props), answers);
     const type = building?.incidentTypes.find(({ name }) => name === incident.incidentType);
     return saveDetails(incident, { answers, status, label, narrative, type });
   }
 
-  return (scene: Scene) => {
-    const questions = questionsOf(scene.record.questions);
+  return (props: Props) => {
+    const questions = questionsOf(props.record.questions);
     return html`<details id="liIncDetails" open>
       <summary><h2>Details</h2></summary>
       <div class="fields">
-        <div class="pair">${draftFields(asked(scene), typed)}</div>
+        <div class="pair">${draftFields(asked(props), typed)}</div>
         ${
           questions.length > 0
             ? html`<section class="fields" id="incCustomQuestions">
@@ -81,7 +81,7 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
         <button
           class="main"
           id="btnSaveInc"
-          @click=${tap(() => saveTyped('liIncDetails', typed, (taken) => take(scene, taken), 'Details saved'))}
+          @click=${tap(() => saveTyped('liIncDetails', typed, (taken) => take(props, taken), 'Details saved'))}
         >
           Save Details
         </button>

@@ -3,7 +3,7 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { formSection } from '../../../forms/form-section.ts';
 import { questionsFor, valuesIn, type Field } from '../../fields.ts';
 import { saveEmergencyServices } from '../changes.ts';
-import type { MakeSection, Scene } from '../section.ts';
+import type { MakeSection, Props } from '../section.ts';
 
 const service = (name: string, id: string, label: string, tooLong: string): Field => ({
   name,
@@ -30,7 +30,7 @@ export const emergencyServices: MakeSection = formSection(
     heading: 'Emergency Services',
     name: 'emergency',
     startsClosed: true,
-    questions: ({ record: { emergencyServices: services } }: Scene) =>
+    questions: ({ record: { emergencyServices: services } }: Props) =>
       services ? questionsFor(FIELDS, services) : [],
     mayAnswer: () => true,
     write: (_, answers) => saveEmergencyServices(valuesIn(FIELDS, answers)),

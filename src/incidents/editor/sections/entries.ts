@@ -15,7 +15,7 @@ import type { EntryKind } from '../../entries/kinds.ts';
 import { draftOf, lastingId, unnumbered } from '../../entries/lasting.ts';
 import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export const entriesSection = (kind: EntryKind) => {
   const { list, heading, name, rows, idName } = kind;
@@ -34,7 +34,7 @@ export const entriesSection = (kind: EntryKind) => {
       say(`${name} deleted`);
     }
 
-    return ({ record: incident, refused }: Scene) => {
+    return ({ record: incident, refused }: Props) => {
       entries = incident[list];
       if (!entries) return nothing;
       const noes = refused.filter(({ call }) => touchesKind(name.toLowerCase(), call));

@@ -10,7 +10,7 @@ import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { sayPlace } from '../../../buildings/place.ts';
 import { PHOTOS } from '../photos.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 /** The organization's own spelling. */
 const OCCURRED = 'Date ocurred';
@@ -18,18 +18,18 @@ const OCCURRED = 'Date ocurred';
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   trackPosition(editor.signal);
-  return (scene: Scene) => {
-    const { record: incident } = scene;
+  return (props: Props) => {
+    const { record: incident } = props;
     return html`<section class="record-top" id="incTop">
       <div class="headline">
         <h2>${sayPlace(incident)}</h2>
-        ${photos(scene)}
+        ${photos(props)}
       </div>
-      <div class="badges">${[...badgesOf(incident), ...unsentBadges(scene)].map(badge)}</div>
+      <div class="badges">${[...badgesOf(incident), ...unsentBadges(props)].map(badge)}</div>
       ${longText(incident.narrative || 'No narrative entered', 'spanNarrativeInc')}
       <div class="record-facts">
         <dl class="facts">
-          ${fact(scene.session.referToBuildingAs, incident.buildingName, 'divBuildingInc')}
+          ${fact(props.session.referToBuildingAs, incident.buildingName, 'divBuildingInc')}
           ${fact('Type', incident.incidentType, 'ddTypeInc')}
           ${fact(OCCURRED, sayDayAndTime(incident.dateOccurred), 'divDateOccurredInc')}
           ${fact('Date reported', sayDayAndTime(incident.dateReported) || 'N/A', 'divDateReportedInc')}

@@ -4,7 +4,7 @@ import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { holdBack } from '../../../kit/leaving.ts';
 import { answering } from '../../answering/answering.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { details } from './details.ts';
 import { questions } from './questions.ts';
 
@@ -12,14 +12,14 @@ export async function answers(editor: Editor) {
   const all = await answering(editor);
   const { typed } = all;
   const pane = createRef();
-  let scene: Scene;
+  let props: Props;
   const [asked, facts] = await Promise.all([questions(editor, all), details(editor, all, pane)]);
 
   async function giveUp(): Promise<boolean> {
     // What was left in a section that has a page of its own stays there.
     const left = await all.unsaved();
     const isHere = (id: string) =>
-      !scene.record.isDynamicInspection || scene.asked.some((one) => one.id === id);
+      !props.record.isDynamicInspection || props.asked.some((one) => one.id === id);
     const unsaved = left.filter(isHere);
     if (unsaved.length === 0) return true;
     if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
@@ -30,10 +30,10 @@ export async function answers(editor: Editor) {
   holdBack(() => !pane.value?.isConnected || giveUp(), editor.signal);
 
   return {
-    content(now: Scene) {
-      scene = now;
-      return [asked.content(now), facts(now)];
+    content(latest: Props) {
+      props = latest;
+      return [asked.content(latest), facts(latest)];
     },
-    next: (now: Scene) => asked.next(now),
+    next: (latest: Props) => asked.next(latest),
   };
 }

@@ -15,7 +15,7 @@ import { sectionFields } from '../../answering/fields.ts';
 import { GENERAL, type AskedSection } from '../../answering/sections.ts';
 import { isOpen } from '../../inspection.ts';
 import { offersOf } from '../offers.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 const idOf = ({ id }: AskedSection) => `liInspQuestionsSection_${id}`;
 
@@ -23,13 +23,13 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const { redraw } = editor;
   const { typed } = answers;
   const fields = await sectionFields(editor);
-  let scene: Scene;
+  let props: Props;
   /** Who comes back to what they haven't saved finds it open. */
   let open = typed.left.find((id) => id !== GENERAL);
   /** The open one as it was drawn last: should the office take it out, what was typed there can still be read. */
   let drawn: AskedSection | undefined;
 
-  const sections = () => scene.asked.slice(1);
+  const sections = () => props.asked.slice(1);
   const isGone = ({ id }: AskedSection) => sections().every((one) => one.id !== id);
   const shown = () => [
     ...sections(),
@@ -40,7 +40,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const accordion: Accordion = {
     before({ dataset }) {
       const left = dataset['section'] === undefined ? undefined : find(open);
-      return !left || answers.settle(scene.record, left);
+      return !left || answers.settle(props.record, left);
     },
     toggled(element) {
       const id = element.dataset['section'];
@@ -52,7 +52,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   };
 
   async function saveSection(section: AskedSection): Promise<void> {
-    await answers.save(scene.record, [scene.asked[0]!, section], () => {
+    await answers.save(props.record, [props.asked[0]!, section], () => {
       open = undefined;
       // It is about to close: the next one comes up below its heading, for those who use the keyboard, too.
       const closing = document.getElementById(idOf(section));
@@ -66,12 +66,12 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       open = id;
       redraw();
     };
-    if (await answers.end(scene, lead)) await editor.leave();
+    if (await answers.end(props, lead)) await editor.leave();
   }
 
   function questionsIn(section: AskedSection): unknown {
     const entered = typed.in(section.id);
-    return entered ? fields(scene, section, entered) : nothing;
+    return entered ? fields(props, section, entered) : nothing;
   }
 
   const goneQuestions = (section: AskedSection) =>
@@ -81,7 +81,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const passAll = () =>
     html`<button
       id="btnInspSavePassAll"
-      @click=${tap(() => answers.passAll(scene.record, sections()))}
+      @click=${tap(() => answers.passAll(props.record, sections()))}
     >
       Pass All
     </button>`;
@@ -102,9 +102,9 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
           ? html`<div class="fields questions">
               ${isGone(section) ? goneQuestions(section) : questionsIn(section)}
               ${
-                isOpen(scene.record) && !isGone(section)
+                isOpen(props.record) && !isGone(section)
                   ? html`<div class="pair">
-                      ${scene.record.isEquipmentInspection ? passAll() : nothing}
+                      ${props.record.isEquipmentInspection ? passAll() : nothing}
                       <button id="saveInspSection_${id}" @click=${tap(() => saveSection(section))}>
                         Save Section
                       </button>
@@ -141,8 +141,8 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   }
 
   return {
-    content(now: Scene) {
-      scene = now;
+    content(latest: Props) {
+      props = latest;
       const only = plain();
       return html`<details id="liInspQuestions" open>
         <summary><h2>Questions</h2></summary>
@@ -155,9 +155,9 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
         </div>
       </details>`;
     },
-    next(now: Scene) {
-      scene = now;
-      if (!offersOf(now).end) return nothing;
+    next(latest: Props) {
+      props = latest;
+      if (!offersOf(latest).end) return nothing;
       const only = plain();
       return html`${
           only

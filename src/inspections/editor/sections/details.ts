@@ -5,13 +5,13 @@ import { sayAddress } from '../../../buildings/place.ts';
 import { formatDtOnly, sayDay } from '../../../core/text/dates.ts';
 import { fact } from '../../../kit/views/facts.ts';
 import type { Answering } from '../../answering/answering.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { headerQuestions } from './header-questions.ts';
 
 export async function details(editor: Editor, answers: Answering, pane: Ref) {
   const asked = await headerQuestions(editor, answers);
-  return (scene: Scene) => {
-    const { record: inspection, building, session } = scene;
+  return (props: Props) => {
+    const { record: inspection, building, session } = props;
     const { referToBuildingAs: noun } = session;
     return html`<details id="liInspDetails" open ${ref(pane)}>
       <summary><h2>Details</h2></summary>
@@ -26,7 +26,7 @@ export async function details(editor: Editor, answers: Answering, pane: Ref) {
             ${fact(session.referToTenantAs, inspection.isTenantInspection ? inspection.referToAs : '')}
           </dl>
         </div>
-        ${asked(scene)}
+        ${asked(props)}
       </div>
     </details>`;
   };

@@ -4,17 +4,17 @@ import { tap } from '../../../kit/controls/binding.ts';
 import type { Answering } from '../../answering/answering.ts';
 import { sectionFields } from '../../answering/fields.ts';
 import { isOpen } from '../../inspection.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export async function headerQuestions(editor: Editor, { typed, save }: Answering) {
   const fields = await sectionFields(editor);
-  return (scene: Scene) => {
-    const { record, asked } = scene;
+  return (props: Props) => {
+    const { record, asked } = props;
     const [general] = asked;
     const entered = general && typed.in(general.id);
     if (!entered || general.asked.length === 0) return nothing;
     return html`<div class="fields" id="inspDetailsQuestions">
-        ${fields(scene, general, entered)}
+        ${fields(props, general, entered)}
       </div>
       ${
         isOpen(record)

@@ -12,5 +12,5 @@ export const laborByHand: MakeSection = laborSection(
     isBillable: 'chkLaborBillableInsp',
     add: 'btnAddLaborInsp',
   },
-  (scene) => offersOf(scene).labor,
+  (props) => offersOf(props).labor,
 );

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { linkedRows } from '../../answering/linked-rows.ts';
 import type { Inspection } from '../../inspection.ts';
 import type { LinkedTask } from '../../question.ts';
-import type { Scene } from '../section.ts';
+import type { Props } from '../section.ts';
 
 interface Linked {
   readonly section: string;
@@ -38,9 +38,9 @@ const LINKED: readonly Linked[] = [
   },
 ];
 
-export const links = (scene: Scene) =>
+export const links = (props: Props) =>
   LINKED.map(({ section, list, title, module, linksOf }) => {
-    const rows = linkedRows(module, linksOf(scene.record), scene);
+    const rows = linkedRows(module, linksOf(props.record), props);
     if (rows.length === 0) return nothing;
     return html`<details id=${section}>
       <summary>

@@ -13,6 +13,6 @@ export const materials: MakeSection = materialSection(
     isBillable: 'chkMaterialBillableInsp',
     add: 'btnAddMaterialInsp',
   },
-  (scene) => offersOf(scene).labor,
+  (props) => offersOf(props).labor,
   'UpdateIns',
 );

@@ -8,36 +8,36 @@ import { ask } from '../../../kit/pages.ts';
 import { start } from '../../started.ts';
 import { offersOf } from '../offers.ts';
 import type { Answering } from '../../answering/answering.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 import { bodyQuestions } from './body-questions.ts';
 
 export async function questions(editor: Editor, answers: Answering) {
   const asked = await bodyQuestions(editor, answers);
 
-  async function openSections({ record: inspection }: Scene): Promise<void> {
+  async function openSections({ record: inspection }: Props): Promise<void> {
     await start(inspection);
     const over = await ask('pageSectionStatus', { id: inspection.serviceRequestId });
     if (over) await editor.leave();
   }
 
   return {
-    content(scene: Scene) {
-      if (!offersOf(scene).questions) return nothing;
-      const { isDynamicInspection, sections } = scene.record;
-      if (!isDynamicInspection) return asked.content(scene);
+    content(props: Props) {
+      if (!offersOf(props).questions) return nothing;
+      const { isDynamicInspection, sections } = props.record;
+      if (!isDynamicInspection) return asked.content(props);
       return sections.length > 0 ? nothing : html`<p id="noQuestionsText">No Questions</p>`;
     },
-    next(scene: Scene) {
-      if (!offersOf(scene).questions) return nothing;
-      const { isDynamicInspection, sections } = scene.record;
-      if (!isDynamicInspection) return asked.next(scene);
+    next(props: Props) {
+      if (!offersOf(props).questions) return nothing;
+      const { isDynamicInspection, sections } = props.record;
+      if (!isDynamicInspection) return asked.next(props);
       if (sections.length === 0) return nothing;
       return html`<button
         id="btnStartStopInsp"
         class="main"
-        @click=${tap(() => openSections(scene))}
+        @click=${tap(() => openSections(props))}
       >
-        ${scene.isStarted ? 'Continue Inspection' : 'Start Inspection'}
+        ${props.isStarted ? 'Continue Inspection' : 'Start Inspection'}
       </button>`;
     },
   };

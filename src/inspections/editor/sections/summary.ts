@@ -7,22 +7,22 @@ import { unsentBadges } from '../../../records/unsent.ts';
 import { badgesOf } from '../../badges.ts';
 import { isOpen } from '../../inspection.ts';
 import { PHOTOS } from '../photos.ts';
-import type { Editor, Scene } from '../section.ts';
+import type { Editor, Props } from '../section.ts';
 
 export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
-  return (scene: Scene) => {
-    const { record: inspection, now } = scene;
+  return (props: Props) => {
+    const { record: inspection, now } = props;
     const { dueDate, isTenantInspection, referToAs, sections } = inspection;
     const due = dueDate ? `Due ${formatDtOnly(dueDate)}` : 'No due date';
     // Somebody else may complete it while it is open here.
     const state = isOpen(inspection) ? badgesOf(inspection, now) : [{ label: inspection.status }];
-    const badges = [...state, ...unsentBadges(scene)];
+    const badges = [...state, ...unsentBadges(props)];
     const complete = sections.filter(({ sectionComplete }) => sectionComplete).length;
     return html`<section class="record-top" id="inspTop">
       <div class="headline">
         <h2>${isTenantInspection ? referToAs : due}</h2>
-        ${photos(scene)}
+        ${photos(props)}
       </div>
       <div class="badges">${badges.map(badge)}</div>
       ${isTenantInspection ? html`<p>${due}</p>` : nothing}

@@ -6,7 +6,7 @@ export const workClock: MakeSection = timerSection({
   module: 'inspections',
   name: 'Insp',
   words: { record: 'the Inspection', timer: 'Inspection', short: 'task' },
-  mayStart: (scene) => offersOf(scene).start,
+  mayStart: (props) => offersOf(props).start,
   isHeld: () => false,
   begin: () => undefined,
   isNeverBilled: true,

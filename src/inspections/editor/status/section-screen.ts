@@ -16,7 +16,7 @@ import { isOpen, type Inspection, type Section } from '../../inspection.ts';
 import { renewSection } from '../../loaders.ts';
 import { inspections, sectionQuestions } from '../../repository.ts';
 import { INSPECTION } from '../editor.ts';
-import type { Editor, Known, Scene } from '../section.ts';
+import type { Editor, Known, Props } from '../section.ts';
 import './section-edit-page.css';
 
 interface Leading {
@@ -50,12 +50,12 @@ export function sectionScreen(
     ...INSPECTION,
     kind: { ...inspections, renew },
     async know(inspection) {
-      const known = find(inspection);
-      const [scene, [section]] = await Promise.all([
+      const listed = find(inspection);
+      const [known, [section]] = await Promise.all([
         INSPECTION.know(inspection),
-        readSections(inspection, known ? [known] : []),
+        readSections(inspection, listed ? [listed] : []),
       ]);
-      return { ...scene, asked: section ? [section] : [] };
+      return { ...known, asked: section ? [section] : [] };
     },
     knownFrom: (inspection) => [
       ...INSPECTION.knownFrom!(inspection),
@@ -76,23 +76,23 @@ export function sectionScreen(
 async function questionsOf(sectionId: string, { shown, show, ended }: Leading, editor: Editor) {
   const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
   let pane: Element | undefined;
-  let scene: Scene;
+  let props: Props;
   function keepPane(element: Element | undefined): void {
     pane = element;
     if (pane) shown();
   }
 
-  const isGone = ({ record }: Scene) => record.sections.every((one) => one.sectionId !== sectionId);
+  const isGone = ({ record }: Props) => record.sections.every((one) => one.sectionId !== sectionId);
 
   const settle = async () => {
-    const [section] = scene.asked;
-    return !section || isGone(scene) || answers.settle(scene.record, section);
+    const [section] = props.asked;
+    return !section || isGone(props) || answers.settle(props.record, section);
   };
   // Pages that lie above this one go back by themselves.
   holdBack(() => !pane?.isConnected || settle(), editor.signal);
 
   async function turn(step: number): Promise<void> {
-    const { sections } = scene.record;
+    const { sections } = props.record;
     const index = sections.findIndex((one) => one.sectionId === sectionId);
     const next = sections[index + step];
     if (next && (await settle())) show(next.sectionId);
@@ -104,29 +104,29 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
       if (id !== sectionId) show(id);
       return undefined;
     };
-    if (await answers.end(scene, lead, sectionId)) await ended();
+    if (await answers.end(props, lead, sectionId)) await ended();
   }
 
   return {
-    content(now: Scene) {
-      scene = now;
-      const [section] = now.asked;
+    content(latest: Props) {
+      props = latest;
+      const [section] = latest.asked;
       const typed = section && answers.typed.in(section.id);
-      const asked = typed ? fields(now, section, typed) : nothing;
+      const asked = typed ? fields(latest, section, typed) : nothing;
       return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(keepPane)}>
-        ${section || isGone(now) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
-        ${isGone(now) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
+        ${section || isGone(latest) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
+        ${isGone(latest) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;
     },
-    next(now: Scene) {
-      if (isGone(now)) {
+    next(latest: Props) {
+      if (isGone(latest)) {
         return html`${warning('alert', STRINGS.SECTION_GONE)}
         ${button('otherInspSection', 'Show Sections', goBackOne, 'main')}`;
       }
       const {
         record,
         asked: [section],
-      } = now;
+      } = latest;
       const { sections, isEquipmentInspection } = record;
       const isFirst = sections[0]?.sectionId === sectionId;
       const isLast = sections.at(-1)?.sectionId === sectionId;
