@@ -3,7 +3,7 @@ import { getKV, setKV } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { addComment, endWork, reassign } from './editor/changes.ts';
+import { addComment, closeWork, reassign } from './editor/changes.ts';
 import { loadPMs, lookUpPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
@@ -144,7 +144,7 @@ test('a task that has ended here is not found again while the server doesn’t k
   await load();
   await criticalIn(40).renew();
   const task = (await pmTasks.read('1'))!;
-  await save(pmTasks, task, endWork(undefined, { text: 'Done', formValues: [] }));
+  await save(pmTasks, task, closeWork(undefined, { text: 'Done', formValues: [] }));
   expect(await foundIn(40)).toEqual(['2']);
   // What the phone lacks is read whatever waits.
   await criticalIn(41).renew();

@@ -6,7 +6,7 @@ import { stay } from '../core/session/stay.ts';
 import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { endWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
+import { closeWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { workOrders } from '../workorders/repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../workorders/work-order.ts';
@@ -67,7 +67,7 @@ test.each<[string, Case]>([
     { changes: [flag('2'), flag('1')], meanwhile: { flagSelected: 1 }, others: {} },
   ],
   ['the user has changed back in another way', { changes: [flag('1', true), hold], others: {} }],
-  ['the user has ended since', { changes: [flag('2'), endWork('closeTask', END)], others: {} }],
+  ['the user has ended since', { changes: [flag('2'), closeWork('closeTask', END)], others: {} }],
 ])(
   'what %s is told again only where it is lost',
   async (_, { changes, meanwhile, others, more = [], pause = 0, losesNetwork, again }) => {

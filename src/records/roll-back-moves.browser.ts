@@ -11,7 +11,7 @@ import { stay } from '../core/session/stay.ts';
 import { commit } from '../core/store/store.ts';
 import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { endWork, putOnHold, reassign } from '../workorders/editor/changes.ts';
+import { closeWork, putOnHold, reassign } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { myWorkOrders, workOrders } from '../workorders/repository.ts';
 import { rollBackMoves } from './roll-back-moves.ts';
@@ -41,7 +41,7 @@ const toColleague = {
   comment: '',
   isInternal: false,
 };
-const CLOSING = [endWork('closeTask', summary), { status: 'Closed' }] as const;
+const CLOSING = [closeWork('closeTask', summary), { status: 'Closed' }] as const;
 
 test.each([
   ['an end', 'while the client runs', 7, ...CLOSING],

@@ -130,7 +130,7 @@ export function isScheduled({ status }: Pick<RowWithStatus, 'status'>): boolean 
 }
 
 /** To whoever wanted to do something with it. */
-export const sayEnded = ({ status }: WorkOrder) =>
+export const sayClosed = ({ status }: WorkOrder) =>
   `This work order is ${status.toLowerCase()} already.`;
 
 /** Whether this step keeps the promise, by the word that the server has for it. */

@@ -69,17 +69,17 @@ export const addLabor = (labor: PlainLabor, building: Building | undefined): Wri
   asBuildingBills(addHoursAsLabor(labor, building), building);
 
 /** As its building calls the end of a task. */
-export function endOf(building: Building | undefined) {
+export function closingOf(building: Building | undefined) {
   return building?.hasPMMobileComplete
     ? ({ fsbmt: 'submitCommentandComplete', status: 'Completed', verb: 'Complete' } as const)
     : ({ fsbmt: 'submitCommentandClose', status: 'Closed', verb: 'Close' } as const);
 }
 
-export function endWork(
+export function closeWork(
   building: Building | undefined,
   { text: workSummary, formValues: summed }: Pick<WorkSummary, 'text' | 'formValues'>,
 ): Write {
-  const { fsbmt, status } = endOf(building);
+  const { fsbmt, status } = closingOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
     touches: CLOSE,

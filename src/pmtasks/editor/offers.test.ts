@@ -21,8 +21,8 @@ function offers(status: Status | undefined, task: object = { status: 'Open' }): 
   });
 }
 
-const all = { start: false, work: true, assign: true, labor: true, hours: true, end: 'open' };
-const timed = { ...all, assign: false, labor: false, hours: false, end: 'closed' };
+const all = { start: false, work: true, assign: true, labor: true, hours: true, close: 'ready' };
+const timed = { ...all, assign: false, labor: false, hours: false, close: 'awaitsTime' };
 
 test.each<[Status | undefined, object]>([
   [undefined, all],
@@ -37,6 +37,10 @@ test.each<[Status | undefined, object]>([
 
 test('a closed task ends no second time, and its clock is not started any more', () => {
   const closed = { status: 'Closed' };
-  expect(offers(undefined, closed)).toMatchObject({ end: undefined, hours: false, assign: false });
+  expect(offers(undefined, closed)).toMatchObject({
+    close: undefined,
+    hours: false,
+    assign: false,
+  });
   expect(offers('start', closed).start).toBe(false);
 });

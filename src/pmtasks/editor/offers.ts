@@ -21,7 +21,7 @@ export interface Offers {
    * The way to its end: there, but still closed while time is to be committed, or while nobody knows
    * how its building wants it to end.
    */
-  readonly end: 'open' | 'closed' | 'unknown' | undefined;
+  readonly close: 'ready' | 'awaitsTime' | 'awaitsBuilding' | undefined;
 }
 
 export function offersOf(
@@ -32,10 +32,10 @@ export function offersOf(
   const isClockNew = clockStatus(props) === 'start';
   const isUnderWay = isOpen(record);
 
-  function end(): Offers['end'] {
+  function close(): Offers['close'] {
     if (!isUnderWay) return undefined;
-    if (isTimed) return 'closed';
-    return isBuildingAwaited ? 'unknown' : 'open';
+    if (isTimed) return 'awaitsTime';
+    return isBuildingAwaited ? 'awaitsBuilding' : 'ready';
   }
 
   return {
@@ -44,6 +44,6 @@ export function offersOf(
     assign: session.canAssign && isUnderWay && (isClockNew || !isTimed),
     labor: !isTimed,
     hours: isUnderWay && !isTimed,
-    end: end(),
+    close: close(),
   };
 }

@@ -55,7 +55,7 @@ export interface WorkSummary {
 }
 
 /** How a kind of record ends. */
-export interface Ending<T extends Billed> {
+export interface SummaryPage<T extends Billed> {
   /** Names the page and its button: "Close Task". */
   readonly title: string;
   readonly draftKey: string;
@@ -79,13 +79,13 @@ export interface Ending<T extends Billed> {
   /** How the user can mend another fault from here. */
   readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
   /** Saves it; false when the user has changed their mind on the way. */
-  readonly end: (record: T, summary: WorkSummary, removal: StoreOp) => Promise<boolean>;
+  readonly close: (record: T, summary: WorkSummary, removal: StoreOp) => Promise<boolean>;
 }
 
 const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
 
 /** Done once the page is drawn; its record is left once it has ended. */
-export async function summarize<T extends Billed>(
+export async function showSummaryPage<T extends Billed>(
   ids: Ids,
   {
     title,
@@ -96,8 +96,8 @@ export async function summarize<T extends Billed>(
     labor,
     leftToOthers = [],
     remedies = {},
-    end,
-  }: Ending<T>,
+    close,
+  }: SummaryPage<T>,
   { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
 ): Promise<void> {
   getDOM(ids.title).textContent = title;
@@ -218,7 +218,7 @@ export async function summarize<T extends Billed>(
       hours: isLabor ? '' : hours,
       formValues: formInWords(fields),
     };
-    if (!(await end(record, summary, typed.removal))) return;
+    if (!(await close(record, summary, typed.removal))) return;
     await typed.discard(taken);
     await leave({ withOpener: true });
   });

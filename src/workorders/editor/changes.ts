@@ -34,7 +34,7 @@ import {
   NO_FORM,
   questionsOf as fieldsOf,
 } from '../../forms/work-order-form.ts';
-import { endOf, type Closing } from './closing/rules.ts';
+import { statusAfter, type Closing } from './closing/rules.ts';
 import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
 
@@ -320,11 +320,11 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
-export const endWork = (
+export const closeWork = (
   closing: Closing,
   { text, isBillable, formValues }: Pick<WorkSummary, 'text' | 'isBillable' | 'formValues'>,
 ): Write => {
-  const status = endOf(closing);
+  const status = statusAfter(closing);
   const workSummary = text.trim();
   return {
     parameters: {

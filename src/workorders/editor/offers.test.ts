@@ -128,7 +128,7 @@ test.each<[string, object, object, object, boolean]>([
     true,
   ],
 ])('Whether a work order can be closed when %s', (_state, order, rules, building, isOffered) => {
-  expect(offers(order, rules, building).close).toBe(isOffered);
+  expect(offers(order, rules, building).closeFromStatus).toBe(isOffered);
 });
 
 test.each<[string, object, Status | undefined, boolean]>([
@@ -141,7 +141,7 @@ test.each<[string, object, Status | undefined, boolean]>([
   ['its time was committed on another phone', timedElsewhere, 'start', true],
   ['it is worked on again since then', timedElsewhere, 'running', false],
 ])('Whether a work order can end with its hours when %s', (_state, order, status, isOffered) => {
-  expect(offers(order, {}, {}, status).end).toBe(isOffered);
+  expect(offers(order, {}, {}, status).close).toBe(isOffered);
 });
 
 test.each<[string, object, Status, boolean]>([
@@ -150,7 +150,7 @@ test.each<[string, object, Status, boolean]>([
   ['was never started', { ...arrived, assignToSelected: 9 }, 'start', false],
   ['is on a colleague’s phone', { ...timedElsewhere, assignToSelected: 9 }, 'start', true],
 ])('Whether a work order can be closed when its clock %s', (_state, order, status, isOffered) => {
-  expect(offers(order, {}, { hasWOMobileClose: true }, status).close).toBe(isOffered);
+  expect(offers(order, {}, { hasWOMobileClose: true }, status).closeFromStatus).toBe(isOffered);
 });
 
 test.each<[string, object, Status, { start: boolean; nextStep: NextStep; labor: boolean }]>([

@@ -44,9 +44,9 @@ interface Offers {
   /** Hours beside the way to its end. */
   readonly hours: boolean;
   /** Completing or closing it with them. */
-  readonly end: boolean;
-  /** Closing it from its status. */
   readonly close: boolean;
+  /** Closing it from its status. */
+  readonly closeFromStatus: boolean;
 }
 
 export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 'timer'>): Offers {
@@ -57,9 +57,9 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
   const awaitsArrival = session.mustArrive && !order.hasArrived;
   const isWorkable = isMine && !isOpenEstimate;
   const isScheduled = order.status === 'Scheduled';
-  const hasEnded = !isOpen(order);
+  const isClosed = !isOpen(order);
   const isClockNew = clockStatus(props) === 'start';
-  const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !hasEnded;
+  const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !isClosed;
   /** Its time was committed on another phone, the user’s own or a colleague’s. */
   const isTimedElsewhere = isClockNew && decimal(order.timeTrackingOrigHours) > 0;
   /** Hours come from a clock first, then by hand. */
@@ -70,7 +70,7 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
     !isOpenEstimate &&
     (order.assignToSelected !== '0' || !session.mustAcknowledge);
 
-  function mayClose(): boolean {
+  function mayCloseFromStatus(): boolean {
     if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
     if (!session.vendorEmployee) return !isTimed && (building?.hasWOMobileClose ?? false);
     // Where work is completed, a vendor leaves closing it to the organization.
@@ -79,7 +79,7 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
 
   function nextStep(): NextStep {
     if (isScheduled) return 'scheduled';
-    if (hasEnded || !isWorkable) return undefined;
+    if (isClosed || !isWorkable) return undefined;
     if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
     if (order.isHeld) return awaitsArrival ? 'resolveToArrive' : 'resolveToWork';
     if (!awaitsArrival) return undefined;
@@ -103,9 +103,9 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
     editDetails: !isScheduled && session.workOrderEdit && !order.isResourceRequest,
     form: order.formData.onStatus === 'new' && !isOpenEstimate,
     answers: isMine && !awaitsAcknowledgement,
-    hours: isUnderWay && !hasEnded,
-    end: isUnderWay && !hasEnded && !order.isHeld && !isTimed,
-    close: mayClose(),
+    hours: isUnderWay && !isClosed,
+    close: isUnderWay && !isClosed && !order.isHeld && !isTimed,
+    closeFromStatus: mayCloseFromStatus(),
   };
 }
 

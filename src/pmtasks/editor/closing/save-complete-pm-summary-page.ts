@@ -1,14 +1,14 @@
 /** Where a PM task is completed or closed, as its building calls it. */
 import type { OpenPage } from '../../../kit/pages.ts';
-import { summarize } from '../../../records/summary/work-summary.ts';
-import { endingOf, type ToEnd } from './end-pm-task.ts';
+import { showSummaryPage } from '../../../records/summary/work-summary.ts';
+import { summaryPageOf, type ToClose } from './close-pm-task.ts';
 import markup from './save-complete-pm-summary-page.html?raw';
 
 export { markup };
 
 declare module '../../../kit/pages.ts' {
   interface Pages {
-    pageSaveCompletePMSummary: ToEnd;
+    pageSaveCompletePMSummary: ToClose;
   }
 }
 
@@ -27,5 +27,5 @@ const IDS = {
 export function pageSaveCompletePMSummaryLoaded(
   opened: OpenPage<'pageSaveCompletePMSummary'>,
 ): void {
-  void summarize(IDS, endingOf(opened.args), opened);
+  void showSummaryPage(IDS, summaryPageOf(opened.args), opened);
 }

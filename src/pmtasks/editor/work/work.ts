@@ -10,7 +10,7 @@ import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { hoursField } from '../../../records/labor/hours.ts';
 import type { PMTask } from '../../pm-task.ts';
-import { addLabor, endOf } from '../changes.ts';
+import { addLabor, closingOf } from '../changes.ts';
 import { workDrafts } from '../closing/drafts.ts';
 import { lacksLabor } from '../closing/rules.ts';
 import { offersOf } from '../offers.ts';
@@ -40,14 +40,14 @@ export async function work(editor: Editor) {
     addLabor,
   });
 
-  async function end(props: Props): Promise<void> {
-    if (offersOf(props).end === 'closed') return nalert(AWAITS_TIME);
+  async function openSummary(props: Props): Promise<void> {
+    if (offersOf(props).close === 'awaitsTime') return nalert(AWAITS_TIME);
     const { record: task, building } = props;
     const hours = await take();
     if (hours === undefined) return;
     const { ticks } = typedTicks.value;
     const { entries } = typedEntries.value;
-    const { verb } = endOf(building);
+    const { verb } = closingOf(building);
     const args = { task, draftKey, verb, hours, ticks, entries };
     await transition('pageSaveCompletePMSummary', args);
   }
@@ -60,9 +60,9 @@ export async function work(editor: Editor) {
       offersOf(props).hours ? field(props) : nothing,
     ],
     next(props: Props) {
-      const { end: offered } = offersOf(props);
+      const { close: offered } = offersOf(props);
       if (!offered) return nothing;
-      if (offered === 'unknown') {
+      if (offered === 'awaitsBuilding') {
         return html`<p id="pmEnd">
           ${icon('wait')}
           <span>${AWAITS_BUILDING}</span>
@@ -71,11 +71,11 @@ export async function work(editor: Editor) {
       return html`<div id="pmEnd" tabindex="-1">
         <button
           id="btnPMSaveCommentAndClose"
-          class=${offered === 'open' ? 'main' : ''}
-          aria-disabled=${offered === 'closed'}
-          @click=${tap(() => end(props))}
+          class=${offered === 'ready' ? 'main' : ''}
+          aria-disabled=${offered === 'awaitsTime'}
+          @click=${tap(() => openSummary(props))}
         >
-          Save & ${endOf(props.building).verb}
+          Save & ${closingOf(props.building).verb}
         </button>
       </div>`;
     },

@@ -1,14 +1,14 @@
 /** Where a work order is closed from its status, with a summary of what was done. */
 import type { OpenPage } from '../../../kit/pages.ts';
-import { summarize } from '../../../records/summary/work-summary.ts';
+import { showSummaryPage } from '../../../records/summary/work-summary.ts';
 import markup from './close-task-summary-page.html?raw';
-import { endingOf, type ToEnd } from './end-work-order.ts';
+import { summaryPageOf, type ToClose } from './close-work-order.ts';
 
 export { markup };
 
 declare module '../../../kit/pages.ts' {
   interface Pages {
-    pageCloseTaskSummary: ToEnd;
+    pageCloseTaskSummary: ToClose;
   }
 }
 
@@ -27,5 +27,5 @@ const IDS = {
 };
 
 export function pageCloseTaskSummaryLoaded(opened: OpenPage<'pageCloseTaskSummary'>): void {
-  void summarize(IDS, endingOf(opened.args, 'closeTask'), opened);
+  void showSummaryPage(IDS, summaryPageOf(opened.args, 'closeTask'), opened);
 }

@@ -1,5 +1,5 @@
 /** Where that is kept which the user enters on the way to a work order's end, until it has ended. */
-export function endDrafts(draftKey: string) {
+export function closingDrafts(draftKey: string) {
   return {
     hours: `${draftKey}_hours`,
     summary: `${draftKey}_summary`,

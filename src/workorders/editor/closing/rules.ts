@@ -15,10 +15,10 @@ export type Closing = 'closeTask' | 'submitCommentandClose' | 'submitCommentandC
 
 export const isCompletion = (closing: Closing) => closing === 'submitCommentandComplete';
 /** What the work order is then. */
-export const endOf = (closing: Closing) => (isCompletion(closing) ? 'Completed' : 'Closed');
+export const statusAfter = (closing: Closing) => (isCompletion(closing) ? 'Completed' : 'Closed');
 
 /** Whether somebody else was faster. One that is completed can still be closed from its status. */
-export function hasEnded(closing: Closing, order: WorkOrder): boolean {
+export function isClosedAlready(closing: Closing, order: WorkOrder): boolean {
   return !isOpen(order) && (closing !== 'closeTask' || order.status !== 'Completed');
 }
 

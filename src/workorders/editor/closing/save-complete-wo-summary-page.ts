@@ -1,15 +1,15 @@
 /** Where a work order is completed or closed together with its hours. */
 import { getPMO } from '../../../core/session/session.ts';
 import type { OpenPage } from '../../../kit/pages.ts';
-import { summarize } from '../../../records/summary/work-summary.ts';
-import { endingOf, type ToEnd } from './end-work-order.ts';
+import { showSummaryPage } from '../../../records/summary/work-summary.ts';
+import { summaryPageOf, type ToClose } from './close-work-order.ts';
 import markup from './save-complete-wo-summary-page.html?raw';
 
 export { markup };
 
 declare module '../../../kit/pages.ts' {
   interface Pages {
-    pageSaveCompleteWOSummary: ToEnd & {
+    pageSaveCompleteWOSummary: ToClose & {
       /** Those typed beside the button; undefined where the work clock has recorded them. */
       readonly hours: string | undefined;
     };
@@ -34,5 +34,5 @@ export function pageSaveCompleteWOSummaryLoaded(
   opened: OpenPage<'pageSaveCompleteWOSummary'>,
 ): void {
   const closing = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
-  void summarize(IDS, endingOf(opened.args, closing, opened.args.hours), opened);
+  void showSummaryPage(IDS, summaryPageOf(opened.args, closing, opened.args.hours), opened);
 }

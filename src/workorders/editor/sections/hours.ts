@@ -10,7 +10,7 @@ import { hoursField } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { clockStatus } from '../../../timer/tracked.ts';
 import type { WorkOrder } from '../../work-order.ts';
-import { endDrafts } from '../closing/drafts.ts';
+import { closingDrafts } from '../closing/drafts.ts';
 import { lacksLabor } from '../closing/rules.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Known, Props } from '../section.ts';
@@ -19,14 +19,14 @@ const IDS = { section: 'liComment', hours: 'txtHours', save: 'btnSaveComment' };
 
 export async function hoursSection(editor: Editor) {
   const { draftKey } = editor;
-  const { hours: hoursKey } = endDrafts(draftKey);
+  const { hours: hoursKey } = closingDrafts(draftKey);
   const { field, take } = await hoursField<WorkOrder, Known>(IDS, hoursKey, editor, {
     pending: () => STRINGS.SAVE_PENDING,
     needsLabor: ({ record: order, session }) => lacksLabor({ order, session }),
     addLabor: addHoursAsLabor,
   });
 
-  async function end(props: Props): Promise<void> {
+  async function openSummary(props: Props): Promise<void> {
     const isCounted = clockStatus(props) !== undefined;
     const hours = isCounted ? undefined : await take();
     if (!isCounted && hours === undefined) return;
@@ -46,12 +46,12 @@ export async function hoursSection(editor: Editor) {
 
   function next(props: Props) {
     const offers = offersOf(props);
-    if (!offers.end) return nothing;
+    if (!offers.close) return nothing;
     return html`<div id="woEnd" tabindex="-1">
       <button
         id="btnSaveCommentAndComplete"
         class=${offers.start ? '' : 'main'}
-        @click=${tap(() => end(props))}
+        @click=${tap(() => openSummary(props))}
       >
         ${props.session.isShowComplete ? 'Save & Complete' : 'Save & Close'}
       </button>

@@ -12,7 +12,7 @@ import { lastingId } from '../../../records/reference.ts';
 import { save } from '../../../records/save.ts';
 import { pause } from '../../../timer/clocks.ts';
 import { workOrders } from '../../repository.ts';
-import { isOpen, sayEnded } from '../../work-order.ts';
+import { isOpen, sayClosed } from '../../work-order.ts';
 import { putOnHold, resolveHold, setFlag } from '../changes.ts';
 import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
@@ -63,7 +63,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
       // Somebody else may have changed it while the user was writing.
       const now = (await workOrders.read(order.serviceRequestId)) ?? order;
       // A hold would open it again.
-      if (isOpen(order) && !isOpen(now)) return nalert(sayEnded(now));
+      if (isOpen(order) && !isOpen(now)) return nalert(sayClosed(now));
       const write = change(comment, chosen.isCritical ?? now.alert);
       const { formValues } = comment;
       await save(workOrders, now, { ...write, formValues }, pause(lastingId(now)));
@@ -73,7 +73,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
       say(done);
     }
 
-    const holdButton = offers.close ? 'btnStatusPlaceHold2' : 'btnStatusPlaceHold1';
+    const holdButton = offers.closeFromStatus ? 'btnStatusPlaceHold2' : 'btnStatusPlaceHold1';
     return html`<details id="liUpdateStatus">
       <summary><h2>Update Status</h2></summary>
       <div class="fields">
@@ -108,7 +108,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
           </button>
         </div>
         ${
-          offers.close
+          offers.closeFromStatus
             ? html`<button
                 id="btnStatusCloseTask"
                 @click=${tap(() => transition('pageCloseTaskSummary', { order, draftKey }))}

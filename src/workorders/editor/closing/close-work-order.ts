@@ -21,54 +21,54 @@ import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
-import type { Ending } from '../../../records/summary/work-summary.ts';
+import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { loseTime } from '../../../timer/losing-time.ts';
 import { workOrders } from '../../repository.ts';
-import { assigneeOf, sayEnded, type WorkOrder } from '../../work-order.ts';
-import { endWork } from '../changes.ts';
+import { assigneeOf, sayClosed, type WorkOrder } from '../../work-order.ts';
+import { closeWork } from '../changes.ts';
 import { sign } from '../signature/sign.ts';
-import { endDrafts } from './drafts.ts';
+import { closingDrafts } from './drafts.ts';
 import { askRequiredAnswers } from './required-answers.ts';
 import {
-  endOf,
+  statusAfter,
   faultsIn,
-  hasEnded,
+  isClosedAlready,
   isCompletion,
   lacksLabor,
   type Case,
   type Closing,
 } from './rules.ts';
 
-export interface ToEnd {
+export interface ToClose {
   /** As it is on screen. */
   readonly order: WorkOrder;
   readonly draftKey: string;
 }
 
 /** `hours` are those typed beside the button; undefined where it has no such field. */
-export function endingOf(
-  { order, draftKey }: ToEnd,
+export function summaryPageOf(
+  { order, draftKey }: ToClose,
   closing: Closing,
   hours?: string,
-): Ending<Case & Billed> {
+): SummaryPage<Case & Billed> {
   const { serviceRequestId: id, buildingId, tenantId } = order;
-  const drafts = endDrafts(draftKey);
+  const drafts = closingDrafts(draftKey);
   const verb = isCompletion(closing) ? 'Complete' : 'Close';
-  const mayEndFor = askAboutNewAssignee(assigneeOf(order), 'work order', verb);
+  const mayCloseFor = askAboutNewAssignee(assigneeOf(order), 'work order', verb);
 
   /** Others may have changed it since the page opened. */
-  async function mayEndNow(): Promise<boolean> {
+  async function mayCloseNow(): Promise<boolean> {
     const now = await workOrders.read(id);
-    if (now && hasEnded(closing, now)) {
-      await nalert(sayEnded(now));
+    if (now && isClosedAlready(closing, now)) {
+      await nalert(sayClosed(now));
       return false;
     }
     if (now?.isHeld) {
       await nalert(STRINGS.RESOLVE_HOLD_FIRST);
       return false;
     }
-    return mayEndFor(now && assigneeOf(now));
+    return mayCloseFor(now && assigneeOf(now));
   }
 
   return {
@@ -99,8 +99,8 @@ export function endingOf(
       }),
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
-    async end({ order: now, building }, summary, removal) {
-      if (!(await mayEndNow())) return false;
+    async close({ order: now, building }, summary, removal) {
+      if (!(await mayCloseNow())) return false;
       if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
       // Some may end it before they have committed the time of their clock.
       const lost = await loseTime((await readTimer(now)).clock);
@@ -108,15 +108,15 @@ export function endingOf(
       const due = await askRequiredAnswers(now, closing, drafts);
       if (!due) return false;
       // Answering takes a while, too.
-      if (due.length > 0 && !(await mayEndNow())) return false;
+      if (due.length > 0 && !(await mayCloseNow())) return false;
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...due,
-        endWork(closing, summary),
+        closeWork(closing, summary),
         // They say that it has ended, and follow only that.
         ...(summary.labor || (hours === undefined && !summary.hours)
           ? []
-          : [{ ...addHours(summary.hours, endOf(closing)), dependsOn: [CLOSE] }]),
+          : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];
       if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
       await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);

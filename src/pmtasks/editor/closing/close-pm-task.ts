@@ -18,17 +18,17 @@ import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
-import type { Ending } from '../../../records/summary/work-summary.ts';
+import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
-import { addLabor, endOf, endWork, saveReadings, saveSteps } from '../changes.ts';
+import { addLabor, closingOf, closeWork, saveReadings, saveSteps } from '../changes.ts';
 import { entered, type Entries } from '../work/entries.ts';
 import { areMeant } from '../work/meter-readings.ts';
 import { changesSteps, ticked, type Ticks } from '../work/ticks.ts';
 import { workDrafts } from './drafts.ts';
 import { faultsIn, lacksLabor, type Case } from './rules.ts';
 
-export interface ToEnd {
+export interface ToClose {
   /** As it is on screen. */
   readonly task: PMTask;
   readonly draftKey: string;
@@ -42,19 +42,19 @@ export interface ToEnd {
 
 type KnownCase = Case & Billed & { readonly session: Session };
 
-export function endingOf({
+export function summaryPageOf({
   task,
   draftKey,
   verb,
   hours,
   ticks,
   entries,
-}: ToEnd): Ending<KnownCase> {
+}: ToClose): SummaryPage<KnownCase> {
   const { serviceRequestId: id, buildingId, tenantId } = task;
   const drafts = workDrafts(draftKey);
   const { summary, ...others } = drafts;
   const hasEntries = Object.keys(entries).length > 0;
-  const mayEndFor = askAboutNewAssignee(assigneeOf(task), 'PM task', verb);
+  const mayCloseFor = askAboutNewAssignee(assigneeOf(task), 'PM task', verb);
 
   return {
     title: `${verb} Task`,
@@ -81,13 +81,13 @@ export function endingOf({
       isLacking: lacksLabor,
     },
     leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
-    async end({ task: now, building, session }, summary, removal) {
+    async close({ task: now, building, session }, summary, removal) {
       if (!isOpen(now)) {
         await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
         return false;
       }
       const stored = await pmTasks.read(id);
-      if (!(await mayEndFor(stored && assigneeOf(stored)))) return false;
+      if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
       if (!(await agreesToLeaveInput(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
@@ -96,12 +96,12 @@ export function endingOf({
         ...(hasEntries ? [saveReadings(now, entries)] : []),
         ...(summary.labor ? [addLabor(summary.labor, building)] : []),
         ...(summary.hours ? [addHours(summary.hours, now.status)] : []),
-        endWork(building, summary),
+        closeWork(building, summary),
       ];
       if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;
       await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
       await Promise.all(Object.values(others).map(discardDraft));
-      say(`${endOf(building).status}: ${withNumber(now.taskName, now)}`);
+      say(`${closingOf(building).status}: ${withNumber(now.taskName, now)}`);
       return true;
     },
   };
