@@ -44,8 +44,8 @@ export async function rollBackMoves(signal: AbortSignal): Promise<void> {
   }
 
   // The client may have ended before it could ask.
-  for (const { call, isOutdated } of await getRefusedCalls()) {
-    if (!movesRecord(call) || isOutdated || !call?.recordKey) continue;
+  for (const { call, isSuperseded } of await getRefusedCalls()) {
+    if (!movesRecord(call) || isSuperseded || !call?.recordKey) continue;
     unmoved.add(call.recordKey);
     due.add(call.recordKey);
   }

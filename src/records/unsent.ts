@@ -24,7 +24,7 @@ export const onWaiting = notifier(
 const onRefused = notifier(
   async () => {
     const calls = await getRefusedCalls();
-    return calls.filter((one): one is RefusedChange => !!one.call && !one.isOutdated);
+    return calls.filter((one): one is RefusedChange => !!one.call && !one.isSuperseded);
   },
   (changes) => changes.map(({ reqId }) => reqId).join(' '),
 );

@@ -1,6 +1,6 @@
 /**
- * For whom the queue keeps and sends. Nothing of a user goes out in a run before the server has
- * accepted their login or still knows their session, nor with the token of anybody else.
+ * For which user the queue stores and sends calls. Nothing is sent for a user before the server has accepted
+ * their log-in, or still knows their session; and never with another user's token.
  */
 import { CONST } from '../constants.ts';
 import { logError } from '../errors.ts';
@@ -13,17 +13,17 @@ import { getPMO, ownerOf } from '../session/session.ts';
 import type { Call } from '../store/database.ts';
 
 export interface User {
-  /** The name that they log in with. */
+  /** Their login name. */
   readonly login: string;
-  /** Logs them in once more and renews the session; false when that was not possible. */
+  /** Logs them in again and renews the session; false if that was not possible. */
   readonly logIn: () => Promise<boolean>;
-  /** Somebody else waits to come in. */
+  /** Another user waits to log in. */
   readonly isLeaving?: boolean;
 }
 
 interface Access extends User {
   readonly owner: string;
-  /** Ends what is being sent for them. */
+  /** Aborts what is being sent for them. */
   readonly ended: AbortController;
   isAccepted: boolean;
 }
@@ -31,7 +31,7 @@ interface Access extends User {
 let access: Access | undefined;
 const NOBODY = new AbortController().signal;
 
-/** The queue serves the user of the held session from now on, and nobody else. */
+/** From now on the queue works for the user of the current session. */
 export function setQueueUser(user: User): void {
   clearQueueUser();
   access = {
@@ -42,23 +42,26 @@ export function setQueueUser(user: User): void {
   };
 }
 
-/** Ends with the user who is served now: nobody waits for what is sent for one who has left. */
+/** Aborts when the current user leaves. */
 export function queueUserSignal(): AbortSignal {
   return access?.ended.signal ?? NOBODY;
 }
 
-/** What is just being sent may have arrived: it stays, and goes out again under the same number. */
+/**
+ * A call that is being sent now stays in the queue. It is sent again under the same number, in case it has
+ * arrived.
+ */
 export function clearQueueUser(): void {
   access?.ended.abort(new RequestFailure('login'));
   access = undefined;
 }
 
-/** The server has let the user in, or its word doesn't count any more: the session is dead. */
+/** Whether the server has accepted the user; false again once the session has ended. */
 export function setAccepted(isAccepted: boolean): void {
   if (access) access.isAccepted = isAccepted;
 }
 
-/** Whose calls are kept now. */
+/** The user whose calls are stored now. */
 export function currentUser(): Pick<Call, 'owner' | 'login' | 'pmoId'> {
   if (!access || !isCurrentSession(access))
     throw new Error('Nobody is logged in whose write could be kept.');
@@ -67,26 +70,22 @@ export function currentUser(): Pick<Call, 'owner' | 'login' | 'pmoId'> {
 }
 
 interface Pass {
-  /** Whose calls may go out. */
+  /** Whose calls may be sent. */
   readonly owner: string;
-  /** Breaks them off. */
   readonly signal: AbortSignal;
-  /** Somebody waits until they are out, and may not wait for long. */
+  /** Somebody waits until they are sent: photos go last. */
   readonly isHasty: boolean;
 }
 
-/**
- * Fails while the server lets nobody
- * in; a session that was dead just now needs a log-in.
- */
+/** Throws unless the server has accepted the user. With `isDead`, only a new log-in counts. */
 export async function authorize(isDead = false): Promise<Pass> {
-  const asked = access;
-  if (asked && isCurrentSession(asked)) {
-    if (!asked.isAccepted) {
-      asked.isAccepted = await (isDead ? asked.logIn() : isLetIn(asked));
+  const user = access;
+  if (user && isCurrentSession(user)) {
+    if (!user.isAccepted) {
+      user.isAccepted = await (isDead ? user.logIn() : isLetIn(user));
     }
-    if (asked.isAccepted && isCurrentSession(asked)) {
-      const { owner, ended, isLeaving = false } = asked;
+    if (user.isAccepted && isCurrentSession(user)) {
+      const { owner, ended, isLeaving = false } = user;
       return { owner, signal: ended.signal, isHasty: isLeaving || getPMO().syncMode !== 'AUTO' };
     }
   }
@@ -98,8 +97,9 @@ export function isCurrentSession({ owner }: { owner: string }): boolean {
 }
 
 /**
- * The log-in has a door of its own, which may be closed or slow while the server works: a yes of either
- * will do. The log-in has a few seconds to come first, since it tells where an organization has moved.
+ * The log-in may be slow or down while the rest of the server works. So the current session is checked at the
+ * same time, and either is enough. The log-in has a few seconds to answer first, since it also tells whether
+ * the organization has moved to another server.
  */
 function isLetIn({ logIn }: User): Promise<boolean> {
   const loggedIn = logIn().catch((error: unknown) => {
@@ -116,7 +116,7 @@ function isLetIn({ logIn }: User): Promise<boolean> {
   ]);
 }
 
-/** The same as `sessionLives`, on however slow a network: nothing is sent until then. */
+/** The same as `sessionLives`, with more time for a slow network. */
 async function isStillKnown(): Promise<boolean> {
   try {
     const reply = await makeDirectRequest({ ...probeRequest(), timeout: CONST.HALF_MINUTE });
@@ -127,22 +127,22 @@ async function isStillKnown(): Promise<boolean> {
   }
 }
 
-/** Whether the server answers a plain read of the held session as it should. */
+/** Whether the server still accepts the current session. */
 export async function sessionLives(): Promise<boolean> {
   return (await probeServer()) === 'accepted';
 }
 
-/** Between two log-ins at a server that doesn't know the session that the first one has opened. */
+/** A server may not know the session that its own log-in has just opened: so long until the next log-in. */
 export const BETWEEN_LOGINS = 3 * CONST.ONE_MINUTE;
 let revived = 0;
 
-/** Logs the user in once more when the session has died. */
+/** Logs the user in again if the session has ended. */
 export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
   const { QTOK } = getPMO();
   const verdict = await probeServer();
   if (verdict === 'accepted') return 'lives';
   if (verdict !== 'rejected' && verdict !== 'dead session') return 'out of order';
-  // Whoever has asked at the same time may have renewed it.
+  // Another caller may have renewed it meanwhile.
   if (getPMO().QTOK === QTOK) {
     if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
     setAccepted(false);
@@ -152,9 +152,9 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of ord
   return 'renewed';
 }
 
-/** Whether the server answers other things as it should, so that it means what it has said to a call. */
+/** Whether the server works otherwise: only then does the failure of a call count against that call. */
 export async function isServerWorking(): Promise<boolean> {
   const session = await reviveSession();
-  // The log-in alone proves nothing: its door may be another server.
+  // The log-in alone proves nothing, since another server may answer it.
   return session === 'renewed' ? isAnswer(await probeServer()) : session === 'lives';
 }

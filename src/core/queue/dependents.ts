@@ -1,15 +1,15 @@
-/** Calls that hang on others: what happens to something new happens to all that was done with it. */
+/** Finds the calls that depend on another one: they are refused, sent again or deleted together with it. */
 import type { QueuedCall } from './table.ts';
 import { createdPlaceholder, neededPlaceholders } from './write.ts';
 
 interface Dependent extends QueuedCall {
-  /** The server has been told all of it anew: no end misses it, and an end of which that is so misses nothing. */
-  readonly isOutdated?: boolean;
+  /** Newer changes have overwritten all of it, so that nothing depends on it any more. */
+  readonly isSuperseded?: boolean;
 }
 
 /**
- * Of these, in the order of their numbers, the call itself and those that can't go without it: they
- * name what it makes, or what hangs on that, or are an end that was checked for it.
+ * The call itself and all that depend on it, directly or through others: they refer to what it creates, or
+ * list it among their dependencies. `calls` must be in the order of their numbers.
  */
 export function withDependents<C extends Dependent>(
   calls: readonly C[],
@@ -20,10 +20,10 @@ export function withDependents<C extends Dependent>(
   return calls.filter((call) => {
     const needs =
       neededPlaceholders(call.write).some((one) => placeholders.has(one)) ||
-      (!call.isOutdated && call.dependencies.some((one) => numbers.has(one)));
+      (!call.isSuperseded && call.dependencies.some((one) => numbers.has(one)));
     if (!needs && call.number !== number) return false;
     placeholders.add(createdPlaceholder(call.outline));
-    if (!call.isOutdated) numbers.add(call.number);
+    if (!call.isSuperseded) numbers.add(call.number);
     return true;
   });
 }

@@ -1,33 +1,33 @@
-/** What happens to the queue, told in every open window. */
+/** Events of the queue, which every open window receives. */
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 import { movesRecord } from './touched-parts.ts';
 import { photoOf, type Outline, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
-  /** `isAgain`: they were refused before, and the user wants them sent once more. */
+  /** Calls were stored; with `isAgain`, refused ones that the user sends again. */
   | { readonly type: 'kept'; readonly isAgain?: boolean }
-  /** The server has a write, or has refused it for good, or the user has deleted it. */
+  /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
-      /** Where the record is stored that it changes. */
+      /** The store key of the record that it changes. */
       readonly about: string | undefined;
-      /** The address of the photo that went along. */
+      /** The address on this device of its photo. */
       readonly photo: string | undefined;
-      /** The placeholder of the record that it creates. */
+      /** The placeholder id of the record that it creates. */
       readonly creates?: string | undefined;
-      /** The keys of what names that record from elsewhere. */
+      /** The store keys of records that refer to the created one. */
       readonly namedIn?: readonly string[] | undefined;
-      /** That record enters or leaves the user's lists with it, or doesn't after all. */
+      /** It moves the record into the user's lists, or out of them. */
       readonly moves?: true;
     }
-  /** At most photos wait now: what other writes have changed may be read again. */
+  /** Nothing but photos waits any more: changed records may be read again. */
   | { readonly type: 'drained' }
-  /** A photo that takes long is on its way: whatever else could go is gone, or goes before it. */
+  /** A slow photo is being sent, and nothing else waits that could be sent before it. */
   | { readonly type: 'slow' }
-  /** The server is there, but takes no changes now: all wait until it does. */
+  /** The server works, but refuses all changes for now: they wait. */
   | { readonly type: 'declined' }
-  /** The first write could not be sent; it and all behind it wait. */
+  /** The first call could not be sent, so all wait. */
   | {
       readonly type: 'stopped';
       readonly reason: Reason;
@@ -44,7 +44,6 @@ export function emitQueueEvent(event: QueueEvent): void {
   windows.postMessage(event);
 }
 
-/** What has become of a write. */
 export function emitWriteEvent(
   type: 'sent' | 'refused' | 'deleted',
   { write, outline }: { readonly write: QueuedWrite | undefined; readonly outline: Outline },
@@ -61,6 +60,6 @@ export function emitWriteEvent(
   });
 }
 
-export function onQueue(listener: (news: QueueEvent) => void, signal?: AbortSignal): void {
+export function onQueue(listener: (event: QueueEvent) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);
 }

@@ -1,4 +1,4 @@
-/** What the queue screens show of the calls that wait, and of those that came to nothing. */
+/** Waiting and refused calls, as the queue's screens show them. */
 import { getPMO, ownerOf } from '../session/session.ts';
 import { withDependents } from './dependents.ts';
 import {
@@ -14,43 +14,45 @@ import { getLastTrouble } from './sending/drain.ts';
 import { queuedCalls, inSendOrder, type QueuedCall } from './table.ts';
 import { requestUrl, createdPlaceholder, type QueuedWrite } from './write.ts';
 
-/** What the queue screens show of a call. */
 export interface QueueCallInfo {
   readonly reqId: string;
-  /** Seconds since the user acted, 0 when that is not known. */
+  /** Seconds since the user's action; 0 if unknown. */
   readonly fTime: number;
   readonly reqStatus: string;
   readonly subTT: string;
   readonly fsbmt: string;
   readonly url: string;
-  /** What the server said to it. */
+  /** The server's last reply. */
   readonly serverResponse?: string;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
-  /** The placeholder of the record that it creates. */
+  /** The placeholder id of the record that it creates. */
   readonly creates?: string;
-  /** The `reqId` of what it hangs on, such as a new record or what an end was checked for: both are sent again or deleted together. */
+  /** The `reqId` of the call that this one depends on: they are sent again or deleted together. */
   readonly dependsOnReqId?: string;
-  /** Undefined when the device can't read it any more. */
+  /** Undefined if this device has lost it. */
   readonly call: QueuedWrite | undefined;
 }
 
 export interface RefusedCallInfo extends QueueCallInfo {
-  /** The HTTP status that came in the place of a reply, 0 for no answer at all. */
+  /** The HTTP status if there was no reply; 0 for no answer at all. */
   readonly status?: number;
-  /** It can't be sent any more: the device has lost it, or its photo. */
+  /** This device has lost the call or its photo, so it can't be sent again. */
   readonly isLost: boolean;
-  /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
-  readonly isOutdated: boolean;
-  readonly isPartlyOutdated: boolean;
+  /** The server has accepted newer changes of all its parts, or of some: sending it again would undo them. */
+  readonly isSuperseded: boolean;
+  readonly isPartlySuperseded: boolean;
 }
 
-/** One that the device can still read. */
+/** A refused call that this device can still read. */
 export interface RefusedChange extends RefusedCallInfo {
   readonly call: QueuedWrite;
 }
 
-/** The user's waiting calls, the first to be sent first and photos that take long last, with all that they have entered: mask what leaves the phone. */
+/**
+ * The user's waiting calls in the order of sending. They hold all that was entered: mask them before they
+ * leave the phone.
+ */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
   const follows = dependencyIn(waiting);
@@ -68,24 +70,24 @@ export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
   return late < 0 ? [] : messages.slice(late).map((call) => describe(call, 'Pending'));
 }
 
-/** The user's calls that came to nothing: the server has refused them for good, or they are lost. */
+/** The user's calls that the server has refused for good, or that this device has lost. */
 export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
   return describeAll(await allRefused(ownerOf(getPMO())));
 }
 
-/** Those of them that the user has not heard of. */
+/** Those that the user hasn't seen. */
 export async function getUnseenRefusals(): Promise<RefusedCallInfo[]> {
   return describeAll(await unseenRefused(ownerOf(getPMO())));
 }
 
-/** Those that the end among these writes was checked for, and would go without. */
+/** The refused calls that a closing among these writes depends on. */
 export async function getRefusedDependencies(
   writes: readonly QueuedWrite[],
 ): Promise<RefusedCallInfo[]> {
   return describeAll(await refusedDependencies(ownerOf(getPMO()), writes));
 }
 
-/** The user has heard of these. */
+/** Call this once the user has read of them. */
 export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promise<void> {
   await markRefusedSeen(calls.map(({ reqId }) => Number(reqId)));
 }
@@ -97,12 +99,12 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
     ...follows(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
-    isOutdated: call.isOutdated,
-    isPartlyOutdated: call.isPartlyOutdated,
+    isSuperseded: call.isSuperseded,
+    isPartlySuperseded: call.isPartlySuperseded,
   }));
 }
 
-/** Says of each of these calls on which other one it hangs. */
+/** Returns a function that finds the call on which another one depends. */
 function dependencyIn(calls: readonly QueuedCall[]) {
   const leaders = new Map<number, number>();
   const awaited = new Set(calls.flatMap(({ dependencies }) => dependencies));

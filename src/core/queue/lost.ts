@@ -1,7 +1,7 @@
 /**
- * What the phone has lost counts as absent, and stands in the way of nothing else. Only a change that the server
- * doesn't have is missed: it keeps its place as one that can't be read, so that its author hears of it and whatever
- * depends on it is set aside with it.
+ * Replaces values that the phone's disk has lost. Stored data is removed, and fetched again. A lost call
+ * stays in its place as one that can't be read: so it is refused together with what depends on it, and its
+ * author is told.
  */
 import type { IDBPIndex, IndexNames, StoreNames } from 'idb';
 import type { LostValue, Sealed } from '../../device/services.ts';
@@ -9,7 +9,6 @@ import { transact, type Call, type Tables, type Transaction } from '../store/dat
 import { tryStore } from '../store/try-store.ts';
 import { announce, VALUES } from '../store/store.ts';
 
-/** What the device has lost of the client's tables. */
 export async function replaceLost(lost: readonly LostValue[]): Promise<void> {
   const keysIn = <Key>(table: StoreNames<Tables>) =>
     lost.flatMap((one) => (one.table === table ? [one.key as Key] : []));
@@ -20,7 +19,7 @@ export async function replaceLost(lost: readonly LostValue[]): Promise<void> {
     for (const log of ['errors', 'requests'] as const) {
       for (const key of keysIn<number>(log)) await transaction.objectStore(log).delete(key);
     }
-    // A lost record would be fetched again only once its list has changed.
+    // With its change code a lost record would be taken for current, and not fetched.
     await transaction.objectStore('codes').clear();
   });
   announce(values);
@@ -29,7 +28,7 @@ export async function replaceLost(lost: readonly LostValue[]): Promise<void> {
     for (const number of keysIn<number>('calls')) await replaceWaiting(transaction, number);
     for (const number of keysIn<number>('refused')) await replaceRefused(transaction, number);
   });
-  // On a full disk these have to wait for room. All else can be read by now.
+  // Fails on a full disk. The next transaction that reads a lost call tries again.
   await tryStore(replacing);
 }
 
@@ -37,7 +36,7 @@ const UNREADABLE: Sealed = { iv: new Uint8Array(12), data: new ArrayBuffer(0) };
 
 type Calls = Transaction<'calls' | 'refused' | 'backups'>;
 
-/** Earlier releases have kept no backups: what the indexes say has to do. */
+/** Calls of earlier releases have no backup; the indexes still tell their owner, bucket and record. */
 async function replaceWaiting(transaction: Calls, number: number): Promise<void> {
   const calls = transaction.objectStore('calls');
   const [owner, bucket] = (await indexedAs(calls.index('bucket'), number)) ?? [];
@@ -72,14 +71,14 @@ async function replaceRefused(transaction: Calls, number: number): Promise<void>
   );
 }
 
-/** What a call says of its record. The key of one that the server doesn't have yet ends in its placeholder. */
+/** The store key of a record that the server doesn't have yet ends in its placeholder id. */
 function aboutRecord(key: Call['about'], isFirst = false): Pick<Call, 'about' | 'creates'> {
   if (!key) return {};
   const [placeholder] = (isFirst && /VANTRO.*$/.exec([key].flat()[0]!)) || [];
   return { about: key, ...(placeholder && { creates: placeholder }) };
 }
 
-/** Those of calls that are gone. */
+/** Removes the backups of calls that are no longer stored. */
 export async function forgetOldBackups(): Promise<void> {
   await transact(['calls', 'refused', 'backups'], 'readwrite', async (transaction) => {
     const backups = transaction.objectStore('backups');
@@ -93,7 +92,7 @@ export async function forgetOldBackups(): Promise<void> {
   });
 }
 
-/** The key under which an index has this row; undefined where it has none. */
+/** The key of this row in the index; undefined if it isn't indexed. */
 async function indexedAs<N extends 'calls' | 'refused', I extends IndexNames<Tables, N>>(
   index: IDBPIndex<Tables, ('calls' | 'refused' | 'backups')[], N, I, 'readwrite'>,
   number: number,

@@ -1,12 +1,12 @@
-/** How changes are stored on the phone, and how those that older versions have stored are read. */
+/** Translates calls to and from their stored form, and reads those that older versions have stored. */
 import type { Parameters } from '../requests/builders.ts';
 import { record, text, type Fields } from '../text/decode.ts';
 import { addition, CLOSE } from './touched-parts.ts';
 import type { ChangeParameters, QueuedWrite, TouchedParts } from './write.ts';
 
 /**
- * Stored under the names that the first releases gave them: a phone that goes back to an older release must find
- * there what it knows, or it takes back what colleagues have entered.
+ * Members keep the stored names that they had in earlier releases: a phone may go back to one, and without
+ * `before` it would overwrite what colleagues have entered.
  */
 const STORED_NAMES: Partial<Record<keyof QueuedWrite, string>> = {
   touches: 'tells',
@@ -36,7 +36,7 @@ export function decodeWrite(json: unknown): QueuedWrite {
   return write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) };
 }
 
-/** They were kept as their address once, with a number that counts no more. */
+/** The first versions stored the URL, with a number that is no longer valid. */
 function fromAddress(url: string, { module_name }: Readonly<Record<string, unknown>>) {
   const [address = '', query = ''] = url.split(/\?(.*)/s);
   const pairs = query.split('&').map((pair) => pair.split('=').map(unescape));
@@ -44,10 +44,7 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
   return { servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB', parameters, module_name };
 }
 
-/**
- * Later ones didn't name the parts that they touch. A closing has to know the parts that it depends on, and a
- * record's screen which changes to show beside others of their kind.
- */
+/** Later versions didn't store which parts a change touches. It follows from what the change does. */
 const PARTS: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
   submitAnswersComplete: CLOSE,
   closeTask: CLOSE,
@@ -71,6 +68,6 @@ function partsTouchedBy(parameters: Parameters): TouchedParts {
   if (fsbmt !== 'submitAnswers') return PARTS[fsbmt as ChangeParameters['fsbmt']] ?? [];
   const names = Object.keys(parameters).map(unescape);
   const asked = names.filter((name) => name.startsWith('q_')).map((name) => `answer ${name}`);
-  // Those to questions that the server didn't know yet are all in one parameter.
+  // Answers to questions without a number yet share one parameter.
   return parameters['answerJSON'] ? ['answer', ...asked] : asked;
 }

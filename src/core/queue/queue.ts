@@ -1,10 +1,9 @@
 /**
- * The transaction queue: every change that the user makes, kept on the device until the server has
- * it. A write is kept together with the stored values that it changes, or not at all; writes go out
- * one at a time, in the order in which they were made, after a restart too.
+ * The transaction queue: it keeps every change of the user's on this device until the server has it. Calls
+ * are sent one at a time, in the order in which they were made, also after a restart.
  *
- * `makeCall` is done once everything is on the disk; only then may a screen say "saved". `onQueue`
- * tells whose changes have arrived or were refused; once it tells `drained`, they may be read again.
+ * `makeCall` resolves once a change is on the disk; only then may a screen say "saved". `onQueue` reports
+ * what was sent or refused. After `drained`, records may be read from the server again.
  */
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
@@ -41,19 +40,19 @@ export {
   type RefusedChange,
 } from './listing.ts';
 
-/** Writes are kept in the order in which they were made, however long each takes to seal. */
+/** Writes are stored in the order in which they were made, however long each takes to encrypt. */
 let previous: Promise<unknown> = Promise.resolve();
 
 /**
- * Keeps a write, or several that belong together, with the values that it changes. Fails when the
- * disk is full; nothing is kept then and nothing will be sent.
+ * Stores one write, or several that belong together, with the values that they change, in one transaction.
+ * Fails on a full disk; nothing is stored then.
  */
 export async function makeCall(
   writes: QueuedWrite | readonly QueuedWrite[],
-  steps: StoreOps = [],
+  ops: StoreOps = [],
 ): Promise<void> {
   const user = currentUser();
-  const kept = previous.then(() => enqueue(user, [writes].flat(), steps));
+  const kept = previous.then(() => enqueue(user, [writes].flat(), ops));
   previous = kept.catch(() => {});
   await kept;
   for (const { deletes } of [writes].flat()) if (deletes) await deleteRefusedCreation(deletes);
@@ -69,7 +68,10 @@ function sendNow(): void {
   if (getPMO().syncMode === 'AUTO' && !modes.emulatedOffline) void drain();
 }
 
-/** Lets the queue send what it holds; then whether writes of the user still wait. Who doesn't ask for photos waits for none. */
+/**
+ * Sends what waits, then tells whether any of the user's calls are left. Without `includePhotos`, it doesn't
+ * wait for photos.
+ */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
   await retryMoveToRefused(ownerOf(getPMO()));
   const controller = new AbortController();
@@ -88,8 +90,8 @@ export async function hasCalls(includePhotos = false): Promise<boolean> {
 }
 
 /**
- * Refuses what this device has lost of the user's writes: they hear of it without a network, too, while they may
- * still be where they can enter it again.
+ * Moves calls that this device has lost to the refused ones. That needs no network: the user is told while
+ * they may still be where they can enter the change again.
  */
 export async function refuseLostCalls(): Promise<void> {
   const owner = ownerOf(getPMO());
@@ -99,29 +101,29 @@ export async function refuseLostCalls(): Promise<void> {
   }
 }
 
-/** Whether writes of the user wait; nothing is sent. */
+/** Whether any of the user's calls wait; sends nothing. */
 export function hasCallsInstant(includePhotos = false): Promise<boolean> {
   return hasWaitingCalls(ownerOf(getPMO()), includePhotos);
 }
 
-/** How many of the user's writes wait, photos included. */
+/** The number of the user's waiting calls, photos included. */
 export function countUnsentCalls(): Promise<Record<Bucket, number>> {
   return countByBucket(ownerOf(getPMO()));
 }
 
-/** Where the records are stored whose changes wait. */
+/** The store keys of records with waiting changes. */
 export function unsentRecords(): Promise<ReadonlySet<string>> {
   return recordsWaiting(ownerOf(getPMO()));
 }
 
 /**
- * Has refused calls sent once more, in their old order, and all that hangs on them; an end goes with the last
- * that it waits for.
+ * Sends refused calls again, in their old order, with the calls that depend on them. A closing that also
+ * depends on other refused calls stays until the last of those is sent.
  */
 export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
   const group = reqIds.flatMap((reqId) => groupOf(refused, reqId));
-  const left = refused.filter((one) => !one.isOutdated && !group.includes(one));
+  const left = refused.filter((one) => !one.isSuperseded && !group.includes(one));
   const ready = group.filter(
     ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
@@ -130,8 +132,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
 }
 
 /**
- * Deletes a call that the user has given up, with all that hangs on it and their photos; what they
- * changed on the device is read anew.
+ * Deletes a call, with all that depend on it and their photos. The records that they changed are read anew.
  */
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
@@ -139,18 +140,20 @@ export async function delTransact(reqId: string): Promise<void> {
   await deleteCalls(group);
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
-  // Others may have waited for it.
+  // Other calls may have waited for it.
   sendNow();
 }
 
-/** Of what the user has deleted. All that depends on it goes with it. */
+/**
+ * For something that the user has deleted: the refused calls that created and changed it are deleted, too.
+ */
 async function deleteRefusedCreation(placeholder: string): Promise<void> {
   const refused = await allRefused(ownerOf(getPMO()));
   const creation = refused.find(({ outline }) => createdPlaceholder(outline) === placeholder);
   if (creation) await delTransact(String(creation.number));
 }
 
-/** How many others would be deleted with it. */
+/** How many other calls would be deleted with this one. */
 export async function countDependents(reqId: string): Promise<number> {
   const group = await withAllDependents(ownerOf(getPMO()), reqId);
   return group.filter(({ number }) => String(number) !== reqId).length;
@@ -177,7 +180,7 @@ onQueue(({ type }) => {
   if (type === 'sent' || type === 'refused' || type === 'stopped') isSlow = false;
 });
 
-/** Lets the queue send what it holds, and waits for no photo that takes long. */
+/** Sends what waits, but doesn't wait for slow photos. */
 export async function sendQuickly(): Promise<void> {
   const controller = new AbortController();
   const slow = new Promise<void>((resolve) => {
@@ -189,23 +192,23 @@ export async function sendQuickly(): Promise<void> {
   await Promise.race([hasCalls(true), slow]).finally(() => controller.abort());
 }
 
-/** Whether the server takes no changes now. */
+/** Whether the server refuses all changes for now. */
 export function isServerDeclining(): boolean {
   return isDeclined;
 }
 
-/** Whether a read would lack changes that are on their way. One that isn't taken now may wait for hours. */
+/** Whether a read would lack changes that will be sent in a moment. */
 export async function isReadTooEarly(): Promise<boolean> {
   return !isDeclined && (await hasCallsInstant());
 }
 
-/** Whether the record stored there was made here, and the server has refused it. */
+/** Whether the creation of the record with this store key was refused. */
 export async function isRefusedRecord(key: string): Promise<boolean> {
   const refused = await allRefused(ownerOf(getPMO()));
   return refused.some(({ outline }) => outline.creates !== undefined && outline.recordKey === key);
 }
 
-/** Whether anything of the user's waits although the server has answered it. */
+/** Whether any of the user's calls were refused, or have failed while the server was reached. */
 export async function hasStuckCalls(): Promise<boolean> {
   const owner = ownerOf(getPMO());
   return (await allRefused(owner)).length > 0 || hasFailedCalls(owner);

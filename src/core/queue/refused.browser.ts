@@ -414,7 +414,7 @@ test('a refused part of a record takes along what was done with that part, and n
   expect(await tryFor(30)).toBe(false);
   expect(new Set(received)).toEqual(new Set(['added', 'another']));
   const refused = await getRefusedCalls();
-  expect(refused.map(({ isOutdated }) => isOutdated)).toEqual([false, false]);
+  expect(refused.map(({ isSuperseded }) => isSuperseded)).toEqual([false, false]);
 });
 
 test.each<[string, TouchedParts, TouchedParts, string]>([
@@ -443,8 +443,8 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
     ]);
     for (let each = 0; each < 2; each += 1) await tryFor(30);
     const refused = await getRefusedCalls();
-    const said = refused.map(({ isOutdated, isPartlyOutdated }) =>
-      isOutdated ? 'outdated' : isPartlyOutdated ? 'partly outdated' : '',
+    const said = refused.map(({ isSuperseded, isPartlySuperseded }) =>
+      isSuperseded ? 'outdated' : isPartlySuperseded ? 'partly outdated' : '',
     );
     expect(said).toEqual([is, '']);
   },
@@ -479,7 +479,7 @@ test('an end is set aside with what it was checked for, and is sent again with i
   await sendAgain(first!.reqId);
   expect(await tryFor(0)).toBe(false);
   expect(received.at(-1)).toBe('bad answer');
-  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false }, { isOutdated: true }]);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: false }, { isSuperseded: true }]);
 });
 
 test('an end that waits for several is sent again with the last, unless that was told anew', async () => {
@@ -502,7 +502,7 @@ test('an end that waits for several is sent again with the last, unless that was
   await sendAgain(second!.reqId);
   expect(await tryFor(0)).toBe(false);
   expect(received.slice(-2)).toEqual(['bad 2', 'end']);
-  expect(await getRefusedCalls()).toMatchObject([{ reqId: third!.reqId, isOutdated: true }]);
+  expect(await getRefusedCalls()).toMatchObject([{ reqId: third!.reqId, isSuperseded: true }]);
 });
 
 test('an end waits for no save that was made anew since, should the server refuse the old one', async () => {
@@ -512,7 +512,7 @@ test('an end waits for no save that was made anew since, should the server refus
   await makeCall([answer('wrong'), answer('right'), end('end')]);
   expect(await tryFor(30)).toBe(false);
   expect(received.slice(-2)).toEqual(['right', 'end']);
-  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: true }]);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
 test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
@@ -601,7 +601,7 @@ test.each<[string, Parameters, TouchedParts]>([
   await makeCall(write({ comment: 'new' }, { recordKey: 'wo_1', touches: part }));
   expect(await hasCalls()).toBe(false);
   const [first] = await getRefusedCalls();
-  expect(first!.isOutdated).toBe(part !== addition('labor'));
+  expect(first!.isSuperseded).toBe(part !== addition('labor'));
 });
 
 test('what an older version took for outdated may be so: it isn’t sent without a question', async () => {
@@ -613,7 +613,9 @@ test('what an older version took for outdated may be so: it isn’t sent without
     const refused = transaction.objectStore('refused');
     await refused.put({ ...(await refused.get(Number(reqId)))!, isOutdated: true }, Number(reqId));
   });
-  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: false, isPartlyOutdated: true }]);
+  expect(await getRefusedCalls()).toMatchObject([
+    { isSuperseded: false, isPartlySuperseded: true },
+  ]);
 });
 
 test('a no to a change is a no however long it is', async () => {

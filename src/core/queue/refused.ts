@@ -1,7 +1,6 @@
 /**
- * Calls that came to nothing: the server has refused them for good, or the device can't send them any
- * more. They are out of the queue, so that the others go on, and stay on the device with all that
- * belongs to them until the user has them sent once more or deletes them.
+ * Calls that the server has refused for good, or that this device has lost. They have left the queue, so that
+ * others are sent, and stay here until their author sends them again or deletes them.
  */
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
@@ -20,34 +19,34 @@ import {
 } from './touched-parts.ts';
 import { createdPlaceholder, neededPlaceholders, photoOf, type QueuedWrite } from './write.ts';
 
-/** What became of it. */
+/** Why a call was refused. */
 export interface Refusal {
   /** What the server said. */
   readonly reply?: string;
   /** The HTTP status that came in the place of a reply. */
   readonly status?: number;
-  /** Nothing can be sent any more: the device can't read the call, or its photo is gone. */
+  /** This device has lost the call or its photo, so it can't be sent again. */
   readonly isLost?: boolean;
-  /** Nobody has to be told. */
+  /** The user has seen it, or needn't. */
   readonly isTold?: boolean;
 }
 
 export interface Refused extends QueuedCall, Refusal {
-  /** The server has taken newer ones since that tell all of this, or some: it would take them back. */
-  readonly isOutdated: boolean;
-  readonly isPartlyOutdated: boolean;
-  /** Which parts those are. */
-  readonly toldAnew: readonly string[];
+  /** The server has accepted newer changes of all its parts, or of some: sending it again would undo them. */
+  readonly isSuperseded: boolean;
+  readonly isPartlySuperseded: boolean;
+  /** The parts that newer changes have overwritten. */
+  readonly overwritten: readonly string[];
 }
 
 type Row = Tables['refused']['value'];
 
-/** Those that a full disk has no room to set aside; the queue passes them over. */
+/** Refused calls that a full disk has no room to move; the queue skips them. */
 const unmoved = new Map<number, Refusal>();
-/** Nor can it keep that the user has heard of others. */
+/** Seen refusals that a full disk couldn't mark. */
 const seenInMemory = new Set<number>();
 
-/** Takes calls out of the queue and keeps them here, all together. */
+/** Moves calls from the queue to the refused ones, in one transaction. */
 export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refusal): Promise<void> {
   const { reply = '', isTold = false, ...rest } = refusal;
   const sealed = await exec('Vault', 'seal', [reply]);
@@ -57,7 +56,7 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
     for (const { number, outline } of calls) {
       const row = await waiting.get(number);
       if (!row) continue;
-      // Should it be sent once more, it gets as much patience as the first time.
+      // If it is sent again, its failed tries don't count any more.
       const { noes: _noes, troubles: _troubles, reads: _reads, isLate: _isLate, ...call } = row;
       const owns = outline.creates && outline.recordKey;
       const { owner } = row;
@@ -83,7 +82,7 @@ function unskip(number: number): void {
   unskipCall(number);
 }
 
-/** There may be room again. */
+/** For calls that a full disk had no room to move. */
 export async function retryMoveToRefused(owner: string): Promise<void> {
   if (unmoved.size === 0) return;
   for (const call of await refusedInQueue(owner)) {
@@ -102,7 +101,7 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
       if (!row) continue;
       await transaction.objectStore('calls').put(row.call, number);
       await refused.delete(number);
-      // What is being read just now knows nothing of the record either.
+      // A read that is under way must not replace the record: the server doesn't have it.
       if (row.owns) await written.put({ call: (last?.key ?? 0) + 1 }, row.owns);
     }
   });
@@ -112,7 +111,10 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
   }
 }
 
-/** Deletes calls wherever they are, all together and with their photos: none goes out without what it hangs on. */
+/**
+ * Deletes waiting and refused calls with their photos, in one transaction: none is sent without its
+ * dependencies.
+ */
 export async function deleteCalls(calls: readonly QueuedCall[]): Promise<void> {
   const numbers = calls.map(({ number }) => number);
   await transact(['calls', 'refused'], 'readwrite', async (transaction) => {
@@ -136,7 +138,7 @@ export async function allRefused(owner: string): Promise<Refused[]> {
   return [...kept, ...(await refusedInQueue(owner))].toSorted((a, b) => a.number - b.number);
 }
 
-/** The placeholders of the new records, and of what was added to others, that were refused. */
+/** The placeholder ids of everything whose creation was refused. */
 export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<string>> {
   return new Set(
     (await allRefused(owner)).flatMap(({ outline }) => createdPlaceholder(outline) ?? []),
@@ -144,8 +146,8 @@ export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<st
 }
 
 /**
- * What was refused of all that the end among these writes was checked for. What they tell anew, or others
- * that wait, is missed by nobody; nor is what hangs on a refused record, since its end does, too.
+ * The refused calls that a closing among these writes depends on. Parts that these or other waiting writes
+ * overwrite don't count. Nor does anything if the record itself was refused, since the closing will be, too.
  */
 export async function refusedDependencies(
   owner: string,
@@ -160,10 +162,10 @@ export async function refusedDependencies(
     return [];
   }
   const waiting = (await queuedCalls(owner)).flatMap(({ write }) => write ?? []);
-  const isMissed = ({ write, toldAnew: parts }: Refused) => {
+  const isMissed = ({ write, overwritten: parts }: Refused) => {
     if (!write || closesRecord(write)) return false;
-    const left = withoutOverwritten(write, [...waiting, ...writes], parts);
-    return writes.some((end) => dependsOn(end, left));
+    const remaining = withoutOverwritten(write, [...waiting, ...writes], parts);
+    return writes.some((closing) => dependsOn(closing, remaining));
   };
   return refused.filter(isMissed);
 }
@@ -172,31 +174,31 @@ async function refusedInQueue(owner: string): Promise<Refused[]> {
   if (unmoved.size === 0) return [];
   const calls = await allCalls(owner);
   return calls.flatMap((call) => {
-    const end = unmoved.get(call.number);
-    return end ? { ...call, ...end, ...outdatedBy([], call) } : [];
+    const refusal = unmoved.get(call.number);
+    return refusal ? { ...call, ...refusal, ...supersededBy([], call) } : [];
   });
 }
 
-/** Those that the user has not heard of. */
+/** Those that the user hasn't seen. */
 export async function unseenRefused(owner: string): Promise<Refused[]> {
   return (await allRefused(owner)).filter(
     ({ number, isTold }) => !isTold && !seenInMemory.has(number),
   );
 }
 
-/** To be called once the user has heard of them: a client that ends before tells them at its next start. */
+/** Call this once the user has read of them: otherwise the next start tells them again. */
 export async function markRefusedSeen(numbers: readonly number[]): Promise<void> {
   for (const number of numbers) {
-    const end = unmoved.get(number);
-    if (end) unmoved.set(number, { ...end, isTold: true });
+    const refusal = unmoved.get(number);
+    if (refusal) unmoved.set(number, { ...refusal, isTold: true });
   }
   if (!(await change(numbers, () => ({ isTold: true }))))
     for (const number of numbers) seenInMemory.add(number);
 }
 
 /**
- * Of a change that tells only what is new in it: with all that the server has refused of the same part, since it
- * was made on top of that.
+ * A change that was made on top of a refused one needs the `base` from before both. Otherwise what was
+ * refused would count as the server's own value, and not be sent.
  */
 export async function withRefusedBase(
   owner: string,
@@ -204,15 +206,16 @@ export async function withRefusedBase(
 ): Promise<QueuedWrite | undefined> {
   if (!write?.base || onlyAdds(write)) return write;
   const base = (await allRefused(owner)).reduceRight((merged, older) => {
-    const isBelow = older.number < number && !older.isOutdated && older.write?.base !== undefined;
-    return isBelow && overwrittenParts(write, older.write!).length > 0
+    const isPartOfBase =
+      older.number < number && !older.isSuperseded && older.write?.base !== undefined;
+    return isPartOfBase && overwrittenParts(write, older.write!).length > 0
       ? baseWithout(merged, older.write!)
       : merged;
   }, write.base);
   return { ...write, base };
 }
 
-/** The server has taken this one: what it tells anew of those that were refused before would be taken back. */
+/** Marks the parts of older refused calls that this accepted one has overwritten. */
 export async function markSuperseded(owner: string, { number, write }: QueuedCall): Promise<void> {
   if (!write) return;
   for (const older of await allRefused(owner)) {
@@ -225,19 +228,19 @@ export async function markSuperseded(owner: string, { number, write }: QueuedCal
   }
 }
 
-function outdatedBy(parts: readonly string[], { write }: QueuedCall, isPerhaps = false) {
+function supersededBy(parts: readonly string[], { write }: QueuedCall, isPerhaps = false) {
   const isAll =
     parts.includes(CLOSE) ||
     (write ? touchedParts(write).every((part) => parts.includes(part)) : false);
-  const isOutdated = parts.length > 0 && isAll;
+  const isSuperseded = parts.length > 0 && isAll;
   return {
-    isOutdated,
-    isPartlyOutdated: !isOutdated && (parts.length > 0 || isPerhaps),
-    toldAnew: parts,
+    isSuperseded,
+    isPartlySuperseded: !isSuperseded && (parts.length > 0 || isPerhaps),
+    overwritten: parts,
   };
 }
 
-/** Whether there was room for it. */
+/** False if the disk is full. */
 function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>): Promise<boolean> {
   const changing = transact(['refused'], 'readwrite', async (transaction) => {
     const refused = transaction.objectStore('refused');
@@ -250,10 +253,10 @@ function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>)
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const { call, reply, owner: _, toldAnew: parts = [], isOutdated, ...end } = row;
-  const [kept, words = ''] = await Promise.all([
+  const { call, reply, owner: _, toldAnew: parts = [], isOutdated, ...refusal } = row;
+  const [unsealed, words = ''] = await Promise.all([
     unseal(number, call),
     exec('Vault', 'unseal', [reply]),
   ]);
-  return { ...end, ...kept, ...outdatedBy(parts, kept, isOutdated), reply: words };
+  return { ...refusal, ...unsealed, ...supersededBy(parts, unsealed, isOutdated), reply: words };
 }

@@ -1,16 +1,16 @@
-/** What a write is about, as the user calls it. */
+/** The record that a call is about, in the user's words. */
 import { nameOfRecord } from '../strings/changes.ts';
 import type { QueuedWrite } from './write.ts';
 
 const LONGEST_QUOTE = 60;
 
-/** “Valve shut”, on one line and not too long. */
+/** Quotes the words on one line, shortened if necessary: “Valve shut”. */
 export function quote(words: string): string {
   const line = words.trim().replaceAll(/\s+/g, ' ');
   return `“${line.length > LONGEST_QUOTE ? `${line.slice(0, LONGEST_QUOTE)}…` : line}”`;
 }
 
-/** Its record: work order 48201, or incident “Theft, Floor 2” where no screen shows its number. '' for none. */
+/** Such as: work order 48201, incident “Theft, Floor 2”. '' for a call about no record. */
 export function subjectOf({
   parameters,
   creates,
@@ -20,7 +20,7 @@ export function subjectOf({
   const kind = nameOfRecord(fsbmt) ?? nameOfRecord(subTT);
   if (!kind) return '';
   if (displayName) return `${kind} ${quote(displayName)}`;
-  // What it names besides is the record that it came of.
+  // Its `sr` is the record that it was made from.
   if (creates) return kind;
   if (sr) return `${kind} ${String(sr)}`;
   return extMappingJSON ? `the ${kind} made on this phone` : '';

@@ -1,4 +1,6 @@
-/** The mail to the support with all that explains a fault. The user sends it or not. */
+/**
+ * Prepares an e-mail to the support with the queue and the error log. The user decides whether to send it.
+ */
 import { exec } from '../../device/bridge.ts';
 import { config } from '../session/config.ts';
 import { getCalls, getRefusedCalls } from './queue.ts';
@@ -6,7 +8,6 @@ import { readErrorLog } from '../log/error-log.ts';
 import { mask } from '../log/mask.ts';
 import type { QueuedWrite } from './write.ts';
 
-/** Opens the mail with the queued calls, in their order, those that the server has refused, and the error log. */
 export async function generateErrorLogAndSendbyEmail(): Promise<void> {
   const body = ['', await queueLog(), '', '', ' Extra Trace Log', await readErrorLog()];
   await exec('Mail', 'compose', [
@@ -34,7 +35,7 @@ async function queueLog(): Promise<string> {
   ].join('\r\n');
 }
 
-/** Without pictures and signatures, and without what the user has entered: the parameters tell it. */
+/** Without pictures and form values: the parameters say the same. */
 export function explain(call: QueuedWrite | undefined): Partial<QueuedWrite> | undefined {
   const { enclosed: _, formValues: __, ...told } = call ?? {};
   return call && told;

@@ -1,10 +1,7 @@
 /**
- * The stored queue: one sealed row a call, in the order of their numbers. Keeping, finding the first
- * and removing cost the same however many wait.
- *
- * A refused call leaves it. On a full disk it can't: it is passed over instead, as if it had left. A photo that
- * takes long goes last from then on; all others keep their order. A message to tenants stays behind earlier ones, also
- * behind one whose photo takes long.
+ * The stored queue: one encrypted row for each call. Calls are sent in the order of their numbers, with two
+ * exceptions: a photo that took long is sent last, and a refused call that a full disk has no room to move is
+ * skipped. Adding, finding and removing a call cost the same however many wait.
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
@@ -18,23 +15,23 @@ import { BUCKETS, photoOf, type Bucket, type Outline, type QueuedWrite } from '.
 
 export interface QueuedCall {
   readonly number: number;
-  /** Undefined when the device can't read it any more. */
+  /** Undefined if this device has lost it. */
   readonly write: QueuedWrite | undefined;
-  /** Known also then. */
+  /** Known even if the write is lost. */
   readonly outline: Outline;
   /** The record that it is about, in the user's words. */
   readonly subject: string;
-  /** The numbers of those that it must not arrive without. */
+  /** The numbers of the calls that it depends on. */
   readonly dependencies: readonly number[];
-  /** It goes past no other that does so, too: a message to tenants. */
+  /** Never sent before an earlier call that keeps its order, too. */
   readonly keepsOrder: boolean;
-  /** It takes long, and goes last. */
+  /** A photo that took long: it is sent last. */
   readonly isLate: boolean;
 }
 
 const skippedNumbers = new Set<number>();
 const isNotSkipped = (number: number) => !skippedNumbers.has(number);
-/** Of so many calls, one at least is in line. */
+/** Among this many calls, at least one isn't skipped. */
 const enough = () => skippedNumbers.size + 1;
 
 export function skipCall(number: number): void {
@@ -46,11 +43,11 @@ export function unskipCall(number: number): void {
   lateInMemory.delete(number);
 }
 
-/** What a full disk could not take is known to this run only. */
+/** Photos that a full disk couldn't mark as late. */
 const lateInMemory = new Set<number>();
 const isLate = (number: number, call: Call) => call.isLate ?? lateInMemory.has(number);
 
-/** Has a photo go last from now on, after a restart, too. */
+/** Sends a photo last from now on, also after a restart. */
 export async function putLast(number: number): Promise<void> {
   const marking = transact(
     ['calls'],
@@ -65,11 +62,11 @@ export async function putLast(number: number): Promise<void> {
   if (!(await tryStore(marking))) lateInMemory.add(number);
 }
 
-/** Keeps the writes and what they change on the device together or not at all. */
+/** Stores the calls and what they change on this device in one transaction. */
 export async function enqueue(
   user: Pick<Call, 'owner' | 'login' | 'pmoId'>,
   writes: readonly QueuedWrite[],
-  steps: StoreOps,
+  ops: StoreOps,
 ): Promise<void> {
   const mayWait = writes.some((write) => write.dependsOn ?? write.keepsOrder);
   const waiting = mayWait ? await queuedCalls(user.owner) : [];
@@ -78,7 +75,7 @@ export async function enqueue(
       ...user,
       bucket: write.module_name,
       photo: photoOf(write) ? 1 : 0,
-      // A photo may take long: it doesn't mark its record as unsent, but itself.
+      // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
       ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
       keepsOrder: write.keepsOrder ?? false,
@@ -94,7 +91,7 @@ export async function enqueue(
       const calls = transaction.objectStore('calls');
       const backups = transaction.objectStore('backups');
       const written = transaction.objectStore('written');
-      const kept: Hanging[] = [];
+      const kept: Earlier[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
         const others = dependenciesOf(write, [...waiting, ...kept]);
@@ -113,7 +110,7 @@ export async function enqueue(
         kept.push({ number, write, dependencies, keepsOrder });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
-      const keys = await applyOps(transaction, steps);
+      const keys = await applyOps(transaction, ops);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     },
@@ -121,19 +118,19 @@ export async function enqueue(
   announce(changed);
 }
 
-/** Whatever names a new record is marked, too. */
+/** The records to mark as unsent: the changed one, and those that refer to a new one. */
 function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'about'> {
   if (!recordKey) return {};
   return { about: referencedBy ? [recordKey, ...referencedBy] : recordKey };
 }
 
-type Hanging = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'keepsOrder'>;
+type Earlier = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'keepsOrder'>;
 
 /**
- * What it has to wait for, of all that was kept before it, and what that waits for itself. What was told anew
- * since is not missed should it be refused.
+ * The earlier calls that a write depends on, and those that they depend on. What a newer call overwrites
+ * anyway is no dependency.
  */
-function dependenciesOf(write: QueuedWrite, earlier: readonly Hanging[]): readonly Hanging[] {
+function dependenciesOf(write: QueuedWrite, earlier: readonly Earlier[]): readonly Earlier[] {
   const counted = earlier.filter((one) => dependsOn(write, one.write));
   const needed = counted.filter((one, place) => {
     const newer = counted.slice(place + 1).flatMap((later) => later.write ?? []);
@@ -143,10 +140,10 @@ function dependenciesOf(write: QueuedWrite, earlier: readonly Hanging[]): readon
   return earlier.filter(({ number }) => numbers.has(number));
 }
 
-/** In calls, more than are ever made while one read lasts. */
+/** In calls: more than anybody makes while one read lasts. */
 const LONG_AGO = 1000;
 
-/** Forgets which values were changed by calls that were sent long ago: no read can be older. */
+/** Forgets which values were changed by calls of long ago: no read that is under way can be older. */
 export async function forgetOldChanges(): Promise<void> {
   await transact(['calls', 'written'], 'readwrite', async (transaction) => {
     const written = transaction.objectStore('written');
@@ -164,13 +161,13 @@ export async function forgetOldChanges(): Promise<void> {
 export interface QueueView {
   /** Whose calls. */
   readonly owner: string;
-  /** Those that the others go past for now. */
+  /** Calls that others may overtake for now. */
   readonly skipped: ReadonlyMap<number, unknown>;
-  /** There may be little time: all photos go last. */
+  /** Sends all photos last, since time may be short. */
   readonly photosLast: boolean;
 }
 
-/** The one whose turn it is. */
+/** The call to send next. */
 export async function nextCall(view: QueueView): Promise<QueuedCall | undefined> {
   return unsealFound(
     view,
@@ -178,7 +175,7 @@ export async function nextCall(view: QueueView): Promise<QueuedCall | undefined>
   );
 }
 
-/** In the order in which they go out, from that of their numbers. */
+/** From the order of their numbers to the order in which they are sent. */
 export function inSendOrder(calls: readonly QueuedCall[]): QueuedCall[] {
   const late = calls.find(({ keepsOrder, isLate }) => keepsOrder && isLate);
   const isLast = ({ number, keepsOrder, isLate }: QueuedCall) =>
@@ -191,7 +188,7 @@ export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   return calls.filter(({ number }) => isNotSkipped(number));
 }
 
-/** Those that are passed over included. */
+/** Skipped ones included. */
 export async function allCalls(owner: string): Promise<QueuedCall[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
@@ -203,11 +200,11 @@ export async function allCalls(owner: string): Promise<QueuedCall[]> {
 interface Removed {
   /** Whether it was still there. */
   readonly removed: boolean;
-  /** The one whose turn it is now. */
+  /** The call to send next. */
   readonly next: QueuedCall | undefined;
-  /** Whether others than photos are left. */
+  /** Whether anything but photos is left. */
   readonly isOwing: boolean;
-  /** Whether some were refused before. */
+  /** Whether any of the user's calls were refused. */
   readonly hasRefused: boolean;
 }
 
@@ -220,7 +217,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
     'readwrite',
     (transaction) => {
       const calls = transaction.objectStore('calls');
-      // All asked at once: the queue stands still until they are answered.
+      // Requested all at once, since the queue waits for the answers.
       return Promise.all([
         calls.getKey(number),
         calls.delete(number),
@@ -229,7 +226,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
     },
-    // A call that came back would be sent again, and the server knows its number.
+    // If a power cut undoes this, the call is sent again, and the server ignores a number that it knows.
     'relaxed',
   );
   return {
@@ -242,10 +239,13 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
 
 type Found = readonly [number: number, call: Call] | undefined;
 
-/** Earlier releases have only kept messages to tenants there. */
+/** Calls of earlier releases don't say so; in that bucket they are all messages. */
 const isInOrder = ({ bucket, keepsOrder = bucket === 'tenantcommunication' }: Call) => keepsOrder;
 
-/** A closing that waits for a photo, later messages to tenants, and the log-out stay behind it; nothing else does. */
+/**
+ * The first call in line. All calls may overtake a late photo, except those that depend on it, later messages
+ * to tenants if it belongs to one, and the log-out.
+ */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
   { owner, skipped, photosLast }: QueueView,
@@ -272,11 +272,11 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   return photo ?? latePhoto;
 }
 
-async function unsealFound(line: QueueView, found: Found): Promise<QueuedCall | undefined> {
+async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | undefined> {
   const next = found && (await unseal(...found));
-  // An older version's end doesn't say which photos it must not go past: those before it go first.
+  // A closing that an older version has queued doesn't list its photos, so all earlier ones go first.
   const isOlderEnd = closesRecord(next?.write) && !next?.write?.dependsOn;
-  return isOlderEnd && line.photosLast ? nextCall({ ...line, photosLast: false }) : next;
+  return isOlderEnd && view.photosLast ? nextCall({ ...view, photosLast: false }) : next;
 }
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
@@ -324,7 +324,7 @@ export function hasChangesOfAnybody(): Promise<boolean> {
   });
 }
 
-/** Whether the server is there, and has not taken one of those that wait. */
+/** Whether the server was reached, but has not accepted one of the waiting calls. */
 export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
@@ -332,12 +332,12 @@ export async function hasFailedCalls(owner: string): Promise<boolean> {
   return calls.some(({ noes, troubles, reads, isLate }) => noes ?? troubles ?? reads ?? isLate);
 }
 
-/** Of each bucket; a log-out is no work. */
+/** Log-outs are not counted. */
 export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const counts = new Map<string, number>(BUCKETS.map((bucket) => [bucket, 0]));
     const calls = transaction.objectStore('calls').index('bucket');
-    // Mostly there are none at all, and it is asked again and again.
+    // Usually the queue is empty, and this is called often.
     let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
     while (cursor) {
       const [, bucket] = cursor.key;
@@ -348,10 +348,10 @@ export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
   });
 }
 
-/** Of an index by owner and something else, texts or lists of them: all that the owner has. */
+/** All of an owner's rows in an index by owner and a second key. */
 const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, [[]]]);
 
-/** The keys of the records that have calls waiting, or from which something was made that waits. */
+/** The store keys of records with waiting calls, or that refer to a new record that waits. */
 export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();

@@ -1,6 +1,7 @@
 /**
- * What a change tells of its record, part by part: `hold`, `answer q_12`, `person 33`. Of two that tell the
- * same part the newer one holds. What a change only adds, such as a comment, is `addition` of its kind.
+ * Each change names the parts of its record that it writes: `hold`, `answer q_12`, `person 33`. If two
+ * changes touch the same part, the newer one overwrites the older. What is only added, such as a comment,
+ * overwrites nothing: its part is `addition('comment')`.
  */
 import type { Parameters } from '../requests/builders.ts';
 import type { QueuedWrite } from './write.ts';
@@ -8,7 +9,7 @@ import type { QueuedWrite } from './write.ts';
 const ADDITION = 'another ';
 export const addition = (kind: string) => ADDITION + kind;
 
-/** That a record is over: of all that an end tells, this counts. */
+/** The part that every closing of a record touches. */
 export const CLOSE = 'end';
 
 export const touchedParts = ({ touches }: QueuedWrite): readonly string[] => [touches].flat();
@@ -16,49 +17,49 @@ export const touchedParts = ({ touches }: QueuedWrite): readonly string[] => [to
 export const closesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && touchedParts(write).includes(CLOSE);
 
-/** Who has a record now. */
+/** The part that holds who the record is assigned to. */
 export const ASSIGNMENT = 'assignment';
 
-/** Whether a record enters the user's lists with it, or leaves them. */
+/** Whether the record moves into the user's lists, or out of them. */
 export const movesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && (closesRecord(write) || touchedParts(write).includes(ASSIGNMENT));
 
 const isAddition = (part: string) => part.startsWith(ADDITION);
 
-/** Each time that one arrives, it costs money or reaches people. */
+/** Additions that cost money or reach people each time they arrive. */
 const COUNTED = ['labor', 'material', 'coding', 'message'].map(addition);
 
-/** Whether it would count twice, should its author have entered it anew. */
+/** Whether it does harm to send it again after its author has entered the same anew. */
 export const countsTwice = (write: QueuedWrite | undefined) =>
   write !== undefined && touchedParts(write).some((part) => COUNTED.includes(part));
 
-/** `answer` for `answer q_12`, `comment` for another comment. */
+/** `answer` for `answer q_12`, `comment` for `addition('comment')`. */
 const kindOf = (part: string) => part.replace(ADDITION, '').split(' ', 1)[0]!;
 
-/** Whether it tells such parts: `person`. */
+/** Whether a change touches a part of this kind, such as `person`. */
 export const touchesKind = (kind: string, write: QueuedWrite) =>
   touchedParts(write).some((part) => kindOf(part) === kind);
 
-/** Whether it takes nothing back, however late it arrives. */
+/** Whether it can't overwrite anything, however late it arrives. */
 export function onlyAdds(write: QueuedWrite | undefined): boolean {
   const parts = write ? touchedParts(write) : [];
   return parts.length > 0 && parts.every(isAddition);
 }
 
-/** A record goes by its number once it has one; what was done with it before is about the same. */
+/** Calls about a new record know it by its placeholder id, later ones by its number. */
 export function isSameRecord(one: QueuedWrite, other: QueuedWrite): boolean {
   const names = [one.recordKey, one.previousRecordKey].filter((name) => name !== undefined);
   return names.some((name) => name === other.recordKey || name === other.previousRecordKey);
 }
 
-/** What the newer one tells anew of the older one. */
+/** The parts of the older change that the newer one overwrites. */
 export function overwrittenParts(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
   if (!isSameRecord(newer, older)) return [];
   const parts = new Set(touchedParts(newer));
   return touchedParts(older).filter((part) => !isAddition(part) && parts.has(part));
 }
 
-/** The same change without what is `known` of it, or told anew by these newer ones. */
+/** The change without the parts that newer ones overwrite, or that are `known` to be overwritten. */
 export function withoutOverwritten(
   older: QueuedWrite,
   newer: readonly QueuedWrite[],
@@ -68,7 +69,7 @@ export function withoutOverwritten(
   return { ...older, touches: touchedParts(older).filter((part) => !parts.has(part)) };
 }
 
-/** The `base` of a later change, had this one never been made. */
+/** The `base` that a later change would have if this one had never been made. */
 export function baseWithout(base: Parameters, change: QueuedWrite): Parameters {
   const { parameters, base: older = {} } = change;
   const isFromChange = (name: string) => String(base[name]) === String(parameters[name]);
@@ -78,15 +79,12 @@ export function baseWithout(base: Parameters, change: QueuedWrite): Parameters {
   return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
 }
 
-/**
- * Whether a call must not arrive without the other one: it closes the record that the other one completes, or it
- * follows the closing.
- */
+/** Whether the other call must reach the server first, and this one is refused if the other is. */
 export function dependsOn(call: QueuedWrite, other: QueuedWrite | undefined): boolean {
   const { dependsOn: needed } = call;
   if (!needed || !other) return false;
   if (!isSameRecord(call, other) && !needed.includes(other.recordKey ?? '')) return false;
-  // What is saved along with a closing was saved before it.
+  // A closing also sends the last answers again; those have calls of their own.
   const kinds = closesRecord(other) ? [CLOSE] : touchedParts(other).map(kindOf);
   return kinds.some((kind) => needed.includes(kind));
 }

@@ -1,6 +1,6 @@
 /**
- * Who comes and goes. Each user's writes wait for their own next login; what the previous user left
- * behind is sent with their old session before another one logs in, as long as it still lives.
+ * What happens to the queue when users log in and out. Each user's calls wait for their own next log-in.
+ * Calls of the previous user are sent before the next one comes in, as long as the old session lasts.
  */
 import { CONST } from '../constants.ts';
 import { transact, type Call } from '../store/database.ts';
@@ -13,8 +13,8 @@ import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
 
 /**
- * Lets the user of the held session use the queue. Their writes are kept from now on, and sent once
- * the server lets them in. A log-out of theirs that still waits would end this session: it goes.
+ * Opens the queue for the user of the current session: their calls are stored from now on, and sent once the
+ * server has accepted them. A waiting log-out of theirs is removed, since it would end this session.
  */
 export async function openQueue(user: User): Promise<void> {
   setQueueUser(user);
@@ -28,15 +28,15 @@ export async function openQueue(user: User): Promise<void> {
 }
 
 /**
- * The same login with another number is the same person, whose account was made anew: what they have left
- * under the old one is theirs, and nobody else could have it sent. With another organization they are somebody else.
+ * If the same login name comes back with another user id, its account was created anew. The calls of the old
+ * account are taken over, since nobody else could send them; but not those for another organization.
  */
 async function takeOver(login: string): Promise<void> {
   const { home, pmoId: current } = getPMO();
   const isTheirs = ({ login: name, pmoId = current }: Call) =>
     isSame(name, login) && pmoId === current;
   const owner = ownerOf(getPMO());
-  // All other users of this server.
+  // All other users of the same server.
   const others = [
     IDBKeyRange.bound(`${home} `, owner, false, true),
     IDBKeyRange.bound(owner, `${home}!`, true, true),
@@ -66,7 +66,7 @@ export function allowSending(): void {
   void drain();
 }
 
-/** The login names of others whose changes wait on this device: of all, or of whoever had the held session. */
+/** The login names of other users whose changes wait here: of all, or only of the last session's user. */
 export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'): Promise<string[]> {
   const last = ownerOf(getPMO());
   const names = await transact(['calls'], 'readonly', async (transaction) => {
@@ -84,8 +84,8 @@ export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'):
 }
 
 /**
- * Sends what the user of the held session has left behind, once a read has shown that it still lives.
- * The next one waits ten seconds at most, whatever it is that takes so long.
+ * Sends what the last session's user has left, if the session still lasts. The next user waits for ten
+ * seconds at most.
  */
 export async function flushOldUser(): Promise<void> {
   setQueueUser({ login: '', logIn: async () => false, isLeaving: true });
@@ -95,8 +95,7 @@ export async function flushOldUser(): Promise<void> {
 }
 
 /**
- * For a read that the server has denied to this session: logs the user in once more when it was dead.
- * Answers whether it makes sense to ask again.
+ * After a read was denied: logs the user in again if the session has ended. True if the read may be repeated.
  */
 export async function renewSession(denied: Session): Promise<boolean> {
   if (getPMO().QTOK === denied.QTOK) {

@@ -1,6 +1,6 @@
 /**
- * What the server is told of a change, as the queue keeps it: data without an address. To which
- * server, under which number and how late it goes is decided when it goes out.
+ * A change as the queue stores it: the parameters of a request to the server, and what the queue has to know
+ * of it. The server's address, the call's number and its age are added when it is sent.
  */
 import { exec } from '../../device/bridge.ts';
 import { CONST } from '../constants.ts';
@@ -14,7 +14,7 @@ import {
 import type { CHANGES } from '../strings/changes.ts';
 import { list, record, text } from '../text/decode.ts';
 
-/** Where a write counts as unsent. */
+/** Counters for unsent writes. */
 export const BUCKETS = [
   'workorders',
   'workorders_unassigned',
@@ -29,7 +29,7 @@ export const BUCKETS = [
 ] as const;
 export type Bucket = (typeof BUCKETS)[number];
 
-/** What a write brings along besides its parameters. */
+/** What a write sends besides its parameters. */
 export type Enclosure =
   /** A photo, by its address on this device. */
   | { readonly photo: string }
@@ -38,58 +38,64 @@ export type Enclosure =
   /** The template that a new inspection is made from, as JSON text. */
   | { readonly template: string };
 
-/** What the server is told of a change; what it does there has a name for the user, too. */
+/** Every `fsbmt` has a name for the user in `core/strings/changes.ts`. */
 export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
 
-/** The parts of its record that a change touches, as `touched-parts.ts` has them. */
+/** Which parts of its record a change writes, such as `hold` or `answer q_12`: see `touched-parts.ts`. */
 export type TouchedParts = string | readonly string[];
 
-/** What the user has entered, under the names that the form has; empty values are left out. */
+/** What the user has entered, by the labels of the form's fields. */
 export type FormValues = readonly (readonly [label: string, value: string])[];
 
 interface Options {
   readonly module_name: Bucket;
   readonly touches: TouchedParts;
   /**
-   * Of an end: the kinds of what it was checked for, such as `answer` or `photo`; of what follows an end, that.
-   * It goes out once all that waits of them has arrived, and not without it. Where other records end with it,
-   * such as the days of a week, it names where they are stored, too.
+   * The kinds of parts that must reach the server before this call, such as `answer` and `photo` for a
+   * closing. It is sent after all pending calls that touch them, and refused together with them. For calls
+   * about other records, such as the days of a submitted week, it lists their store keys, too.
    */
   readonly dependsOn?: readonly string[];
-  /** It goes past no other that does so: tenants read their messages in the order in which they were written. */
+  /**
+   * Never sent before an earlier call that keeps its order, too: tenants get messages in the order of
+   * writing.
+   */
   readonly keepsOrder?: boolean;
-  /** So that it can be read and entered again, should the server refuse it. */
+  /** Shown to its author if the server refuses the change. */
   readonly formValues?: FormValues;
-  /** Where the record is stored that it changes. */
+  /** The store key of the record that it changes. */
   readonly recordKey?: string;
-  /** Where that was stored before the server gave it a number. */
+  /** The record's store key before the server gave it a number. */
   readonly previousRecordKey?: string;
-  /** The placeholder of the record that it creates. */
+  /** The placeholder id of the record that it creates. */
   readonly creates?: string;
-  /** The keys of what names that record from elsewhere, such as the inspection that it came of. */
+  /** Store keys of records that refer to the created one, such as the inspection that it was made from. */
   readonly referencedBy?: readonly string[];
-  /** The placeholder of what it adds to a record, such as a person. */
+  /** The placeholder id of what it adds to a record, such as a person. */
   readonly adds?: string;
-  /** The id of what it deletes, or the placeholder: should the server refuse to create that, nothing is left to decide. */
+  /** The id of what it deletes. If the creation of that is refused, the refused calls are deleted, too. */
   readonly deletes?: string;
   readonly enclosed?: Enclosure;
-  /** What the user calls the record, where its number tells them nothing; '' or absent where it does. */
+  /** What the user calls the record; '' or absent where they know it by its number. */
   readonly displayName?: string;
-  /** Of a call that tells more than the user has changed: what it would have told before that. */
+  /** For a call that sends more than the user has changed: the same parameters before the change. */
   readonly base?: Parameters;
-  /** What it would tell of the record from then on. */
+  /** The same parameters after the change. */
   readonly target?: Parameters;
-  /** Of one that the server has accepted: the values that were sent, should another phone put back those of `base`. */
+  /**
+   * For an accepted call: the values to send again if another phone has overwritten them with those of
+   * `base`.
+   */
   readonly reapply?: Parameters;
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name'> {
-  /** A log-out is no change of the user's and counts nowhere. */
+  /** A log-out is no change, and not counted. */
   readonly module_name: Bucket | 'logout';
   readonly servlet: 'OBMB' | 'OBMBPM';
   /** `tz` is the time of the user's action. */
   readonly parameters: Parameters;
-  /** Each element of a list is a parameter of its own, in the place of one that joins them. */
+  /** Sends each element of a list as a parameter of its own, instead of one parameter that joins them. */
   readonly useDoubleNames?: boolean;
 }
 
@@ -135,27 +141,25 @@ function write(
   };
 }
 
-/**
- * The placeholders of the records made on this phone that it names: the server must have them first.
- */
+/** The placeholder ids that a call refers to: the server must know these records first. */
 export function neededPlaceholders(write: QueuedWrite | undefined): readonly string[] {
   const mappings = write?.parameters['extMappingJSON'];
   return list(mappings, (one) => text(record(one)['externalMapping']));
 }
 
-/** What others know a write by. */
+/** What other calls and records know a write by. */
 export type Outline = Pick<QueuedWrite, 'recordKey' | 'referencedBy' | 'creates' | 'adds'>;
 
-/** The placeholder by which others name what it makes. */
+/** The placeholder id by which other calls refer to what this one creates. */
 export const createdPlaceholder = ({ creates, adds }: Outline) => creates ?? adds;
 
-/** Whether it changes the record that is stored there, or makes another one from it. */
+/** Whether a change is about the record with this store key, or creates another one from it. */
 export const affectsRecord = (
   { recordKey, referencedBy = [] }: Pick<QueuedWrite, 'recordKey' | 'referencedBy'>,
   key: string,
 ): boolean => recordKey === key || referencedBy.includes(key);
 
-/** The address of the photo that it brings along. */
+/** The address on this device of the photo that is sent along. */
 export function photoOf(write: QueuedWrite | undefined): string | undefined {
   const enclosed = write?.enclosed;
   return enclosed && 'photo' in enclosed ? enclosed.photo : undefined;
@@ -166,21 +170,18 @@ export function timeOf({ parameters }: QueuedWrite): number {
   return Number(parameters['tz']) || 0;
 }
 
-/** The address at the server of the held session, with all parameters. */
+/** The URL for the current session's server, with all parameters. */
 export function requestUrl(write: QueuedWrite, added: Parameters): string {
   const { servlet, parameters, useDoubleNames } = write;
   return getCallUrl(`${servlet}?${encode({ ...parameters, ...added }, useDoubleNames)}`);
 }
 
-/** In milliseconds, how long the server may take to answer. Files take as long as something moves. */
+/** In milliseconds. A file has no such limit while its upload makes progress. */
 const PATIENCE = 85 * CONST.SECOND;
 
 type Content = Pick<RequestProps, 'data' | 'form'> | undefined;
 
-/**
- * What goes into the body beside the parameters; read first, so that the request can go out at once.
- * 'gone' for a photo that is no longer on the device.
- */
+/** What the body holds besides the parameters; 'gone' if the photo is no longer on this device. */
 export async function readContent({ enclosed }: QueuedWrite): Promise<Content | 'gone'> {
   if (!enclosed) return undefined;
   if ('template' in enclosed) return { data: `templateJSON=${escapeValue(enclosed.template)}` };
@@ -194,7 +195,7 @@ export async function readContent({ enclosed }: QueuedWrite): Promise<Content | 
   return { form };
 }
 
-/** Without other content the parameters themselves are the body. */
+/** Without other content, the parameters are sent in the body. */
 export function toRequest(write: QueuedWrite, added: Parameters, content: Content): RequestProps {
   const address = requestUrl(write, added);
   const [url = '', data = ''] = address.split(/\?(.*)/s);

@@ -60,9 +60,9 @@ async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
 export function warningFor(calls: readonly RefusedCallInfo[]): string {
   const doubled = new Set(calls.filter(({ call }) => countsTwice(call)).map(sayChange));
   return [
-    calls.some(({ isOutdated }) => isOutdated)
+    calls.some(({ isSuperseded }) => isSuperseded)
       ? STRINGS.NEWER_TAKEN
-      : calls.some(({ isPartlyOutdated }) => isPartlyOutdated) && STRINGS.NEWER_TAKEN_OF_SOME,
+      : calls.some(({ isPartlySuperseded }) => isPartlySuperseded) && STRINGS.NEWER_TAKEN_OF_SOME,
     doubled.size > 0 && [...doubled, STRINGS.TWICE_IF_ENTERED_ANEW].join('\n'),
   ]
     .filter(Boolean)

@@ -1,8 +1,8 @@
 /**
- * What the server has taken of the changes that tell all of something. Two phones that leave a basement
- * together may each ask for a record before the other has told of it: the later one takes back then what the
- * earlier one has changed. So each is kept until somebody has looked whether that has happened, and no longer
- * than changes go out: whatever becomes of a record later, somebody has meant.
+ * Remembers accepted changes for some seconds, for the repair of lost updates. Two phones that get a network
+ * at the same moment may both read a record before either has sent its change: the later call then overwrites
+ * the earlier one. After a pause in sending everything is forgotten, since whoever changes a record later
+ * means it.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
@@ -38,13 +38,13 @@ const stored = new Stored<All>(
   (all) => withWrites(all, encodeWrite),
 );
 
-/** In milliseconds, without a change that has gone out. */
+/** In milliseconds without an accepted change. */
 const PAUSE = 20 * CONST.SECOND;
 
-/** The last change that the server has taken, be it kept here or not, by the key of its user. */
+/** When a call was last accepted, whether its change is remembered or not; `key` stands for the user. */
 let last = { key: '', at: 0 };
 
-/** Nothing once there was such a pause. */
+/** Empty after such a pause. */
 function untilPause(all: All): All {
   const times = Object.values(all).map(({ at }) => at);
   if (times.length === 0) return all;
@@ -58,9 +58,9 @@ export const acceptedChanges = async () => Object.values(untilPause(await stored
 export const forgetAccepted = ({ write, at }: AcceptedChange) =>
   stored.updateOp((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
 
-/** To be called with each change that the server has taken, as it was told, and as the user has made it. */
+/** Call this for each accepted change: `sent` is the rebased call, `made` the one that the user made. */
 export async function rememberAccepted(sent: QueuedWrite, made: QueuedWrite): Promise<void> {
-  // The server may have had the same already, from another phone or since its answer was lost: it is the user's, too.
+  // If the server had the same value already, the rebased call doesn't show it as changed.
   const isChangedByUser = (name: string) => [sent, made].some((write) => changes(write, name));
   const update = (accepted: All) => withChange(untilPause(accepted), sent, isChangedByUser);
   const all = await stored.read();
@@ -88,7 +88,7 @@ function withChange(
   if (!base) return accepted;
   const key = keyOf(sent);
   const left = withoutRevised(accepted, sent, isChangedByUser);
-  // What can't be told again stands for what was told before it.
+  // It must not be repeated, and replaces what was remembered of the same parts.
   if (!target) return without(left, (one) => one === key);
   if (!Object.keys({ ...base, ...target }).some(isChangedByUser)) return left;
 
@@ -106,7 +106,7 @@ function withChange(
   return { ...left, [key]: { write: toReapply, at: Date.now() } };
 }
 
-/** What the user has changed since in another way is as they want it. */
+/** Without the values that the user has changed again since. */
 function withoutRevised(
   accepted: All,
   sent: QueuedWrite,

@@ -1,4 +1,4 @@
-/** Sends one call once, and answers what came of it. */
+/** Sends one call once, rebased if necessary, and returns the server's verdict. */
 import { CONST } from '../../constants.ts';
 import { logError } from '../../errors.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
@@ -15,31 +15,30 @@ import { checkGate, abortWhenHopeless } from './gate.ts';
 import { watchPhoto } from './photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
-/** For whom it is sent, and until when. */
 export interface SendContext extends QueueView {
   readonly signal: AbortSignal;
-  /** With the reasons. */
+  /** With the failure of each. */
   readonly skipped: Map<number, RequestFailure>;
 }
 
 export interface Answer {
-  /** `lost` when the device can't read it any more, or no longer has its photo: nothing was sent. */
+  /** `lost` if this device has lost the call or its photo: nothing was sent. */
   readonly verdict: Verdict | 'lost';
   readonly reply: string;
-  /** Why it has to wait, if it has to. */
+  /** The reason if the call has to wait. */
   readonly failure: RequestFailure;
-  /** Nothing was sent: the server has not said what it has of the record, or that could not be made use of. */
+  /** Nothing was sent, since the record could not be read for the rebase. */
   readonly isNotSent?: true;
 }
 
-/** Whole seconds spent sending since the queue was last found empty; the server is told. */
+/** Seconds spent sending since the queue was last empty: a parameter of each call. */
 let queueTime = 0;
 
 export function resetQueueTime(): void {
   queueTime = 0;
 }
 
-/** A call that tells all of a record waits for what the server has of it, unless it goes out as the phone knows it. */
+/** `isAsKnown` sends the call without a rebase, with the values that this phone has. */
 export async function attempt(
   context: SendContext,
   call: QueuedCall,
@@ -48,7 +47,7 @@ export async function attempt(
   try {
     return await send(context, call, isAsKnown);
   } catch (error) {
-    // What keeps all calls waiting, such as a full disk or a user who leaves, counts against none.
+    // A full disk or a user who leaves stops all calls: that is no failed try of this one.
     const concernsAll =
       error instanceof RequestFailure || context.signal.aborted || isStorageFull(error);
     if (concernsAll) throw error;
@@ -78,19 +77,19 @@ async function send(context: SendContext, call: QueuedCall, isAsKnown: boolean):
     const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
     if (serverRecord && serverRecord.verdict !== 'accepted')
       return { ...serverRecord, isNotSent: true };
-    // What follows from it is nobody else's.
+    // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
     if (!rebased || (rebased.reapply && isAsKnown)) return answered('');
-    // Nothing may be awaited from here on until it is out: another user may come in.
+    // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const request = { ...toRequest(rebased, stampsOf(number, write), content), ...photo?.props };
     const answer = asAccepted(write, await ask(request, hopeless.signal, Infinity, photo?.signal));
-    // Some writes are answered with nothing at all. So is everything by a server that is out of order.
+    // The server answers some calls with an empty text, but so does a broken one to everything.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isTaken = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isTaken) return answer;
-    // Whoever may have come in meanwhile hasn't told it.
+    // The changes of another user are not remembered for this one.
     if (isCurrentSession(context)) await rememberAccepted(rebased, write).catch(logError);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'accepted' };
@@ -122,19 +121,19 @@ async function ask(
   }
 }
 
-/** After a log-out there is nobody left to ask again: any answer will do. */
+/** A log-out isn't retried: any answer will do. */
 function asAccepted({ module_name }: QueuedWrite, answer: Answer): Answer {
   const isOver = module_name === 'logout' && answer.verdict !== 'no network';
   return isOver ? { ...answer, verdict: 'accepted' } : answer;
 }
 
-/** Seconds since the user acted, less those that the queue has spent sending; 0 when that is not known. */
+/** Seconds since the user's action, without those spent sending; 0 if unknown. */
 export function getFTime(write: QueuedWrite): number {
   const time = timeOf(write);
   return time ? Math.max(0, secondsSince(time) - queueTime) : 0;
 }
 
-/** Tells the server how old the change is, and the number by which it knows the call again. */
+/** The age of the change, and the number by which the server recognizes a repeated call. */
 function stampsOf(number: number, write: QueuedWrite): Parameters {
   return {
     utoken: number,
@@ -143,7 +142,7 @@ function stampsOf(number: number, write: QueuedWrite): Parameters {
   };
 }
 
-/** None where the phone's time was set back since. */
+/** 0 if the phone's clock was set back since. */
 function secondsSince(time: number): number {
   return Math.max(0, Math.trunc((Date.now() - time) / 1000));
 }

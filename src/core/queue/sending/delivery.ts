@@ -1,23 +1,22 @@
 /**
- * What becomes of the first call that waits. Whatever goes wrong, it stays first and goes out again
- * under the same number, until it is clear that the server means this call and no other. A photo holds
- * up nobody meanwhile: it goes last, after a restart, too, and less and less often.
+ * Decides what happens to a call after each try to send it. It stays first in the queue, and keeps its
+ * number, until it is clear that the server refuses this very call.
  *
- *     it goes out
- *     ├─ taken ─────────────────────────────▶ removed; the next one
- *     ├─ a photo gets no answer in time ────▶ it goes last from then on; the next one
- *     └─ another answer, or none
- *        ├─ the server answers nothing else as it should ─▶ all wait
- *        ├─ it does, but a photo gets no answer ─▶ it goes last from then on; the next one
- *        └─ it does: that counts against the call
- *           ├─ fewer than three times, or in less than half a minute ─▶ all wait; a photo does so alone
- *           ├─ the server was only asked what it has of the record ─▶ it goes out as the phone knows it
- *           ├─ the server says no ──────────▶ set aside; the next one
- *           └─ it is in trouble, perhaps with all changes: another call goes out, if none was taken since
- *              ├─ that is answered ─▶ the first goes out once more; in vain: set aside; the next one
- *              └─ it isn't, or there is no other: no changes are taken now ─▶ all wait
+ *     sent
+ *     ├─ accepted ─────────────────────────▶ removed; the next call is sent
+ *     ├─ a photo makes no progress ────────▶ skipped: it is sent last from now on, and backs off
+ *     └─ any other answer, or none; a probe then shows whether the server works
+ *        ├─ it doesn't ────────────────────▶ all calls wait
+ *        ├─ it does, but a photo gets no answer ─▶ skipped
+ *        └─ it does: a failed try of this call
+ *           ├─ fewer than three, or within half a minute ─▶ all calls wait; a photo is skipped
+ *           ├─ only the read for the rebase fails ─▶ sent without a rebase
+ *           ├─ the server rejects it ──────▶ refused; the next call is sent
+ *           └─ the server fails: another call is sent as a probe, unless others were accepted meanwhile
+ *              ├─ that is answered ────────▶ sent once more, then refused
+ *              └─ that fails, too, or there is none ─▶ all calls wait: the server takes no changes now
  *
- * A new record that is set aside takes along whatever was done with it, and what the user will still do.
+ * Calls that depend on a refused one are refused with it.
  */
 import { RequestFailure } from '../../requests/failure.ts';
 import { isAnswer } from '../../requests/verdict.ts';
@@ -48,12 +47,12 @@ import { createdPlaceholder, neededPlaceholders, photoOf } from '../write.ts';
 
 let last = { number: 0, reply: '' };
 
-/** What the server has replied to a call, if that was the last one that it didn't take. */
+/** The server's reply to a call, if that was the last one to fail. */
 export function getLastReply(number: number): string {
   return last.number === number ? last.reply : '';
 }
 
-/** Sends a call, and answers the one that is first then. Fails with the reason why all wait. */
+/** Sends a call, and returns the next one. Throws the reason if all calls have to wait. */
 export async function deliver(
   context: SendContext,
   call: QueuedCall,
@@ -61,7 +60,7 @@ export async function deliver(
   const refused = await refusedBefore(context, call);
   if (refused) {
     const { reply = '', status } = refused;
-    // What is added to a refused record joins it without a word, but nobody may take one for over that isn't.
+    // The user has seen that the record was refused. That it isn't closed either is worth a word of its own.
     const isTold = !closesRecord(call.write);
     return refuse(context, call, { reply, ...(status !== undefined && { status }), isTold });
   }
@@ -100,14 +99,14 @@ async function judgeFailure(
   const isMeant = await isServerWorking();
   context.signal.throwIfAborted();
   if (!isMeant) throw failure;
-  // It may only be too much for a weak network.
+  // The network may only be too weak for a photo.
   if (isPhoto && verdict === 'no network') return skipPhoto(context, call, failure);
 
   const isNo = verdict === 'rejected';
   const tries = await countTry(call.number, isNotSent ? 'reads' : isNo ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
-  // Only the session may have been dead.
+  // The session may have ended; it is renewed by now.
   if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
   if (!isRetryLimitReached(tries)) {
     if (isPhoto) return skipPhoto(context, call, failure);
@@ -127,16 +126,16 @@ async function judgeFailure(
     if (isPhoto) startBackoff(call.number, failure);
     throw new RequestFailure('refused', status);
   }
-  // Tenants have a later message by now, which this one must not follow.
+  // Tenants have the later message by now, and must not get the earlier one after it.
   if (probe === 'overtook') return refuse(context, call, reply ? { reply } : { status });
   return settle(context, call, await attempt(context, call), true);
 }
 
-/** How many the server has taken in this run: now, and when it first had trouble with a photo. */
+/** Calls accepted since the start: now, and when each photo first failed. */
 let acceptedCount = 0;
 const acceptedBefore = new Map<number, number>();
 
-/** Has a photo go last, and not again in this round. Answers the one that is first then. */
+/** Sends a photo last from now on, and not again in this run. Returns the next call. */
 async function skipPhoto(
   context: SendContext,
   { number }: QueuedCall,
@@ -150,8 +149,8 @@ async function skipPhoto(
 }
 
 /**
- * Sends another before its turn. `overtook` when both are messages to tenants and the later one has arrived;
- * undefined when none was answered.
+ * Sends another call to find out whether the server takes any. `overtook` if that was a later message to
+ * tenants, which has arrived before this one; undefined if none was answered.
  */
 async function sendProbe(
   context: SendContext,
@@ -171,7 +170,7 @@ async function sendProbe(
   return isAnswer(verdict) && !isNotSent ? 'answered' : undefined;
 }
 
-/** What it hangs on, if the server has refused that. */
+/** The refusal of a call that this one depends on. */
 async function refusedBefore(
   { owner }: SendContext,
   { write, dependencies }: QueuedCall,
@@ -180,8 +179,8 @@ async function refusedBefore(
   if (needed.length + dependencies.length === 0) return undefined;
   const refused = await allRefused(owner);
   return refused.find(
-    ({ number, isOutdated, outline }) =>
-      (dependencies.includes(number) && !isOutdated) ||
+    ({ number, isSuperseded, outline }) =>
+      (dependencies.includes(number) && !isSuperseded) ||
       needed.includes(createdPlaceholder(outline) ?? ''),
   );
 }
@@ -195,7 +194,7 @@ async function refuse(
   return nextCall(context);
 }
 
-/** Sets a call aside, with all that hangs on it. Of something new that its author has deleted since, nothing stays. */
+/** What its author has created and deleted again needs no decision: those calls are deleted instead. */
 export async function refuseWithDependents(
   owner: string,
   call: QueuedCall,

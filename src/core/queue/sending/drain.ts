@@ -1,6 +1,6 @@
 /**
- * Sends what waits, in order: the first call goes out, and only once the server has taken it does the
- * next one follow. What stands in the way makes all wait, until somebody asks again; only a photo doesn't.
+ * Sends the waiting calls in order, one at a time. Any trouble stops the queue until the next try; only a
+ * photo lets the others go ahead.
  */
 import { CONST } from '../../constants.ts';
 import { logError } from '../../errors.ts';
@@ -18,20 +18,21 @@ import { photosInBackoff } from './photo-backoff.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
 import { checkGate } from './gate.ts';
 
+/** In milliseconds, for which a window keeps the lock. */
 const SLICE = 2 * CONST.SECOND;
 
-/** For one user; it ends with them. */
+/** Ends when its user leaves. */
 let running: { readonly done: Promise<void>; readonly over: AbortSignal } | undefined;
 let asked = false;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 let lastTrouble = '';
 
-/** What is wrong with the first call that waits. */
+/** Why the first waiting call couldn't be sent. */
 export function getLastTrouble(): string {
   return lastTrouble;
 }
 
-/** Sends until nothing waits, or something stands in the way, or the user has left; done then. It never fails. */
+/** Done once nothing waits any more, or there is trouble, or the user has left. It never fails. */
 export function drain(): Promise<void> {
   asked = true;
   const signal = queueUserSignal();
@@ -42,9 +43,9 @@ export function drain(): Promise<void> {
 }
 
 async function run(signal: AbortSignal): Promise<void> {
-  // Whoever asks for a refresh, or has logged out, wants all of their photos tried.
+  // On a refresh or a log-out, all photos are tried.
   const usesBackoff = getPMO().syncMode === 'AUTO' && !stay().aborted;
-  // A photo has one chance in a run, however much comes meanwhile.
+  // Each photo is tried once in a run, however many calls are added meanwhile.
   const skipped = usesBackoff ? photosInBackoff() : new Map<number, RequestFailure>();
   try {
     while (asked && !signal.aborted) {
@@ -64,7 +65,7 @@ const ended = (signal: AbortSignal) =>
 async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
   clearTimeout(nextTry);
   try {
-    // Asked first, so that an empty queue waits for no login and no other window.
+    // An empty queue needs neither a log-in nor the lock.
     if (await hasWaitingCalls(ownerOf(getPMO()), true)) {
       while (await sendSome(skipped));
       const failure = [...skipped.values()].at(-1);
@@ -76,21 +77,20 @@ async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
     const { reason, status, message } = asFailure(error);
     lastTrouble = reason === 'refused' ? message : '';
     emitQueueEvent({ type: 'stopped', reason, status });
-    // Others needn't wait any longer than it takes to know whether the server means it, however far the
-    // phone's time was set back since.
+    // At most half a minute, even if the phone's clock was set back meanwhile.
     const wait = Math.min(nextRetryAt() - Date.now(), CONST.HALF_MINUTE);
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
 }
 
-/** Whoever lets the queue send, such as a log-out, can do nothing about a fault of the device. */
+/** Callers such as the log-out can't do anything about a fault of the device: it is logged instead. */
 function asFailure(error: unknown): RequestFailure {
   if (error instanceof RequestFailure) return error;
   if (!isStorageFull(error)) logError(error);
   return new RequestFailure('failed', 0, { cause: error });
 }
 
-/** Sends under one lock for a moment, then lets other windows have their turn. Answers whether calls are left. */
+/** Holds the lock for a moment only, so that other windows can send, too. True while calls are left. */
 async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
   const { owner, isHasty: photosLast, signal: over } = await authorize();

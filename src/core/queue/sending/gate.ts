@@ -1,9 +1,9 @@
-/** Whether anything may go out, and for how long an answer to it is worth waiting for. */
+/** Whether anything may be sent now, and when an answer is no longer worth waiting for. */
 import { modes, onMode } from '../../modes.ts';
 import { RequestFailure, type Reason } from '../../requests/failure.ts';
 import { getPMO } from '../../session/session.ts';
 
-/** Fails while the user lets nothing out. */
+/** Throws while the user has switched sending off. */
 export function checkGate(): void {
   const reason = whyClosed();
   if (reason) throw new RequestFailure(reason);
@@ -17,13 +17,13 @@ function whyClosed(): Reason | undefined {
 
 interface Wait {
   readonly signal: AbortSignal;
-  /** For whoever waits no more. */
+  /** Call this once nobody waits any more. */
   end(): void;
 }
 
 /**
- * Ends with the other signal, when the user closes the network, and when the network is back after a
- * loss: what was sent before it will hardly be answered any more.
+ * Aborts with the given signal, when the user switches sending off, and when the network is back after a
+ * loss: a request from before that will hardly be answered.
  */
 export function abortWhenHopeless(over: AbortSignal): Wait {
   const hopeless = new AbortController();

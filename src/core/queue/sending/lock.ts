@@ -1,19 +1,19 @@
 /**
- * One send at a time, whatever windows are open. The lock is held for a few seconds, or as long as
- * one send takes. For a photo on a weak network that may be long, so the window that sends gives signs
- * of life; one that was frozen with the lock loses it, and its own send is broken off.
+ * Lets one window send at a time. The lock is held for a few seconds, or for the time that one call takes.
+ * Since a photo may take long, the sending window reports that it is alive; one that was frozen loses the
+ * lock, and its request is aborted.
  */
 import { IdleTimeout } from '../../../device/idle-timeout.ts';
 import { CONST } from '../../constants.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 
 const LOCK = 'send a queued call';
-/** A window in the background may have one chance a minute to speak. */
+/** Browsers run the timers of a window in the background only once a minute. */
 const PATIENCE = 3 * CONST.ONE_MINUTE;
 
 const windows = new BroadcastChannel('sending');
 
-/** The `over` signal ends the waiting, and the sending with it. */
+/** The given signal ends the waiting for the lock, and what is sent under it. */
 export async function exclusively<T>(
   send: (signal: AbortSignal) => Promise<T>,
   signal?: AbortSignal,

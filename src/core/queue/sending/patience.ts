@@ -1,6 +1,6 @@
 /**
- * How often a call gets another chance from a server that is in order otherwise: three times, in no
- * less than half a minute. What is older than an hour doesn't count.
+ * Counts failed tries of a call while the server works. Three are the limit, spread over at least half a
+ * minute; after an hour they are forgotten.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
@@ -11,17 +11,17 @@ const ENOUGH = 3;
 const AT_LEAST = CONST.HALF_MINUTE;
 const AT_MOST = 60 * CONST.ONE_MINUTE;
 
-/** When the last call that had a try in vain is due again, so that there are enough as soon as there may be. */
+/** When to try the last failed call again, so that the limit is reached as early as possible. */
 let due = 0;
 
 export function nextRetryAt(): number {
   return due;
 }
 
-/** By number and kind: what a full disk could not take is known to this run only. */
+/** Counts that a full disk couldn't store, by call and kind of failure. */
 const unkept = new Map<string, Tries>();
 
-/** Counts one more time in vain. Undefined for a call that is no longer there. */
+/** Counts a failed try. Undefined if the call is gone. */
 export async function countTry(
   number: number,
   kind: 'noes' | 'troubles' | 'reads',

@@ -1,13 +1,14 @@
 /**
- * Sending a photo in vain costs as much data as sending it: one that fails for minutes has a break for as
- * long as it has failed before it goes out again. When the network comes back, it has its chance at once.
+ * Each failed upload costs as much data as a successful one. So a photo that has failed for some minutes
+ * waits for as long again before its next try, ten minutes at most. When the network comes back, it is tried
+ * at once.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import type { RequestFailure } from '../../requests/failure.ts';
 import { onOnline } from '../../requests/online.ts';
 
-/** It is over soon, mostly. */
+/** Most trouble is over by then: until that, there is no back-off. */
 const SOON = 2 * CONST.ONE_MINUTE;
 const LONGEST = 10 * CONST.ONE_MINUTE;
 
@@ -22,7 +23,7 @@ onOnline((online) => {
   if (online) failing.clear();
 });
 
-/** To be called each time that it was sent in vain. */
+/** Call this after each failed upload. */
 export function startBackoff(number: number, failure: RequestFailure): void {
   const now = Date.now();
   failing.set(number, { since: failing.get(number)?.since ?? now, last: now, failure });
@@ -32,7 +33,7 @@ export function clearBackoff(number: number): void {
   failing.delete(number);
 }
 
-/** Those that have one now, with the reasons. */
+/** The photos that wait for their next try, with their last failures. */
 export function photosInBackoff(): Map<number, RequestFailure> {
   const now = [...failing].filter(([, one]) => isRecent(one.last, lengthOf(one)));
   return new Map(now.map(([number, { failure }]) => [number, failure]));

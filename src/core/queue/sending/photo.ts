@@ -1,6 +1,6 @@
 /**
- * A photo that is never answered holds up nothing that could go instead. One that takes long goes last from
- * then on, and once nothing of it moves any more it gives way to whatever else waits.
+ * Keeps slow photos from blocking the queue. One that takes long is sent last from then on. One that makes no
+ * progress is aborted as soon as another call waits.
  */
 import { CONST } from '../../constants.ts';
 import type { RequestProps } from '../../requests/builders.ts';
@@ -10,13 +10,16 @@ import { nextCall, putLast, type QueuedCall, type QueueView } from '../table.ts'
 import { photoOf } from '../write.ts';
 
 const LONG = 20 * CONST.SECOND;
-/** Browsers call sent what still waits in the phone: on a weak network nothing seems to move for minutes. */
+/**
+ * On a weak network an upload may show no progress for minutes, since browsers count data as sent that still
+ * waits in the phone.
+ */
 const PATIENCE = CONST.FIVE_MINUTES;
 
 interface PhotoWatch {
-  /** Ends when the photo gives way. */
+  /** Aborts the upload in favour of other calls. */
   readonly signal: AbortSignal;
-  /** For its request. */
+  /** For the upload's request. */
   readonly props: Required<Pick<RequestProps, 'idleTimeout' | 'onProgress'>>;
   end(): void;
 }
@@ -24,7 +27,7 @@ interface PhotoWatch {
 export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCall): PhotoWatch {
   const hopeless = new AbortController();
   const done = new AbortController();
-  // It had its chance: whoever comes now need not wait as long.
+  // A late photo gives way sooner.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
   const others: QueueView = { ...view, skipped: new Map([...view.skipped, [number, undefined]]) };
   let isStill = false;

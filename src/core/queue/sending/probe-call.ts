@@ -1,7 +1,7 @@
 /**
- * Finds a call that may go out before its turn, to learn whether the server takes any change at all. It
- * must do without those that wait before it: it is the first about its record, or only adds to it. Of messages to
- * tenants only the next one may go.
+ * Picks another call to send as a probe, when the first one keeps failing: it shows whether the server takes
+ * any changes. It must not overtake an earlier call about the same record, unless it only adds something, nor
+ * an earlier message to tenants.
  */
 import { withDependents } from '../dependents.ts';
 import { refusedPlaceholders } from '../refused.ts';
@@ -10,10 +10,10 @@ import { onlyAdds } from '../touched-parts.ts';
 import { neededPlaceholders } from '../write.ts';
 import type { SendContext } from './attempt.ts';
 
-/** Those that have been tried so. Another time it is another's turn: more than one may always fail. */
+/** Calls that have been probes already: the next probe is another one, since several may always fail. */
 const tried = new Set<number>();
 
-/** One about another record, if there is any. */
+/** Prefers a call about another record. */
 export async function pickProbeCall(
   { owner, skipped }: SendContext,
   call: QueuedCall,
@@ -25,7 +25,7 @@ export async function pickProbeCall(
   const begun = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
   const candidates = inSendOrder(calls).filter((one) => {
-    // The log-out is the last of all.
+    // The log-out must stay the last call.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
     if (one.keepsOrder && one !== nextInOrder) return false;
     const isFirst = !begun.has(recordOf(one));
@@ -52,6 +52,6 @@ export async function pickProbeCall(
   return next;
 }
 
-/** Its record; without one, all that the module sends may hang together. */
+/** Calls without a record may depend on each other if the same module has made them. */
 const recordOf = ({ number, write }: QueuedCall) =>
   write?.recordKey ?? write?.module_name ?? String(number);

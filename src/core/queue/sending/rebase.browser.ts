@@ -72,7 +72,7 @@ test('what was made on top of a refused change tells that, too', async () => {
   onTestFinished(() => void vi.restoreAllMocks());
   while (await hasCalls()) now.mockReturnValue(Date.now() + 30_000);
   expect(sent).toEqual([['Big Pump', 'Wells', 'A-2']]);
-  expect(await getRefusedCalls()).toMatchObject([{ isOutdated: true }]);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
 test('what others have told already goes out no more', async () => {

@@ -1,6 +1,7 @@
 /**
- * Some calls tell the server all of something, although the user has changed only some of it. While such
- * a call waits in a basement, colleagues may change the rest: that is told as the server has it by then.
+ * Some calls send more of a record than the user has changed. While such a call waits, colleagues may change
+ * the rest. So the record is read right before the call is sent, and the call rebased: the server's present
+ * values, with the user's own changes on top.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
@@ -10,53 +11,52 @@ import { record, type Fields } from '../../text/decode.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
 
 export interface Rebaser {
-  /** Asks for the record with this id; `base` as the call has it. */
+  /** Reads the record with this id. */
   readonly request: (id: string, base: Parameters) => RequestProps;
-  /** What the call would tell if the user had changed nothing; undefined where there is no such record. */
+  /** The call's parameters with the values of the server's record; undefined if the reply doesn't have it. */
   readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
   /**
-   * For values that can't be compared one by one, such as those that the server knows by their place:
-   * `mergeChanges`. Undefined when nothing is left to tell.
+   * Replaces `mergeChanges` where parameters can't be merged one by one, such as those numbered by their
+   * place in a list. Undefined if nothing is left to send.
    */
   readonly merge?: (
     server: Parameters,
     base: Parameters,
     own: Parameters,
   ) => Parameters | undefined;
-  /** Names of what only helps to compare values: the server isn't told. */
+  /** Parameters that are only compared, and never sent. */
   readonly compareOnly?: readonly string[];
-  /** Whether the record is over: nothing is told of it again. */
+  /** Whether the server's record is closed: lost updates of it are not repaired. */
   readonly isClosed?: (reply: Fields, id: string) => boolean;
-  /** What follows from an answer for other records, before anything is told. */
+  /** Called with the server's record before the call is sent, for what follows from it elsewhere. */
   readonly onServerRecord?: (reply: Fields, base: Parameters, own: Parameters) => Promise<void>;
 }
 
 const kinds = new Map<string, () => Promise<Rebaser>>();
 
-/** For the records that are kept under such a key as `equipment_501_71`, by its first word. */
+/** `kind` is the first word of the records' store keys, such as `equipment` in `equipment_501_71`. */
 export function registerRebaser(kind: string, load: () => Promise<Rebaser>): void {
   kinds.set(kind, load);
 }
 
-/** Fails for a kind that can't be asked for the rest: its changes would take back what colleagues enter. */
+/** Throws if nobody has registered one: without a rebase, changes would overwrite those of colleagues. */
 export function requireRebaser(recordKey: string): void {
   const [kind = ''] = recordKey.split('_');
   if (!kinds.has(kind)) throw new Error(`Nobody has called registerRebaser('${kind}', …).`);
 }
 
-/** What the server is asked before the call goes out, and what the call tells then. */
 interface RebaseRequest {
   readonly request: RequestProps;
-  /** It has been answered just now. */
+  /** The reply, if the same was read a moment ago. */
   readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
-  /** The call as it is where the server has no such record; undefined when others have told all of it. */
+  /** The rebased call; unchanged if the server has no such record, undefined if nothing is left to send. */
   readonly complete: (reply: string) => Promise<QueuedWrite | undefined>;
 }
 
-/** The last answer holds for all records that one tap asks the same about, such as the days of a week. */
+/** One reply serves all calls of one tap that read the same, such as those for the days of a week. */
 let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
 
-/** Undefined for a call that tells nothing but what the user has changed. */
+/** Undefined for a call that sends only what the user has changed. */
 export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest | undefined> {
   const { base, target, recordKey = '', parameters } = write;
   const [kind = '', user = '', id = ''] = recordKey.split('_');
@@ -69,7 +69,7 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
     last.tap === timeOf(write) &&
     last.address === request.url &&
     last.about.startsWith(`${kind}_${user}_`) &&
-    // Of that one something has been told since.
+    // The record itself has changed since, by the call before this one.
     last.about !== recordKey &&
     isRecent(last.at, CONST.HALF_MINUTE);
   return {
@@ -108,7 +108,10 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
 const withoutCompareOnly = (told: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
   Object.fromEntries(Object.entries(told).filter(([name]) => !compareOnly.includes(name)));
 
-/** Sends the user's values again where the server has those from before them; any other value stays. Undefined if there are none. */
+/**
+ * Repairs a lost update: sends the user's values again where the server has the old ones back. Undefined if
+ * it has none of them.
+ */
 function repair(
   { base = {}, reapply = {}, ...write }: QueuedWrite,
   rebaser: Rebaser,
@@ -122,7 +125,10 @@ function repair(
   return { ...write, parameters: { ...write.parameters, ...withoutCompareOnly(merged, rebaser) } };
 }
 
-/** The server's values, with the user's own changes on top: all that differs from `base`, also what they have taken away. */
+/**
+ * A three-way merge: the user's value where it differs from `base`, even if it was removed, else the
+ * server's.
+ */
 export function mergeChanges(server: Parameters, base: Parameters, own: Parameters): Parameters {
   const names = [...new Set([...Object.keys(own), ...Object.keys(server)])];
   const all = names.map((name) => {
