@@ -12,6 +12,7 @@ import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
 import { queuedCalls, inSendOrder, type QueuedCall } from './table.ts';
+import { closesRecord } from './touched-parts.ts';
 import { requestUrl, createdPlaceholder, type QueuedWrite } from './write.ts';
 
 export interface QueueCallInfo {
@@ -68,6 +69,22 @@ export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
   const messages = waiting.filter(({ keepsOrder }) => keepsOrder);
   const late = messages.findIndex(({ isLate }) => isLate);
   return late < 0 ? [] : messages.slice(late).map((call) => describe(call, 'Pending'));
+}
+
+export interface HeldUpClosing extends QueueCallInfo {
+  readonly photos: readonly QueueCallInfo[];
+}
+
+/** The closings that wait for photos which take long, or have failed while all else went well. */
+export async function getHeldUpClosings(): Promise<HeldUpClosing[]> {
+  const waiting = await queuedCalls(ownerOf(getPMO()));
+  const late = waiting.filter(({ isLate }) => isLate);
+  return waiting.flatMap((call) => {
+    const photos = late.filter(({ number }) => call.dependencies.includes(number));
+    if (photos.length === 0 || !closesRecord(call.write)) return [];
+    const [closing, ...others] = [call, ...photos].map((one) => describe(one, 'Pending'));
+    return { ...closing!, photos: others };
+  });
 }
 
 /** The user's calls that the server has refused for good, or that this device has lost. */

@@ -30,11 +30,13 @@ export { hasChangesOfAnybody, onQueue };
 export type { QueueEvent } from './events.ts';
 export {
   getCalls,
+  getHeldUpClosings,
   getHeldUpMessages,
   getRefusedDependencies,
   getRefusedCalls,
   getUnseenRefusals,
   markRefusalsSeen,
+  type HeldUpClosing,
   type QueueCallInfo,
   type RefusedCallInfo,
   type RefusedChange,

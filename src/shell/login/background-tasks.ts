@@ -8,6 +8,7 @@ import { repairLostUpdates } from '../../records/repair-lost-updates.ts';
 import { keepOwnLists } from '../../sync/login/own-lists.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { keepSubscribed } from '../notifications/subscription.ts';
+import { tellHeldUpClosings } from '../../photos/held-up-closings.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
 import { bringBuildings } from '../../buildings/missing.ts';
 import { identifyUser } from '../analytics.ts';
@@ -25,6 +26,7 @@ export const BACKGROUND_TASKS: readonly ((
   showCounts,
   refuseLostCalls,
   tellRefusals,
+  tellHeldUpClosings,
   rollBackMoves,
   repairLostUpdates,
   keepOwnLists,

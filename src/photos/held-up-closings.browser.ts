@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { hasCalls, makeCall } from '../core/queue/queue.ts';
+import { addition, CLOSE } from '../core/queue/touched-parts.ts';
+import { stay } from '../core/session/stay.ts';
+import { exec } from '../device/bridge.ts';
+import { changeReq } from '../testing/change.ts';
+import { startClient } from '../testing/client.ts';
+import { tellHeldUpClosings } from './held-up-closings.ts';
+
+let database: string;
+let isOffline: boolean;
+
+beforeEach(() => {
+  database = crypto.randomUUID();
+  isOffline = false;
+  vi.useFakeTimers({ toFake: ['Date'] });
+});
+afterEach(() => void vi.useRealTimers());
+
+/** The client of a user, in front of a server that every photo is cut on its way to. */
+async function start(userId = 7): Promise<readonly string[]> {
+  const { said } = await startClient({
+    database,
+    session: { userId },
+    server: ({ fsbmt }) => (isOffline || fsbmt === 'AddDocument' ? undefined : {}),
+  });
+  tellHeldUpClosings(stay());
+  return said;
+}
+
+async function close(fsbmt: 'closeTask' | 'submitAnswersComplete', comment = ''): Promise<void> {
+  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const about = { subTT: 'UpdateWO', sr: 17, tz: new Date(2024, 4, 3, 9, 41).getTime() };
+  const upload = { ...about, fsbmt: 'AddDocument', ...(comment && { usrcmt: comment }) } as const;
+  const closing = { touches: CLOSE, dependsOn: ['photo'] };
+  await makeCall([
+    changeReq(upload, { recordKey: 'wo', touches: addition('photo'), enclosed: { photo } }),
+    changeReq({ ...about, fsbmt }, { recordKey: 'wo', ...closing }),
+  ]);
+}
+
+/** All is tried then, and once more: what is told of the first time has been told by the end of the second. */
+async function pass(minutes: number): Promise<void> {
+  vi.setSystemTime(Date.now() + minutes * 60_000);
+  for (const _ of [1, 2]) expect(await hasCalls(true)).toBe(true);
+}
+
+test('who has closed a record hears after an hour, once, for which photo it waits', async () => {
+  const said = await start();
+  await close('closeTask', 'The valve');
+  await pass(0);
+  await pass(59);
+  expect(said).toEqual([]);
+  await pass(1);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toMatch(/^Not closed yet: work order 17. It waits for your photo “The valve”./);
+  await pass(60);
+  const again = await start();
+  await pass(60);
+  await pass(60);
+  expect([...said, ...again]).toHaveLength(1);
+});
+
+test('the hour goes on over a restart, and nobody else hears of it', async () => {
+  await start();
+  await close('submitAnswersComplete');
+  await pass(0);
+  const others = await start(8);
+  await makeCall(changeReq());
+  vi.setSystemTime(Date.now() + 60 * 60_000);
+  await hasCalls(true);
+  const said = await start();
+  await pass(1);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toMatch(/^Not completed yet: .* photo of 05\/03\/2024 09:41 AM./);
+  expect(others).toEqual([]);
+});
+
+test('time without a network doesn’t count', async () => {
+  const said = await start();
+  await close('closeTask');
+  await pass(0);
+  isOffline = true;
+  await pass(10);
+  await pass(60);
+  isOffline = false;
+  await pass(0);
+  await pass(49);
+  expect(said).toEqual([]);
+  await pass(1);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+});

@@ -1,0 +1,105 @@
+/**
+ * A closing waits for the photos of its record. Where a network carries everything but photos, that takes hours: the
+ * office has the record open, while its author takes it for closed. After an hour they hear of it, once.
+ */
+import { CONST } from '../core/constants.ts';
+import {
+  getHeldUpClosings,
+  hasCallsInstant,
+  onQueue,
+  type HeldUpClosing,
+  type QueueCallInfo,
+} from '../core/queue/queue.ts';
+import { quote } from '../core/queue/subject.ts';
+import { timeOf } from '../core/queue/write.ts';
+import { isRecent } from '../core/recent.ts';
+import { getIsOnline, isOnline } from '../core/requests/online.ts';
+import { getPMO } from '../core/session/session.ts';
+import { singleFlight } from '../core/single-flight.ts';
+import { Stored } from '../core/store/stored.ts';
+import { tryStore } from '../core/store/try-store.ts';
+import { confirm } from '../core/strings/alerts.ts';
+import { nameOfChange } from '../core/strings/changes.ts';
+import { STRINGS } from '../core/strings/strings.ts';
+import { formatDate, formatTime } from '../core/text/dates.ts';
+import { record } from '../core/text/decode.ts';
+import { transition } from '../kit/pages.ts';
+import { showChange } from '../records/refused.ts';
+
+const AN_HOUR = 60 * CONST.ONE_MINUTE;
+const SHOW = 2;
+
+/**
+ * By the number of the closing: since when it has waited, in milliseconds since 1970, or that its author knows. Time
+ * in which nothing else could be sent either doesn't count.
+ */
+const waits = new Stored<Readonly<Record<string, number | 'told'>>>(
+  () => `heldUpClosings${getPMO().id}`,
+  (json) => record(json) as Record<string, number | 'told'>,
+  {},
+);
+
+/** Until the signal ends. */
+export function tellHeldUpClosings(signal: AbortSignal): void {
+  /** Since when nothing else can be sent either. */
+  let stoppedAt: number | undefined;
+  /** A full disk may not keep it. */
+  const told = new Set<string>();
+
+  const look = singleFlight(async () => {
+    const now = Date.now();
+    if (!isOnline() || (await hasCallsInstant())) {
+      stoppedAt ??= now;
+      return;
+    }
+    const pause = now - (stoppedAt ?? now);
+    stoppedAt = undefined;
+    const closings = await getHeldUpClosings();
+    if (closings.length === 0 || signal.aborted) return;
+    const known = await waits.read();
+    const sinceOf = ({ reqId }: HeldUpClosing) => {
+      const since = told.has(reqId) ? 'told' : known[reqId];
+      return typeof since === 'number' ? since + pause : (since ?? now);
+    };
+    await tryStore(
+      waits.write(Object.fromEntries(closings.map((one) => [one.reqId, sinceOf(one)]))),
+    );
+    const due = closings.filter((one) => {
+      const since = sinceOf(one);
+      return since !== 'told' && !isRecent(since, AN_HOUR);
+    });
+    // Another window may be the one that they look at.
+    if (due.length > 0 && !document.hidden && (await getIsOnline(true))) await tell(due);
+  });
+
+  async function tell(closings: readonly HeldUpClosing[]): Promise<void> {
+    const words = [...closings.map(inWords), '', STRINGS.HELD_UP_BY_PHOTO];
+    const answer = await confirm(words.join('\n'), STRINGS.LATER_SHOW_BUTTONS);
+    if (signal.aborted) return;
+    for (const { reqId } of closings) told.add(reqId);
+    const now = Object.fromEntries(closings.map(({ reqId }) => [reqId, 'told' as const]));
+    await tryStore(waits.update((before) => ({ ...before, ...now })));
+    if (answer !== SHOW) return;
+    const [photo, ...others] = closings.flatMap(({ photos }) => photos);
+    await (others.length === 0 ? showChange(photo!) : transition('pageQueueList'));
+  }
+
+  onQueue((news) => {
+    // Whoever synchronizes on demand knows that all waits for their next refresh.
+    if (news.type === 'stopped' && news.reason !== 'held') void look();
+  }, signal);
+}
+
+function inWords({ fsbmt, subject, photos }: HeldUpClosing): string {
+  const done = nameOfChange(fsbmt) === 'Completion' ? 'completed' : 'closed';
+  const names = photos.map(nameOf).join(', ');
+  return `Not ${done} yet: ${subject}. It waits for your ${photos.length === 1 ? 'photo' : 'photos'} ${names}.`;
+}
+
+/** What was written to it, or when it was taken. */
+function nameOf({ call }: QueueCallInfo): string {
+  if (!call) return '';
+  const { usrcmt } = call.parameters;
+  const at = new Date(timeOf(call));
+  return usrcmt ? quote(String(usrcmt)) : `of ${formatDate(at)} ${formatTime(at)}`;
+}
