@@ -1,6 +1,6 @@
 /**
- * What was typed for a record and not saved stays while the record is on the device, and for a while after:
- * it may come back. Then it goes, with the photo that was chosen for it: nobody can reach them.
+ * Removes drafts whose record is no longer on the device. They are kept for a while, since the record may
+ * come back. Then they are deleted together with their photos, which nobody could open any more.
  */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
@@ -14,41 +14,41 @@ import { isPlaceholder } from './reference.ts';
 import { allScreens } from './screens.ts';
 
 /** In milliseconds. */
-const STAYS_FOR = 90 * 24 * 60 * 60 * 1000;
+const KEPT_FOR = 90 * 24 * 60 * 60 * 1000;
 
 /** By the key of a draft: since when its record is known to be gone. */
-const leftSince = new Stored<Readonly<Record<string, number>>>(
+const leftoverSince = new Stored<Readonly<Record<string, number>>>(
   () => `leftDrafts${getPMO().id}`,
   (json) => record(json) as Record<string, number>,
   {},
 );
 
 export async function removeLeftoverDrafts(): Promise<void> {
-  const since = await leftSince.read();
+  const since = await leftoverSince.read();
   const now = Date.now();
-  const left = Object.fromEntries((await findLeft()).map((key) => [key, since[key] ?? now]));
-  const old = Object.keys(left).filter((key) => now - left[key]! > STAYS_FOR);
+  const drafts = (await findLeftoverDrafts()).map((key) => [key, since[key] ?? now] as const);
+  const leftovers = Object.fromEntries(drafts);
+  const old = Object.keys(leftovers).filter((key) => now - leftovers[key]! > KEPT_FOR);
   for (const draft of await getKVs(old)) {
     const photo = text(record(decodeJSON(draft))['address']);
     if (photo) await exec('Files', 'remove', [photo]);
   }
-  for (const key of old) delete left[key];
-  const isSame = JSON.stringify(left) === JSON.stringify(since);
-  if (!isSame) await tryStore(commit([...remove(old), leftSince.updateOp(() => left)]));
+  for (const key of old) delete leftovers[key];
+  const isSame = JSON.stringify(leftovers) === JSON.stringify(since);
+  if (!isSame) await tryStore(commit([...remove(old), leftoverSince.updateOp(() => leftovers)]));
 }
 
-/** The drafts whose records are not on the device. */
-async function findLeft(): Promise<readonly string[]> {
-  const left: string[] = [];
+async function findLeftoverDrafts(): Promise<readonly string[]> {
+  const leftovers: string[] = [];
   for (const [name, keyOf] of allScreens()) {
     const beginning = storeKeyOf(`${name}_`);
     const [drafts = []] = await keysUnder([beginning]);
     for (const draft of drafts) {
       const [id = ''] = draft.slice(beginning.length).split('_');
-      // What is typed for a new record names none.
+      // The key of a new record's draft has no id.
       const isOfRecord = isPlaceholder(id) || Number(id) > 0;
-      if (isOfRecord && !(await hasKV(await keyOf(await currentId(id))))) left.push(draft);
+      if (isOfRecord && !(await hasKV(await keyOf(await currentId(id))))) leftovers.push(draft);
     }
   }
-  return left;
+  return leftovers;
 }

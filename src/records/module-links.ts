@@ -1,6 +1,6 @@
 /**
- * ModuleLinks from one module into another. The module that has what lies there offers the way; whoever leads
- * there shows it only where it is offered.
+ * Links from one module to pages of another, since modules don't import each other. A module offers the links
+ * to its own pages; the others show a link only if it is offered.
  */
 import type { Location } from '../buildings/locations/locations.ts';
 import type { ModuleName } from '../sync/modules.ts';
@@ -15,13 +15,13 @@ interface ModuleLinks {
   /** To the record of a machine; `summary` is what is known of it, should the device not have it. */
   readonly equipment: (equipment: MachineOfBuilding, summary?: unknown) => Promise<unknown>;
   readonly equipmentSearch: () => Promise<unknown>;
-  /** To the PM tasks of a building, where the user picks one for another record to refer to; undefined without. */
+  /** To the PM tasks of a building, where the user picks one for another record; undefined if they don't. */
   readonly pickTask: (buildingId: string) => Promise<PickedTask | undefined>;
-  /** To a new PM task besides the planned ones; undefined when the user creates none. */
+  /** To the form of a new, unscheduled PM task; undefined if the user creates none. */
   readonly newTask: (seed: TaskSeed, alongside: Alongside) => Promise<Editable | undefined>;
 }
 
-/** What a new PM task comes of: an answer about a machine. */
+/** The answer about a machine that a new PM task is created from. */
 export interface TaskSeed {
   /** The record with the answer; the task is for its building. */
   readonly opener: Editable & { readonly buildingName: string };
@@ -45,10 +45,10 @@ export interface MachineOfBuilding {
 const offered: Partial<ModuleLinks> = {};
 const needed = new Map<string, ModuleName>();
 
-/** `to` is the module whose records lie there: the ways are for those who may see it. */
-export function offerModuleLinks(ways: Partial<ModuleLinks>, to?: ModuleName): void {
-  Object.assign(offered, ways);
-  if (to) for (const name of Object.keys(ways)) needed.set(name, to);
+/** With `module` the links are only for users who may see that module. */
+export function offerModuleLinks(links: Partial<ModuleLinks>, module?: ModuleName): void {
+  Object.assign(offered, links);
+  if (module) for (const name of Object.keys(links)) needed.set(name, module);
 }
 
 /** Undefined where no module offers it to this user. */

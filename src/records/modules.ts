@@ -1,6 +1,6 @@
 /**
- * Everything that the rest of the client knows of a module. It says so once, when the client starts,
- * and nobody names it: its tile appears where the user may see it, and its records open from anywhere.
+ * The registry of modules. Each module registers when the client starts, with its tile, its data and how its
+ * records open. The rest of the client knows nothing else of it.
  */
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
@@ -21,7 +21,7 @@ import type { Tile } from './tiles.ts';
 
 export interface Module extends DataModule {
   readonly tile: Tile;
-  /** Says on its tile in a few words how much is there for the user, now and after every change, until the signal ends. */
+  /** Keeps a few words on the tile up to date until the signal ends: how much there is for the user. */
   readonly summary?: (say: (words: string) => void, signal: AbortSignal) => Promise<void>;
   /** What a tap on the tile does. */
   readonly open: () => unknown;
@@ -35,24 +35,24 @@ interface Records {
   readonly key: (id: string) => string;
   /** The server's names for such a record, in messages and notifications. */
   readonly sentAs: readonly string[];
-  /** Gets it from the server when the device lacks it; false when there is none. */
+  /** Reads it from the server if the device lacks it; false if there is none. */
   readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
-  /** Who else opens one where another record leads to it: those who don't see the module may still make some. */
+  /** Who may open a link to such a record without seeing the module: users who may only create some. */
   readonly alsoOpenedBy?: (session: Session) => boolean;
-  /** Reads it anew. */
+  /** Reads it from the server again. */
   readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
   readonly page: (id: string) => Stop;
-  /** The pages that Back leads through to the main menu: the module's own first. */
+  /** The pages between the main menu and the record, through which Back leads. */
   readonly below: readonly [Stop, ...Stop[]];
-  /** Says that there is none. */
+  /** The message if there is no such record. */
   readonly missing: string;
 }
 
 const registered = new Map<ModuleName, Module>();
 
-export function registerModule(said: Omit<Module, 'name' | 'allowed'>): void {
-  const { name, allowed } = said.tile;
-  const module = { ...said, name, allowed };
+export function registerModule(definition: Omit<Module, 'name' | 'allowed'>): void {
+  const { name, allowed } = definition.tile;
+  const module = { ...definition, name, allowed };
   registered.set(name, module);
   registerDataModule(module);
 }
@@ -66,31 +66,31 @@ export function moduleNamed(name: ModuleName): Module | undefined {
   return registered.get(name);
 }
 
-/** The module of a record that the server names so; undefined for what no module has. */
+/** The module of a record by the server's name for its kind; undefined if no module has such records. */
 export function moduleOf(kind: string): ModuleName | undefined {
   return [...registered.values()].find(({ records }) => records?.sentAs.includes(kind))?.name;
 }
 
-/** Whether the user can open records of the module; one that isn't built yet has none. */
+/** Whether the module has records that the user may open. */
 export function isOpenable(name: ModuleName): boolean {
   const module = registered.get(name);
   return module?.records !== undefined && module.allowed(getPMO());
 }
 
-/** The same where another record leads to one, and Back leads there again. */
+/** The same for a link from the page that the user is on, to which Back returns. */
 export function isOpenableFromHere(name: ModuleName): boolean {
   return isOpenable(name) || registered.get(name)?.records?.alsoOpenedBy?.(getPMO()) === true;
 }
 
 let latest = new AbortController();
 
-/** What came of it: there is no such record, or it can't be had at the moment. */
+/** 'missing': there is no such record. 'not now': it can't be read at the moment, or not by this user. */
 export type Opened = 'opened' | 'missing' | 'not now';
 
 /**
- * Opens a record from wherever the user is. Back leads from there through the pages of its module, or
- * with `backHere` to the page that they are on now. They stay there until the record is found, and are
- * told why it doesn't open; when they go elsewhere meanwhile, or open another one, that holds.
+ * Opens a record from any page. Back then leads through the pages of its module or, with `backHere`, to the
+ * present page. The user stays where they are until the record is found, and is told if it can't be opened.
+ * Going to another page or opening another record cancels the search.
  */
 export async function open(
   name: ModuleName,

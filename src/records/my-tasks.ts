@@ -1,6 +1,6 @@
 /**
- * The work that was given to the user, whatever its kind. What the server has answered before it knew of a
- * task that was done here doesn't bring that back.
+ * The user's tasks of all kinds. A reply that the server sent before it knew of a task's closing doesn't
+ * bring that task back.
  */
 import { onQueue } from '../core/queue/events.ts';
 import { getReadReq } from '../core/requests/builders.ts';
@@ -26,7 +26,7 @@ export const myTasks = {
   get keys(): readonly string[] {
     return [storedTasks.key];
   },
-  /** Those that the client can open; undefined while the list has never been loaded. */
+  /** Those that the user can open; undefined if the list was never loaded. */
   async read(): Promise<readonly MyTask[] | undefined> {
     const tasks = await storedTasks.read();
     return tasks?.data.filter(({ objectType }) => isOpenable(TASK_MODULES[objectType]));
@@ -53,10 +53,10 @@ export async function loadMyTasks(run: Run): Promise<void> {
   });
 }
 
-// Nor is there a task in a record whose creation the user has given up.
-onQueue((news) => {
-  if (news.type !== 'deleted' || !news.creates) return;
-  const { creates } = news;
+// If the user deletes the unsent creation of a record, its task goes, too.
+onQueue((event) => {
+  if (event.type !== 'deleted' || !event.creates) return;
+  const { creates } = event;
   void tryStore(
     commit([removeMyTasksItem({ serviceRequestId: creates, externalMapping: creates })]),
   );

@@ -1,6 +1,6 @@
 /**
- * Something new that the user enters, such as a record or a message. It stays on the device until it is
- * saved or given up; Back asks before that.
+ * The form of something new, such as a record or a message. Its draft stays on the device until it is saved
+ * or discarded; Back asks before discarding it.
  *
  *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
  *     await message.save(() => faultIn(message.typed.value) ?? send);
@@ -22,7 +22,7 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
   const discardListeners: OnDiscard<E>[] = [];
   let isSaving = false;
 
-  /** `check` answers what saves it. With a fault the user is told, with undefined they have been. */
+  /** `check` answers a function that saves, a fault to show, or undefined if the user was told already. */
   async function save(
     check: () => Awaitable<(() => Promise<unknown>) | Fault | undefined>,
   ): Promise<void> {
@@ -30,7 +30,7 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
     try {
       const checked = await check();
       if (typeof checked !== 'function') return await (checked && showFault(checked));
-      // What is typed from now on would be lost.
+      // Text that is typed while saving would be lost.
       content.inert = true;
       await checked();
     } finally {
@@ -39,9 +39,8 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
     }
   }
 
-  /** Asks first when something was entered; false when the user stays. */
+  /** Asks whether to discard what was entered; false if the user stays. */
   async function mayLeave(): Promise<boolean> {
-    // It is too late for that.
     if (isSaving) return false;
     if (!typed.isUnsaved) return true;
     const entered = typed.value;
@@ -53,14 +52,14 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
     for (const listener of discardListeners) await listener(entered);
     return true;
   }
-  // Pages that lie above this one, such as the camera's, go back by themselves.
+  // While another page covers this one, such as the camera, Back closes only that.
   holdBack(() => !content.isConnected || mayLeave(), signal);
 
   return {
     draftKey,
     typed,
     save,
-    /** For what is kept beside the draft, such as its photos. */
+    /** For removing what is stored beside the draft, such as its photos. */
     onDiscard: (listener: OnDiscard<E>) => void discardListeners.push(listener),
   };
 }

@@ -1,6 +1,6 @@
 /**
- * A record that the user is about to create. It has its placeholder from the first word on, so that two
- * windows, or a client that ended in between, don't make two of it.
+ * The form of a new record. The record's placeholder is part of the draft from the start, so that the record
+ * is created only once, even from two windows or after a restart.
  *
  *     const incident = await newRecord(incidents, { draftKey: 'newInc', untouched: UNTOUCHED, … }, signal);
  *     incident.typed.change({ floor: '3' });
@@ -29,13 +29,13 @@ interface Named {
 }
 
 interface Creating<T extends Editable, E extends object> extends Entering<E> {
-  /** Says to the server what the placeholder stands for. */
+  /** Tells the server which kind of record the placeholder stands for. */
   readonly marker: Parameters<typeof newPlaceholder>[0];
   /** As people call the record: "work order". */
   readonly noun: string;
   /**
-   * Leads on from the form, once the record is there. When another window has created it, `more` is what
-   * stands in this one.
+   * Called once the record is created, to leave the form. If another window has created it, `more` is what
+   * was entered in this one.
    */
   readonly created: (record: T, more?: E & Named & Begun) => unknown;
 }
@@ -86,7 +86,7 @@ export async function newRecord<T extends Editable, E extends object>(
     await created(stored);
   }
 
-  /** Leads on from a record that was created in another window; false when there is none. */
+  /** Leaves the form if another window has created the record; false if none has. */
   async function leaveCreated(): Promise<boolean> {
     const stored = await kind.read(placeholder);
     if (!stored) return false;
@@ -98,7 +98,10 @@ export async function newRecord<T extends Editable, E extends object>(
     if (elsewhere && keys.includes(kind.key(placeholder))) void attempt(leaveCreated);
   }, signal);
 
-  /** For what is entered on a page above the form; false while no other window has created the record. */
+  /**
+   * For what was entered on a page above the form: if another window has created the record meanwhile, adds
+   * it there. False if none has.
+   */
   async function addToCreated(add: (stored: T) => Promise<WritesWithOps<T>>): Promise<boolean> {
     const stored = await kind.read(placeholder);
     if (!stored) return false;
@@ -110,11 +113,11 @@ export async function newRecord<T extends Editable, E extends object>(
   return {
     ...entry,
     addToCreated,
-    /** Undefined from `make` where the user was told already what to mend. */
+    /** `make` answers the record, a fault to show, or undefined if the user was told already. */
     create: (make: () => Awaitable<New<T> | Fault | undefined>, done: string) =>
       entry.save(async () => {
-        const made = await make();
-        return made && 'record' in made ? () => store(made, done) : made;
+        const result = await make();
+        return result && 'record' in result ? () => store(result, done) : result;
       }),
   };
 }

@@ -1,11 +1,11 @@
 /**
- * Asks the user for a new work order, from wherever they are. Whoever asks gives what is known, and
- * gets what was created, or nothing:
+ * Opens the form of a new work order from any module. The caller says what is known already, and gets the
+ * created order, or undefined:
  *
  *     const order = await createWorkOrder({ buildingId, opener: { module: 'inspections', id } }, link);
  *
- * What the user has entered stays for the same opener until it is saved or given up. What the opener
- * keeps of the order, such as a link to it, is stored together with it.
+ * The draft is kept for the same opener until it is saved or discarded. What the opener stores about the
+ * order, such as a link to it, is stored in the same transaction.
  */
 import { setLastAccessedBuilding } from '../buildings/last-building.ts';
 import type { Fields, Named } from '../core/text/decode.ts';
@@ -13,23 +13,23 @@ import { ask } from '../kit/pages.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import type { Alongside, Editable } from './save.ts';
 
-/** Plain data: it is kept with what the user enters. */
+/** Plain data, since it is stored with the draft. */
 export interface WorkOrderSeed {
-  /** Who asks, and for what: each has a draft of its own, or users would go on with what is for another place. */
+  /** Where the form was opened from. Each opener has a draft of its own, so that drafts aren't mixed up. */
   readonly opener: { readonly module: ModuleName | 'equipment'; readonly id: string };
-  /** What is given here can't be chosen otherwise. */
+  /** If building, tenant or suite are given, the user can't change them. */
   readonly buildingId?: string;
   readonly tenantId?: string;
   readonly suite?: Named & { readonly inOfficeLocations: readonly Named[] };
-  /** What the fields begin with. */
+  /** Proposals that the user can change. */
   readonly floor?: string;
   readonly location?: string;
   readonly details?: string;
-  /** It is the user's own, unless they give it to somebody else. */
+  /** Whether the user is proposed as the assignee. */
   readonly isForMe?: boolean;
-  /** The answer that it belongs to, by its id and the server's name for its kind. */
+  /** The answer that the order belongs to, by its id and the server's name for its kind. */
   readonly answer?: { readonly id: string; readonly type: string };
-  /** Files that it takes over from there. */
+  /** The answer's files, which the order gets as well. */
   readonly documents?: readonly unknown[];
 }
 
@@ -37,7 +37,7 @@ export type CreatedWorkOrder = Editable & Fields;
 
 declare module '../kit/pages.ts' {
   interface Pages {
-    /** Nothing is known where users ask by themselves. */
+    /** The seed is empty if the user has opened the form themselves. */
     pageWOCreate: { readonly seed: Partial<WorkOrderSeed>; readonly alongside: Alongside };
   }
   interface Answers {

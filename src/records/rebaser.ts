@@ -1,4 +1,7 @@
-/** How the queue finds out what a record has become, for a kind whose changes may tell all of it. */
+/**
+ * Lets the queue rebase the changes of a kind of record: says how the record's present values are read, and
+ * which of them a change sends.
+ */
 import { CONST } from '../core/constants.ts';
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
@@ -10,7 +13,7 @@ interface Asked<T extends Editable> extends Pick<WriteSettings<T>, 'fullParamete
   readonly isOpen?: (record: T) => boolean;
 }
 
-/** For a kind whose records are service requests; `parameters` are all but the record's name. */
+/** For a kind whose records are service requests; `parameters` are those of the read, except the id. */
 export const serviceRequestRebaser = <T extends Editable>(
   kind: Asked<T> & { readonly decode: (value: unknown) => T },
   parameters: Parameters,
@@ -29,9 +32,9 @@ export function rebaserOf<T extends Editable>(
   const find = (reply: Fields, id: string) => recordsIn(reply).find((one) => hasId(one, id));
   return {
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
-    parametersFrom(reply, id, told) {
+    parametersFrom(reply, id, own) {
       const found = find(reply, id);
-      return found && fullParameters[told['fsbmt'] as keyof typeof fullParameters]?.(found, told);
+      return found && fullParameters[own['fsbmt'] as keyof typeof fullParameters]?.(found, own);
     },
     isClosed(reply, id) {
       const found = find(reply, id);

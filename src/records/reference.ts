@@ -1,6 +1,6 @@
 /**
- * How a record is named, here and in a request. One that the server knows goes by its id, one created on
- * this device by the placeholder that it was given here, which the server resolves.
+ * How records are named, on the device and in requests: by the server's id or, for a record created on a
+ * phone, by a placeholder. The server resolves placeholders.
  */
 import { id, record, type Fields } from '../core/text/decode.ts';
 
@@ -13,7 +13,7 @@ export interface Identified {
   readonly fcode: string;
 }
 
-/** As the server names a record wherever it sends one. */
+/** The fields that name a record, which are the same wherever the server sends one. */
 export function decodeIdentity(fields: Fields): Identified {
   return {
     serviceRequestId: id(fields['serviceRequestId']),
@@ -22,7 +22,7 @@ export function decodeIdentity(fields: Fields): Identified {
   };
 }
 
-/** The placeholder under which a phone created a record; whatever else the server sends, such as 0, is none. */
+/** The placeholder under which a phone created a record; '' for whatever else the server sends, such as 0. */
 export function placeholderIn(fields: Fields): string {
   const mapping = id(fields['externalMapping']);
   return isPlaceholder(mapping) ? mapping : '';
@@ -51,18 +51,18 @@ export const equipmentReference = (id: string): Reference => ({
   id,
 });
 
-/** Names a new record until the server has given it a number; `marker` says to the server what it is. */
+/** Names a new record until the server has given it a number; `marker` tells the server what kind it is. */
 export function newPlaceholder(marker: `VANTRO${string}`): string {
   const numbers = [Math.random(), Math.random(), Math.random()];
   return `${marker}${numbers.join('x')}${marker}`;
 }
 
-/** Names a record before and after the server has given it its number: by the placeholder, if it had one. */
+/** An id that doesn't change when the server gives the record a number: the placeholder, if it had one. */
 export function lastingId(record: Omit<Identified, 'fcode'>): string {
   return record.externalMapping || record.serviceRequestId;
 }
 
-/** Tells people which record was meant, whatever else is on screen by then: "Leak, #48201". */
+/** Names a record in a message, which may be read when another one is on screen: "Leak, #48201". */
 export function withNumber(
   name: string,
   { serviceRequestId: id }: Pick<Identified, 'serviceRequestId'>,
@@ -70,11 +70,11 @@ export function withNumber(
   return isPlaceholder(id) ? name : `${name}, #${id}`;
 }
 
-/** Where it is stored, and where it was before that: what was done with it then is about the same. */
+/** The record's store key, and the one from before it had a number: changes can refer to either. */
 export const keysOf = (key: (id: string) => string, record: Omit<Identified, 'fcode'>) =>
   [record.serviceRequestId, lastingId(record)].map(key);
 
-/** A stored text that lists the record somewhere, without it. */
+/** A stored JSON text without the entries for this record in its lists. */
 export function withoutLinks(text: string | undefined, id: string): string | undefined {
   if (!text?.includes(id)) return text;
   const isOther = (one: unknown) => record(one)['serviceRequestId'] !== id;
@@ -83,17 +83,17 @@ export function withoutLinks(text: string | undefined, id: string): string | und
   );
 }
 
-/** Whether a record is the one of this name: its number, or the placeholder that it had before. */
+/** Whether this is the record's number, or the placeholder that it had before. */
 export function hasId(record: Omit<Identified, 'fcode'>, id: string): boolean {
   return [record.serviceRequestId, record.externalMapping].includes(id);
 }
 
-/** Those of answers have `AAA` at both ends, all others begin alike. */
+/** Placeholders of answers have `AAA` at both ends, all others begin with `VANTRO`. */
 export function isPlaceholder(id: string): boolean {
   return id.startsWith('VANTRO') || id.includes('AAA');
 }
 
-/** The parameters that name these records, the first one first. */
+/** The parameters that name these records in a request. */
 export function referenceParameters(...references: readonly Reference[]): Record<string, string> {
   const placeholders = references
     .filter(({ id }) => isPlaceholder(id))

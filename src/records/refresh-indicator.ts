@@ -1,6 +1,6 @@
 /**
- * What the user sees while they decide when to synchronize: how much waits on either side, and the
- * sign in a page's header that turns red with it and sends and fetches it all when tapped.
+ * For ON-DEMAND mode, where the user decides when to synchronize: badges that count what waits to be sent and
+ * to be fetched, and the button in a page's header that is red when something waits, and synchronizes.
  */
 import { html, render, type TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
@@ -11,18 +11,18 @@ import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import './refresh-indicator.css';
 
-/** For one visit of its page. `also` reads what the user looks at and the module doesn't load. */
+/** The button, for one visit of its page. `afterRefresh` reads what is on screen and no refresh brings. */
 export function refreshIndicator(
   id: string,
   module: ModuleName | 'all',
   signal: AbortSignal,
-  also: () => unknown = () => {},
+  afterRefresh: () => unknown = () => {},
 ): void {
   const sign = getDOM(id);
   render(icon('refresh'), sign);
   bindEvent(sign, 'click', async () => {
     const outcome = await checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true });
-    if (outcome === 'refreshed') await also();
+    if (outcome === 'refreshed') await afterRefresh();
   });
   onCounters((counters) => {
     const state = indicator(counters, getPMO(), module);
@@ -31,7 +31,7 @@ export function refreshIndicator(
   }, signal);
 }
 
-/** Two badges, each there only when something waits. Their ids begin with `name`. */
+/** Two badges, each shown only if something waits. Their ids begin with `name`. */
 export function waitingBadges(
   name: string,
   { uploads, downloads }: { readonly uploads: number; readonly downloads: number },

@@ -1,4 +1,4 @@
-/** What the server has refused, where it was entered: a tap leads to what its author can read and do about it. */
+/** Shows refused changes where they were entered. A tap opens the reason and what can be done about it. */
 import { html, nothing } from 'lit-html';
 import type { QueueCallInfo, RefusedCallInfo, RefusedChange } from '../core/queue/queue.ts';
 import { timeOf } from '../core/queue/write.ts';
@@ -9,7 +9,7 @@ import { REFUSED, row, type Row } from '../kit/views/rows.ts';
 
 export const showChange = (call: QueueCallInfo) => transition('pageTransactionDetails', { call });
 
-/** `more` says more, or something else, than what was done and why it was refused. */
+/** Each row says what was done and why it was refused; `more` adds to that or replaces it. */
 export function refusedRows<Change extends RefusedCallInfo>(
   changes: readonly Change[],
   more: (change: Change) => Partial<Row> = () => ({}),
@@ -29,8 +29,8 @@ export function refusedRows<Change extends RefusedCallInfo>(
 }
 
 /**
- * The links that a record has to others, with those to new ones that the server has refused: they stay on the
- * device, but what it says of the record that they came of lacks them.
+ * A record's links, with links to new records that the server has refused to create. These are still on the
+ * device, but the server's copy of the linking record doesn't have them.
  */
 export function withRefusedLinks<Link extends { readonly serviceRequestId: string }>(
   links: readonly Link[],

@@ -1,8 +1,9 @@
 /**
- * Two phones that leave a basement together may take back what the other has changed. So some seconds after
- * the last change of a kind that tells all of something its record is read once: where a value is again what
- * it was before, the user's is told again, once. Whatever else has become of it stays, and so does all that others
- * do once this phone has lost its network: they may know better by then.
+ * Repairs lost updates. Some changes send more values than the user has changed, so two phones that leave a
+ * basement together can overwrite each other. Some seconds after the last such change its record is read
+ * once. If a value is back at its base, the user's value is sent again, once. Any other value stays, since
+ * somebody has changed it on purpose. Once this phone goes offline, nothing is repaired: others may know
+ * better by then.
  */
 import { CONST } from '../core/constants.ts';
 import {
@@ -27,60 +28,61 @@ import { commit } from '../core/store/store.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { openNetwork } from '../sync/on-demand/mode.ts';
 
-/** By then another phone has sent what it had asked for before. */
-const SOON = CONST.TEN_SECONDS;
+/** By then another phone has sent the change that it was rebasing when ours arrived. */
+const SHORTEST_DELAY = CONST.TEN_SECONDS;
 /**
- * Of three phones two have lost something: were they to look together, the same would happen again. But who
- * has seen a change and taken it back looks after the one that made it, and so has the last word.
+ * Random, since several phones that repair at the same moment would overwrite each other again. The random
+ * part is short, so that a colleague who has undone a change on purpose checks after its author, and has the
+ * last word.
  */
-const sometimeSoon = () => SOON + Math.random() * CONST.FIVE_SECONDS;
+const randomDelay = () => SHORTEST_DELAY + Math.random() * CONST.FIVE_SECONDS;
 
-/** Until the signal ends; the client may have ended before it could look. */
+/** Runs until the signal ends. Checks at the start, too: the client may have been closed before it could. */
 export function repairLostUpdates(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  function lookSoon(): void {
+  function checkSoon(): void {
     clearTimeout(timer);
-    if (!signal.aborted) timer = setTimeout(() => void quietly(lookAgain(signal)), sometimeSoon());
+    if (!signal.aborted) timer = setTimeout(() => void quietly(repair(signal)), randomDelay());
   }
   onQueue(({ type }) => {
-    if (type === 'sent') lookSoon();
+    if (type === 'sent') checkSoon();
   }, signal);
   onOnline((online) => {
     if (!online) void quietly(forgetAll());
   }, signal);
   signal.addEventListener('abort', () => clearTimeout(timer));
-  lookSoon();
+  checkSoon();
 }
 
 async function forgetAll(): Promise<void> {
   await commit((await acceptedChanges()).map(forgetAccepted));
 }
 
-async function lookAgain(signal: AbortSignal): Promise<void> {
+async function repair(signal: AbortSignal): Promise<void> {
   const lost: AcceptedChange[] = [];
-  async function look(change: AcceptedChange): Promise<void> {
-    // What the user has changed since goes out first, and is looked at then.
+  async function check(change: AcceptedChange): Promise<void> {
+    // The record has newer changes: after they are sent, it is checked again.
     if ((await unsentRecords()).has(change.write.recordKey!)) return;
     if (await isUpdateLost(change.write, signal)) lost.push(change);
     else await commit([forgetAccepted(change)]);
   }
-  // One after the other they would take too long: they are soon forgotten.
-  await pMap(await acceptedChanges(), (change) => quietly(look(change)), CONST.ASYNC_LIMIT);
+  // In parallel, since accepted changes are remembered only for a short time.
+  await pMap(await acceptedChanges(), (change) => quietly(check(change)), CONST.ASYNC_LIMIT);
   if (lost.length === 0) return;
 
-  const isAlone = !(await hasCallsInstant(true));
+  const isQueueEmpty = !(await hasCallsInstant(true));
   const unsent = await unsentRecords();
-  // The answers may have come late.
+  // The answers may have taken long: some changes may be forgotten or replaced by now.
   const remembered = await acceptedChanges();
   const due = lost.filter(
     ({ write, at }) => remembered.some((one) => one.at === at) && !unsent.has(write.recordKey!),
   );
   if (due.length === 0 || signal.aborted) return;
-  // Another window may do the same: the second one to go out finds nothing to tell.
+  // Another window may send the same repair: the second one is rebased and then has nothing to change.
   const writes = due.map(({ write }) => write);
   await makeCall(writes, due.map(forgetAccepted));
-  // The user has had it sent. What they keep back doesn't go along.
-  if (isAlone) await openNetwork(hasCalls);
+  // In ON-DEMAND mode the user has already let this change be sent. If other changes wait, they decide again.
+  if (isQueueEmpty) await openNetwork(hasCalls);
 }
 
 async function isUpdateLost(write: QueuedWrite, signal: AbortSignal): Promise<boolean> {

@@ -1,7 +1,8 @@
 /**
- * Who ends a record has it over on this phone at once, and who hands one on, or takes it, finds it in other
- * lists. Where that comes to nothing, the record is read anew, in ON-DEMAND mode too: it is as before on
- * screen, in its lists and among the user's tasks. So is one that was sent once more, and is taken after all.
+ * Rolls back refused moves. When the user closes or reassigns a record, it moves between lists at once. If
+ * the server refuses that, the record is read again, in ON-DEMAND mode, too, which puts it back on screen,
+ * into its lists and among the user's tasks. If the change is sent again and accepted after all, it is read
+ * once more.
  */
 import { getRefusedCalls, onQueue } from '../core/queue/queue.ts';
 import { movesRecord } from '../core/queue/touched-parts.ts';
@@ -13,19 +14,19 @@ import { loadMyTasks, myTasks } from './my-tasks.ts';
 
 /** Until the signal ends. */
 export async function rollBackMoves(signal: AbortSignal): Promise<void> {
-  /** Where those are stored of which that has come to nothing. */
+  /** Store keys of the records whose move was refused or deleted. */
   const unmoved = new Set<string>();
-  /** Those that are still to be read anew. */
+  /** Store keys of the records that have still to be read again. */
   const due = new Set<string>();
 
-  onQueue((news) => {
-    if ('moves' in news && news.about) {
-      if (news.type !== 'sent') unmoved.add(news.about);
-      if (unmoved.has(news.about)) due.add(news.about);
+  onQueue((event) => {
+    if ('moves' in event && event.about) {
+      if (event.type !== 'sent') unmoved.add(event.about);
+      if (unmoved.has(event.about)) due.add(event.about);
     }
-    // What was given up before it was sent still stands in its record.
-    if (news.type === 'deleted' && news.about && !news.creates) due.add(news.about);
-    if (news.type === 'drained') void readDue();
+    // The stored record still has the change that the user has deleted from the queue.
+    if (event.type === 'deleted' && event.about && !event.creates) due.add(event.about);
+    if (event.type === 'drained') void readDue();
   }, signal);
   onOnline((online) => {
     if (online) void readDue();
@@ -36,14 +37,14 @@ export async function rollBackMoves(signal: AbortSignal): Promise<void> {
   }
 
   async function readAnew(key: string): Promise<void> {
-    const all = modules().flatMap(({ records }) => records ?? []);
-    const kind = all.find((one) => key.startsWith(one.key('')));
+    const kinds = modules().flatMap(({ records }) => records ?? []);
+    const kind = kinds.find((one) => key.startsWith(one.key('')));
     await kind?.renew(key.slice(kind.key('').length), signal, true);
     await renewList(myTasks.key, loadMyTasks, { isAskedFor: true });
     due.delete(key);
   }
 
-  // The client may have ended before it could ask.
+  // The client may have been closed before it could read them.
   for (const { call, isSuperseded } of await getRefusedCalls()) {
     if (!movesRecord(call) || isSuperseded || !call?.recordKey) continue;
     unmoved.add(call.recordKey);

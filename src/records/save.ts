@@ -1,7 +1,7 @@
 /**
- * The one road of a change to a record. An editor says what the server is to be told and how the
- * record changes; both are kept in one transaction, with the record's rows in lists and a line on
- * top of its history. Only then is the change saved; it will be sent, however long that takes.
+ * Saves every change to a record. An editor says what the server is told and how the record changes. Both are
+ * stored in one transaction, together with the record's rows in lists and a new entry in its history. Only
+ * then is the change saved. It is sent later, however long that takes.
  *
  *     const arrive: Write<WorkOrder> = {
  *       parameters: { fsbmt: 'submitArrival' },
@@ -41,63 +41,64 @@ export interface Editable extends Identified {
   readonly history?: readonly HistoryEntry[];
 }
 
-/** What all writes of a kind of record carry. */
+/** What the writes of a kind of record have in common. */
 export interface WriteSettings<T extends Editable> {
   /** The server's name for changes of its records: `UpdateWO`. */
   readonly subTT: keyof typeof RECORDS;
-  /** The parameter that names the building: `id_site` where nothing is said. */
+  /** The parameter that names the building; by default `id_site`. */
   readonly site?: string;
-  /** Whether only a new record names its building. */
+  /** Whether the building is sent only when a record is created. */
   readonly isSiteSentOnce?: boolean;
-  /** Whether each element of a list is a parameter of its own: one that joins them where nothing is said. */
+  /** Whether each element of a list becomes a parameter of its own; by default they are joined in one. */
   readonly useDoubleNames?: boolean;
-  /** The parameter with the placeholder of a new record: `sr_externalMapping` where nothing is said. */
+  /** The parameter with the placeholder of a new record; by default `sr_externalMapping`. */
   readonly placeholderAs?: string;
-  /** For a kind whose new records go elsewhere than its changes: `getPropsReqPM`. */
+  /** For a kind whose new records are sent to another address than its changes: `getPropsReqPM`. */
   readonly creationReq?: typeof getPropsReq;
   /** Where unsent changes are counted. */
   bucket(record: T): Bucket;
-  /** How a record is named: as a service request where nothing is said. */
+  /** How requests name a record; by default as a service request. */
   reference?(record: T): Reference;
   /** What people call it; '' once it has a number that they know it by. */
   displayName?(record: T): string;
-  /** Its loaders say how the server is asked for it. */
+  /** Needs a rebaser, which reads the server's present values before such a change is sent. */
   readonly fullParameters?: FullParameters<T>;
-  /** Of these changes: whether one does something besides that must not happen twice. */
-  readonly mustNotRepeat?: (told: Parameters) => boolean;
+  /** Whether the change also does something that must not happen twice: then a lost update isn't repaired. */
+  readonly mustNotRepeat?: (sent: Parameters) => boolean;
 }
 
 /**
- * For changes that tell more than the user has changed, by `fsbmt`: what they tell of a record as it is.
- * What colleagues have changed of that until a write goes out stays. `told` names the part that it is about.
+ * For changes that send more values than the user has changed, by `fsbmt`: all these values as a record has
+ * them. Such a change is rebased before it is sent, so that it doesn't overwrite what colleagues have
+ * changed. `sent` are the parameters of the change, which say what part of the record it touches.
  */
 export type FullParameters<T> = {
   readonly [Fsbmt in ChangeParameters['fsbmt']]?: (
     record: T,
-    told: Parameters,
+    sent: Parameters,
   ) => Parameters | undefined;
 };
 
-/** A kind of record is its repository, which says all that the road has to know. */
+/** A kind of record, as `save` and `create` need it. Each repository is one. */
 export interface EditableKind<T extends Editable> extends WriteSettings<T> {
   /** Where it is stored. */
   key(id: string): string;
-  /** The steps that change the record, as it is stored at that moment, and its rows in lists. */
+  /** The operations that change the stored record and its rows in lists. */
   change(record: T, change: (stored: T) => T): Promise<StoreOps>;
-  /** The steps that store a new record, and its rows in lists. */
+  /** The operations that store a new record and its rows in lists. */
   add(record: T): StoreOps;
 }
 
 export interface Write<T extends Editable> {
   /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
   readonly parameters: ChangeParameters;
-  /** Which parts of the record: `hold`, or `another('comment')` where it only adds. */
+  /** The parts of the record that it changes: `hold`, or `addition('comment')` if it only adds something. */
   readonly touches: TouchedParts;
-  /** Of an end: what it was checked for, such as `answer` and `photo`. Of what follows an end: that. */
+  /** The parts whose changes must arrive first: a closing names what it requires, such as `photo`. */
   readonly dependsOn?: readonly string[];
   /** What the user has typed or chosen, under the names that the form has. */
   readonly formValues?: FormValues;
-  /** Other records that it is about. */
+  /** Other records that it refers to. */
   readonly references?: readonly Reference[];
   /** The placeholder of what it adds to the record. */
   readonly adds?: string;
@@ -105,23 +106,23 @@ export interface Write<T extends Editable> {
   readonly deletes?: string;
   /** A photo or a signature that goes along. */
   readonly enclosed?: Enclosure;
-  /** What of it gives way to whatever others have told by the time it goes out. */
+  /** Those of its parameters that give way to what colleagues have entered before it is sent. */
   readonly serverWins?: Parameters;
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
-  /** The line of the history until the server has its own; for records that have a history. */
+  /** The entry in the history until the server has its own; for records that have a history. */
   readonly pending?: string;
 }
 
-/** What is kept together with a new record, such as a link to it. */
+/** Store operations of the transaction that creates a record, such as one that stores a link to it. */
 export type Alongside<T = Editable & Fields> = (
   created: T,
   at: Date,
 ) => StoreOps | Promise<StoreOps>;
 
 /**
- * Saves a write, or several of which each follows on the one before; `alongside` is kept with them.
- * Fails when the device can't keep it: nothing has changed then.
+ * Saves a write, or several in this order, together with the store operations in `alongside`. Throws if the
+ * device can't store them; then nothing has changed.
  */
 export async function save<T extends Editable>(
   kind: EditableKind<T>,
@@ -131,11 +132,11 @@ export async function save<T extends Editable>(
 ): Promise<void> {
   const at = new Date();
   const all = [writes].flat() as readonly Write<T>[];
-  const steps = await kind.change(record, (stored) => changed(stored, all, at));
-  await makeCall(callsOf(kind, record, all, at), [...steps, ...alongside]);
+  const ops = await kind.change(record, (stored) => changed(stored, all, at));
+  await makeCall(callsOf(kind, record, all, at), [...ops, ...alongside]);
 }
 
-/** What the server would be told of them. */
+/** The writes as calls of the queue. */
 export const callsOf = <T extends Editable>(
   kind: EditableKind<T>,
   record: T,
@@ -144,8 +145,8 @@ export const callsOf = <T extends Editable>(
 ) => writes.map((write) => callOf(kind, record, write, at));
 
 /**
- * Saves a record that is new, under its placeholder: the first write creates it, the others follow on
- * that. Answers the record as it is stored; `alongside` gets it, too, and when that was.
+ * Saves a new record under its placeholder. The first write creates it, the others change it. Answers the
+ * record as it is stored; `alongside` gets it, too, with the time.
  *
  *     await create(workOrders, order, { parameters: { subTT: 'NewWO', … } });
  */
@@ -167,7 +168,7 @@ export async function create<T extends Editable>(
   return created;
 }
 
-/** In characters, of what a queued write carries along. */
+/** In characters, for the names in the queue. */
 const LONGEST_NAME = 100;
 
 function callOf<T extends Editable>(

@@ -1,4 +1,4 @@
-/** The screens of records by their names, which begin the names of all that is typed there. */
+/** The screens of records by name. The keys of all drafts on a screen begin with its name. */
 
 /** Where a record is stored. */
 type Key = (id: string) => string | Promise<string>;
@@ -9,7 +9,7 @@ export function registerScreen(name: string, key: Key): void {
   screens.set(name, key);
 }
 
-/** Fails for one that nobody has registered: what is typed there would outlive its records. */
+/** Throws if the screen isn't registered: its drafts would never be removed. */
 export function checkScreen(name: string): void {
   if (!screens.has(name)) throw new Error(`Nobody has called registerScreen('${name}', …).`);
 }

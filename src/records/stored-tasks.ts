@@ -1,6 +1,6 @@
 /**
- * The user's tasks as they are stored. Who gives them one or takes it away says so in the transaction of
- * that write:
+ * The stored list of the user's tasks. A change that gives them a task or takes one away updates the list in
+ * the same transaction:
  *
  *     await save(workOrders, order, closeTask, [removeMyTasksItem(order)]);
  */
@@ -42,23 +42,23 @@ export const storedTasks = new Stored<Tasks | undefined>(
 
 type Named = Omit<Identified, 'fcode'>;
 
-/** What `toTask` of its kind makes of a record. */
+/** A record as My Tasks lists it. Each kind of record has a `toTask` for it. */
 export type RecordAsTask = MyTask & Named;
 
-/** The step that gives the user the task of a record, once however often it is given. */
+/** The operation that adds a record to the user's tasks, or replaces its task. */
 export function addMyTasksItem(task: RecordAsTask): StoreOp {
   return storedTasks.updateOp((tasks) => ({ data: [...without(tasks, task), decodeTask(task)] }));
 }
 
-/** The step that takes it away. */
+/** The operation that removes a record from the user's tasks. */
 export function removeMyTasksItem(of: Named): StoreOp {
   return storedTasks.updateOp((tasks) => {
-    const left = without(tasks, of);
-    return left.length === tasks?.data.length ? tasks : tasks && { data: left };
+    const others = without(tasks, of);
+    return others.length === tasks?.data.length ? tasks : tasks && { data: others };
   });
 }
 
-/** Whether or not the list knows the number that the record got since. */
+/** The list may have the record under its number or still under its placeholder. */
 const without = (tasks: Tasks | undefined, of: Named) =>
   tasks?.data.filter((one) => !hasId(of, one.serviceRequestId)) ?? [];
 

@@ -1,4 +1,4 @@
-/** What a module's tile says of a list, once that has been loaded. */
+/** The words on a module's tile about a list, once the list was loaded. */
 import { watch, type Watched } from './watch.ts';
 
 export const tileSummary =

@@ -1,10 +1,10 @@
-/** The tiles of the main menu as it opens: what else there is to know of a module comes behind it. */
+/** The tiles of the main menu. They are there for the first page; the rest of each module is loaded later. */
 import type { TemplateResult } from 'lit-html';
 import type { Session } from '../core/session/session.ts';
 import { ORDER, type ModuleName } from '../sync/modules.ts';
 
 export interface Tile {
-  /** The module's. */
+  /** The module's name. */
   readonly name: ModuleName;
   /** Whether the user may see it. */
   readonly allowed: (session: Session) => boolean;

@@ -1,4 +1,4 @@
-/** Which changes the server doesn't have: they are marked on every screen. */
+/** The changes that the server doesn't have, pending or refused, so that every screen can mark them. */
 import {
   getRefusedCalls,
   hasCallsInstant,
@@ -11,16 +11,16 @@ import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
-/** Tells where the records are stored whose changes wait. */
+/** Emits the store keys of the records with pending changes. */
 const onUnsent = notifier(unsentRecords, (keys) => [...keys].join(' '));
 
-/** Tells whether any change waits. */
+/** Emits whether any change is pending. */
 export const onWaiting = notifier(
   () => hasCallsInstant(),
   (isWaiting) => (isWaiting ? 'yes' : ''),
 );
 
-/** Tells which changes the server has refused for good. Those that were entered anew since, and taken, are over. */
+/** Emits the refused changes, without those that a later accepted change has replaced. */
 const onRefused = notifier(
   async () => {
     const calls = await getRefusedCalls();
@@ -30,39 +30,39 @@ const onRefused = notifier(
 );
 
 /**
- * Now and whenever it has changed, until the signal ends. At first it says what was known last, or a page
- * that comes back would show for a moment that all is sent. Whoever listens begins with none, which
- * `inText` is ''.
+ * Answers a function that gives a listener the value now and after every change, until the signal ends. It
+ * begins with the value that was read last: otherwise a page that opens again would show for a moment that
+ * everything is sent. `toText` tells values apart; it is '' for none, which is what a listener starts with.
  */
-function notifier<T>(read: () => Promise<T>, inText: (now: T) => string) {
-  let known: { readonly owner: string; readonly now: T } | undefined;
-  return (listener: (now: T) => void, signal: AbortSignal): Promise<void> => {
+function notifier<T>(read: () => Promise<T>, toText: (value: T) => string) {
+  let known: { readonly owner: string; readonly value: T } | undefined;
+  return (listener: (value: T) => void, signal: AbortSignal): Promise<void> => {
     let latest = 0;
-    let said = '';
-    function say(now: T): void {
-      const text = inText(now);
-      if (text === said) return;
-      said = text;
-      listener(now);
+    let emitted = '';
+    function emit(value: T): void {
+      const text = toText(value);
+      if (text === emitted) return;
+      emitted = text;
+      listener(value);
     }
-    async function tell(): Promise<void> {
+    async function refresh(): Promise<void> {
       const turn = (latest += 1);
       const owner = ownerOf(getPMO());
-      // What a screen is about comes first.
+      // The screen's own content is drawn first.
       await painted();
-      const now = await read();
-      known = { owner, now };
-      if (turn === latest && !signal.aborted) say(now);
+      const value = await read();
+      known = { owner, value };
+      if (turn === latest && !signal.aborted) emit(value);
     }
-    onQueue(() => void tell(), signal);
-    if (known?.owner === ownerOf(getPMO())) say(known.now);
-    return tell();
+    onQueue(() => void refresh(), signal);
+    if (known?.owner === ownerOf(getPMO())) emit(known.value);
+    return refresh();
   };
 }
 
-/** What the server doesn't have, for a screen that is drawn anew when that changes. */
+/** What the server doesn't have, for a screen that is drawn again when that changes. */
 export class Unsent {
-  /** Where the records are stored whose changes wait; what was made from a record counts as one. */
+  /** Store keys of the records with pending changes, or from which a pending record was created. */
   waiting: ReadonlySet<string> = new Set();
   /** The changes that the server has refused for good. */
   refused: readonly RefusedChange[] = [];
@@ -79,7 +79,7 @@ export class Unsent {
     }, signal);
   }
 
-  /** What a row says of the record that is stored there, by all its keys. */
+  /** The badges for a record's row, by the keys from `keysOf`. */
   badges(keys: readonly string[]): readonly Badge[] {
     return unsentBadges({
       isUnsent: keys.some((key) => this.waiting.has(key)),
@@ -97,7 +97,7 @@ interface OfRecord {
   readonly refused: readonly RefusedChange[];
 }
 
-/** What is said of a record with such changes, wherever it stands. */
+/** The badges for a record with such changes. */
 export const unsentBadges = ({ isUnsent, refused }: OfRecord): readonly Badge[] => [
   ...(isUnsent ? [WAITING] : []),
   ...(refused.length > 0 ? [REFUSED] : []),

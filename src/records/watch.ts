@@ -1,8 +1,8 @@
-/** Shows a stored list now and whenever it has changed, until the signal ends. */
+/** Shows a stored value, such as a list, now and after every change, until the signal ends. */
 import { onChanged } from '../core/store/store.ts';
 
 export interface Watched<T> {
-  /** Whatever changes here changes the list. */
+  /** The store keys that the value depends on. */
   readonly keys: readonly string[];
   read(): Promise<T>;
 }
@@ -16,8 +16,9 @@ export function watch<T>(
 }
 
 /**
- * The same for a source that has other values once the user has chosen: what it answers shows them, the
- * first time, too. A reading that was begun before the latest one shows nothing, and is done with that one.
+ * The same for a source whose value also depends on the user's choices. Answers a function that reads and
+ * shows the value; the caller calls it first of all, and after each choice. If a read is overtaken by a later
+ * one, it shows nothing and resolves with that one.
  */
 export function watching<T>(
   source: Watched<T>,

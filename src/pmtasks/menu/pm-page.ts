@@ -1,4 +1,4 @@
-/** The way into preventive maintenance. The user's own tasks are on the device; the server looks for others. */
+/** The menu of PM tasks. The user's own are on the device; the others are looked up on the server. */
 import { html, nothing, render } from 'lit-html';
 import { isOneBuildingUser } from '../../buildings/buildings.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';

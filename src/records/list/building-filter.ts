@@ -2,7 +2,7 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Filter } from './filters.ts';
 
-/** One of the user's buildings or all; who has only one is asked for none. */
+/** Lets the user choose one of their buildings, or all. With a single building there is nothing to choose. */
 export async function buildingFilter(id: string): Promise<Filter> {
   const { referToBuildingAs, referToBuildingAsPlural } = getPMO();
   const buildings = await getPartialBuildingList('names');

@@ -1,4 +1,4 @@
-/** How a list on screen is being fetched, and what stands in its place while the device has none. */
+/** Fetches the list on screen, and says what is shown in its place while the device doesn't have it. */
 import type { TemplateResult } from 'lit-html';
 import { isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -6,11 +6,11 @@ import { inWords } from '../../kit/failures.ts';
 import { failed, loading, unavailable } from '../../kit/views/states.ts';
 
 export interface Fetched {
-  /** What it holds, in words: "work orders". */
+  /** What people call its records: "work orders". */
   readonly noun: string;
-  /** Fetches it anew where that is due. */
+  /** Fetches the list if that is due. */
   readonly renew: () => Promise<unknown>;
-  /** Whether only the server has it: what the device shows is what was found last. */
+  /** Whether only the server can look it up; the device keeps just the last result. */
   readonly needsNetwork?: () => boolean;
 }
 
@@ -27,7 +27,7 @@ export class Fetching {
     this.#draw = draw;
   }
 
-  /** Of several the last one counts. */
+  /** If it is called again meanwhile, only the last call decides over the state. */
   readonly renew = async (): Promise<void> => {
     const turn = (this.#latest += 1);
     this.#become(true);
@@ -49,7 +49,7 @@ export class Fetching {
     this.#draw();
   }
 
-  /** In the place of a list that was never loaded. */
+  /** What is shown in place of a list that was never loaded. */
   get state(): TemplateResult {
     const { noun, needsNetwork } = this.#list;
     if (this.isUnderWay) return loading(`Loading ${noun}`);

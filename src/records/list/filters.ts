@@ -1,6 +1,6 @@
 /**
- * The fields above a list by which the user says what they want to see. A module names them in their
- * order, and each offers what there is under those before it. A field with nothing to choose is left out.
+ * The filters above a list. A module names them in order, and each offers only what matches the choices
+ * before it. A filter with nothing to choose is left out.
  *
  *     const filters = { building: () => buildingFilter('ddBuilding'), floor: ({ building }) => … };
  *     const { fields, ...source } = await filtered({ filters, source: (chosen) => … , … }, signal);
@@ -16,23 +16,23 @@ import type { Watched } from '../watch.ts';
 import type { Hint } from './list.ts';
 
 export interface FilterRow extends Named {
-  /** The heading that it stands under. */
+  /** The heading above it. */
   readonly category?: string;
 }
 
 export interface Filter {
-  /** Of its element. */
+  /** The id of its element. */
   readonly id: string;
   readonly label: string;
-  /** The one that holds while nothing is chosen has the id '0'. */
+  /** The row for no choice has the id '0'. */
   readonly rows: readonly FilterRow[];
-  /** The id of the row that stands for all: the first one where nothing is said, '' where none does. */
+  /** The id of the row that means all; by default the first one, '' if no row does. */
   readonly allId?: string;
-  /** What is chosen here stays when a field before it changes. */
+  /** Whether its choice stays when a filter before it changes. */
   readonly isIndependent?: boolean;
 }
 
-/** The rows that narrow the list. */
+/** The chosen rows that narrow the list. */
 export type Chosen<Name extends string> = Readonly<Partial<Record<Name, FilterRow>>>;
 export type Ids<Name extends string> = Readonly<Partial<Record<Name, string>>>;
 export type Filters<Name extends string> = Readonly<
@@ -42,18 +42,18 @@ export type Filters<Name extends string> = Readonly<
 /** Where the rows of a list come from. */
 export interface Source<Row> {
   readonly rows: Watched<readonly Row[] | undefined>;
-  /** Fetches it anew where that is due, or at any rate when the user has asked for it. */
+  /** Fetches them if that is due, or in any case if the user has asked for it. */
   readonly renew: (isAskedFor?: boolean) => Promise<unknown>;
-  /** Whether only the server has it. */
+  /** Whether only the server can look them up. */
   readonly needsNetwork?: boolean;
 }
 
 interface FilteredList<Name extends string, Row> {
   readonly filters: Filters<Name>;
-  /** What was chosen before. */
+  /** The choices that were stored. */
   readonly ids: Ids<Name>;
   readonly keep: (changes: Ids<Name>) => unknown;
-  /** `isNarrowed` when the user wants less than all. */
+  /** `isNarrowed`: whether any filter is set. */
   readonly source: (chosen: Chosen<Name>, isNarrowed: boolean) => Source<Row>;
 }
 
@@ -68,17 +68,17 @@ interface Offer<Name extends string> {
   readonly chosen: Chosen<Name>;
 }
 
-/** What `showList` needs of such a list, and its fields. */
+/** Answers what `showList` needs for a list with filters, and the filters' `fields`. */
 export async function filtered<Name extends string, Row>(
   list: FilteredList<Name, Row>,
   signal: AbortSignal,
 ) {
   let offer = await offered(list.filters, list.ids);
-  /** What was tapped last, while the rest of it is being read. */
+  /** The latest choices, while the filters for them are still being read. */
   let wanted = offer.ids;
   let source = sourceOf(offer);
   let latest = 0;
-  /** How many rows there are without filters, where they leave none; undefined while nobody knows. */
+  /** If the filters leave no rows: how many there are without filters; undefined if that isn't known. */
   let hidden: number | undefined;
 
   function sourceOf(of: Offer<Name>): Source<Row> {
@@ -90,11 +90,11 @@ export async function filtered<Name extends string, Row>(
     const reset = below
       .filter(({ isIndependent }) => !isIndependent)
       .map(({ name }) => [name, '0']);
-    return turnTo({ ...(Object.fromEntries(reset) as Ids<Name>), [field.name]: id });
+    return apply({ ...(Object.fromEntries(reset) as Ids<Name>), [field.name]: id });
   }
 
-  /** Answers whether the list is another one now. */
-  async function turnTo(ids: Ids<Name>): Promise<boolean> {
+  /** True once the list has these choices; false if it can't be looked up, or the user has chosen again. */
+  async function apply(ids: Ids<Name>): Promise<boolean> {
     const turn = (latest += 1);
     wanted = { ...wanted, ...ids };
     const next = await offered(list.filters, wanted);
@@ -136,11 +136,11 @@ export async function filtered<Name extends string, Row>(
       isNarrowed(offer)
         ? removeFiltersHint(
             hidden,
-            async () => ((await turnTo(widest(offer))) ? renew() : redraw()),
+            async () => ((await apply(widest(offer))) ? renew() : redraw()),
             offer.fields.filter((field) => !rowForAll(field)).map(({ row }) => row.name),
           )
         : {},
-    /** With what `controls` of a list are given. */
+    /** To be called with the arguments of the list's `controls`. */
     fields: (redraw: () => void, renew: () => Promise<void>) =>
       offer.fields.map((field) =>
         choice({
@@ -150,7 +150,7 @@ export async function filtered<Name extends string, Row>(
           rows: field.rows,
           chosen: field.row,
           groupOf: ({ category = '' }) => category,
-          // A number alone tells nobody what it counts.
+          // "3" alone wouldn't say that it is a floor.
           textOf: ({ name }) => (/^\d+$/.test(name) ? `${field.label} ${name}` : name),
           choose: async (row) => ((await choose(field, row)) ? renew() : redraw()),
         }),
@@ -159,8 +159,8 @@ export async function filtered<Name extends string, Row>(
 }
 
 /**
- * For a list that filters leave empty: so many rows there are without them, and the way there. What is `kept`
- * stays chosen.
+ * For a list that its filters leave empty: says how many rows there are without them, and offers to remove
+ * them. The choices in `kept` stay.
  */
 export function removeFiltersHint(
   count: number | undefined,
@@ -175,7 +175,7 @@ export function removeFiltersHint(
 
 const rowForAll = ({ rows, allId = rows[0]?.id }: Filter) => rows.find(({ id }) => id === allId);
 
-/** Each field at the row that stands for all; where none does, the choice stays. */
+/** Every filter at its row for all; one without such a row keeps its choice. */
 function widest<Name extends string>({ fields }: Offer<Name>): Ids<Name> {
   const ids = fields.map((field) => [field.name, (rowForAll(field) ?? field.row).id]);
   return Object.fromEntries(ids) as Ids<Name>;
@@ -193,7 +193,7 @@ async function offered<Name extends string>(
   let chosen = {} as Chosen<Name>;
   for (const name of Object.keys(filters) as Name[]) {
     const filter = await filters[name]!(chosen);
-    // What was chosen may be gone.
+    // The chosen row may no longer be there.
     const row = filter.rows.find(({ id }) => id === ids[name]) ?? filter.rows[0];
     if (!row) continue;
     if (row.id !== '0') chosen = { ...chosen, [name]: row };
@@ -202,7 +202,7 @@ async function offered<Name extends string>(
   return { ids, fields, chosen };
 }
 
-/** Why the server can't look for anything else at the moment. */
+/** Why the server can't look up anything at the moment. */
 async function whyNotNow(): Promise<string | undefined> {
   if (!(await getIsOnline())) return STRINGS.REQUIRES_NETWORK;
   const isWaiting = getPMO().syncMode === 'ON-DEMAND' && (await hasCallsInstant());

@@ -1,7 +1,6 @@
 /**
- * A list of records on screen. What the device has is there at once, and again after every change;
- * it is filtered and sorted whole before the first fifty rows are shown, so that nothing urgent
- * stays out of reach.
+ * A list of records on screen. The stored rows are shown at once, and again after every change. All of them
+ * are filtered and sorted before the first fifty are drawn, so that the urgent ones are always among these.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
@@ -20,31 +19,31 @@ import './list.css';
 export interface RowProps {
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** Says of the record with this key what the server doesn't have: changes that wait, or were refused. */
+  /** The badges for pending and refused changes of the record with these keys. */
   readonly unsentBadges: (keys: readonly string[]) => readonly Badge[];
 }
 
-/** What is said below the title of an empty list. */
+/** What is shown below the title of an empty list. */
 export type Hint = Omit<Message, 'title'>;
 
 interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
   readonly id: string;
-  /** Undefined while it has never been loaded. */
+  /** Undefined if the list was never loaded. */
   readonly rows: Watched<readonly Row[] | undefined>;
-  /** Filters and sort; when the user has chosen they draw the list from its top, or fetch it anew. */
+  /** Filters and sort order. After a choice they call `redraw`, or `renew` if other rows are needed. */
   readonly controls?: (redraw: () => void, renew: () => Promise<void>) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
-  /** Stands above all rows in a series that have it in common, with their number. */
+  /** The heading of a row. Successive rows with the same heading share it, and it says how many they are. */
   readonly heading?: (row: Row, now: number) => string;
-  /** Whether the user can have more rows than the first ones. */
+  /** Whether the user can have more rows shown than the first ones. */
   readonly canGrow?: () => boolean;
-  /** So many rows at a time: fifty where nothing is said. */
+  /** How many rows are shown at a time; by default fifty. */
   readonly step?: number;
-  /** Said of a list without rows, and what the user can do about it. */
+  /** The title of an empty list. */
   readonly none?: string;
-  /** `hidden` are those that `arrange` leaves out; the rest is as for `controls`. */
+  /** What the user can do about an empty list. `hidden` is the number of rows that `arrange` leaves out. */
   readonly hint?: (hidden: number, redraw: () => void, renew: () => Promise<void>) => Hint;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, index: number, props: RowProps) => TemplateResult;
@@ -52,7 +51,7 @@ interface RecordList<Row> extends Fetched {
 
 const STEP = 50;
 
-/** Shows the list until the signal ends; `setLoading` says whether it is being fetched. */
+/** Shows the list until the signal ends; `setLoading` is told whether it is being fetched. */
 export async function showList<Row>(
   { none = STRINGS.NONE_FOUND, hint = () => ({}), step = STEP, ...list }: RecordList<Row>,
   holder: HTMLElement,
@@ -60,7 +59,7 @@ export async function showList<Row>(
   signal: AbortSignal,
 ): Promise<void> {
   let all: readonly Row[] | undefined;
-  /** Until then what an earlier visit has drawn stays. */
+  /** Before that, what an earlier visit has drawn stays on screen. */
   let isRead = false;
   const unsent = new Unsent();
   let isWaiting = false;
@@ -86,7 +85,7 @@ export async function showList<Row>(
     const isHere = holder.contains(focused);
     const index = rowsShown().indexOf(focused);
     render(
-      html`${list.controls?.(rearrange, choose)} ${all ? age() : nothing}
+      html`${list.controls?.(rearrange, choose)} ${all ? staleNote() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -97,19 +96,19 @@ export async function showList<Row>(
       holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
-    if (isHere && document.activeElement !== focused) goOnFrom(focused, index);
+    if (isHere && document.activeElement !== focused) restoreFocus(focused, index);
   }
 
   const rowsShown = () => [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
 
-  /** A row that has moved has lost the focus. What is gone leaves it to the row in its place, or the first. */
-  function goOnFrom(focused: HTMLElement, index: number): void {
+  /** A row that was moved has lost the focus and gets it back. If it is gone, the row in its place does. */
+  function restoreFocus(focused: HTMLElement, index: number): void {
     const rows = rowsShown();
     const next = focused.isConnected ? focused : (rows[Math.max(index, 0)] ?? rows.at(-1));
     (next ?? holder.closest('.page')?.querySelector('h1'))?.focus({ preventScroll: true });
   }
 
-  /** By the rows that they stand above. */
+  /** By the first row below each heading. */
   function headingsOf(rows: readonly Row[], now: number): ReadonlyMap<Row, unknown> {
     const series: { words: string; first: Row; count: number }[] = [];
     for (const row of list.heading ? rows : []) {
@@ -126,8 +125,8 @@ export async function showList<Row>(
     );
   }
 
-  /** Why what was looked up may not be so any more. */
-  function age(): unknown {
+  /** Warns that the results of a lookup may be out of date. */
+  function staleNote(): unknown {
     if (!list.needsNetwork?.() || fetching.isUnderWay || (isOnline() && !isWaiting)) return nothing;
     return html`<p class="list-age" role="status">
       ${icon(isOnline() ? 'upload' : 'offline')}
@@ -144,7 +143,7 @@ export async function showList<Row>(
     return fetching.state;
   }
 
-  /** Other rows are asked for: until they are there, those that were had before are shown, or none. */
+  /** After a choice that needs other rows: shows what is stored of them, and fetches them. */
   async function choose(): Promise<void> {
     most = step;
     await reread();
@@ -163,11 +162,11 @@ export async function showList<Row>(
 
   const reread = watching(list.rows, show, signal);
   onMinute(draw, signal);
-  // It may have other rows without a network.
+  // Without a network it may have other rows.
   onOnline(() => void reread(), signal);
   if (list.needsNetwork) {
-    void onWaiting((now) => {
-      isWaiting = now;
+    void onWaiting((isAnyPending) => {
+      isWaiting = isAnyPending;
       draw();
     }, signal);
   }

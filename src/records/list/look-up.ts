@@ -1,4 +1,4 @@
-/** Asks the server for records as the user has put it together: those of one building, or of a tenant. */
+/** Looks up records on the server by what the user has chosen, such as those of one building or tenant. */
 import { getPMO } from '../../core/session/session.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { readList, type Fresh, type Row, type RowSource } from '../../sync/engine/lists.ts';
@@ -12,17 +12,17 @@ interface Lookup<
   R extends Identified,
   Sent extends Row,
 > extends RowSource<Sent> {
-  /** Where the rows are kept. */
+  /** Where the results are stored. */
   readonly found: FoundRows<T, R>;
-  /** What is looked up, in a text of its own. */
+  /** Identifies what is looked up, for instance by the parameters of the request. */
   readonly lookup: string;
   readonly store: (run: Run, fresh: Fresh<Sent>) => Promise<unknown>;
 }
 
-/** There may be nothing of what was looked up: whatever was found for it before, an empty list is believed. */
+/** A lookup may rightly find nothing: an empty reply is accepted, whatever was found before. */
 const NONE = { ids: async () => [] };
 
-/** What the user has looked up last, by where it is kept. */
+/** By store key: the user's latest lookup. */
 const latest = new Map<string, string>();
 
 export function lookUp<T extends Identified, R extends Identified, Sent extends Row>({
@@ -43,7 +43,7 @@ export function lookUp<T extends Identified, R extends Identified, Sent extends 
       latest.set(found.key, lookup);
       await renewList(`${found.key} ${lookup}`, read, {
         isStored: (await found.for(lookup).read()) !== undefined,
-        // No refresh brings it.
+        // In ON-DEMAND mode no refresh would bring the results.
         isAskedFor: isAskedFor || getPMO().syncMode === 'ON-DEMAND',
       });
     },

@@ -1,20 +1,19 @@
-/** How the user looks at each list: their filters and sort last until they are back at the main menu. */
+/** The user's filters and sort order of each list. They last until the user is back at the main menu. */
 import { onTransition } from '../../kit/pages.ts';
 import type { ModuleName } from '../../sync/modules.ts';
 
-/** Each module has its own: several have a list of what is "mine". */
+/** The module is part of the name, since several modules have a list "mine". */
 type ListId = `${ModuleName} ${string}`;
 
-const made = new Map<string, object>();
+const settings = new Map<string, object>();
 onTransition((page) => {
-  if (page === 'pageMenu') made.clear();
+  if (page === 'pageMenu') settings.clear();
 });
 
-/** The choices for a list, the given ones at first. */
-export function viewSettingsFor<Choices extends object>(list: ListId, atFirst: Choices): Choices {
-  return { ...atFirst, ...made.get(list) };
+export function viewSettingsFor<View extends object>(list: ListId, defaults: View): View {
+  return { ...defaults, ...settings.get(list) };
 }
 
 export function saveViewSettings(list: ListId, changes: object): void {
-  made.set(list, { ...made.get(list), ...changes });
+  settings.set(list, { ...settings.get(list), ...changes });
 }

@@ -1,4 +1,4 @@
-/** Where a material is created that the building doesn't know yet, for whoever has just used it. */
+/** The page that creates a material which its building doesn't list yet. */
 import { html, nothing, render } from 'lit-html';
 import type { Markup, Material } from '../../buildings/building.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -56,10 +56,10 @@ export async function pageAddMaterialShown({
   const draftKey = `newMaterial_${args.buildingId}`;
   const typed = await newDraft({ draftKey, untouched: NOTHING, content: fields }, signal);
   const categories = [NONE, ...getPMO().materialCategories.toSorted(byName)];
-  // The material is the whole building's, and a tenant's own terms are nobody else's.
+  // The material is for the whole building, so it gets the standard markups and not a tenant's own.
   const markups = args.markups.map((one) => ({ ...one, id: one.defaultId || one.id }));
 
-  /** What its lists no longer have counts as not chosen. */
+  /** A choice that is no longer in its list counts as not made. */
   function entered(): NewMaterial {
     const { category, markup, ...others } = typed.value;
     return {

@@ -1,6 +1,6 @@
 /**
- * Creates a material in a building. The server does it at once or not at all; the device then offers
- * it until the building itself brings it along.
+ * Creates a material in a building. It isn't queued: the server is asked at once. The device then adds the
+ * material to the building's until the building's own data includes it.
  */
 import { material, type Material } from '../../buildings/building.ts';
 import { keepMaterial } from '../../buildings/added-materials.ts';
@@ -17,7 +17,7 @@ import { tryStore } from '../../core/store/try-store.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
 import { integer, record, text } from '../../core/text/decode.ts';
 
-/** By whose records the server knows the call. */
+/** The request's `subTT`, by the kind of record that the material is for. */
 export type CreatesMaterial = 'UpdateWO' | 'UpdateIns';
 
 /** As typed. */
@@ -29,7 +29,7 @@ export interface NewMaterial {
   readonly isTaxable: boolean;
 }
 
-/** Why it can't be created like this. */
+/** What the user has to correct first. */
 export function faultIn(
   ids: Readonly<Record<'category' | 'name' | 'cost', string>>,
   { category, name, cost }: NewMaterial,
@@ -47,8 +47,8 @@ const FIRST_NUMBER = 90_000_000;
 const NUMBERS = 9_999_999;
 
 /**
- * What was sent last, until its answer has come: where that is lost, also with the page that waited for it, it
- * goes out again under the same number and is created once.
+ * The last request, until its answer has arrived. If the answer is lost, or the page is reloaded meanwhile, a
+ * retry has the same number, so that the server creates the material only once.
  */
 const last = new Stored<{ readonly data: string; readonly number: number } | undefined>(
   () => `newMaterialSent_${getPMO().id}`,
@@ -56,7 +56,7 @@ const last = new Stored<{ readonly data: string; readonly number: number } | und
   undefined,
 );
 
-/** Answers the new material, or in words why there is none. */
+/** The new material, or a text that says why there is none. */
 export async function createMaterial(
   { category, name, cost, markup, isTaxable }: NewMaterial,
   { buildingId, createdBy }: { readonly buildingId: string; readonly createdBy: CreatesMaterial },
@@ -79,14 +79,14 @@ export async function createMaterial(
   await tryStore(last.write({ data, number }));
   const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: number })}`);
   if (reply === undefined) return STRINGS.MATERIAL_NO_CREATE;
-  const { material: made } = record(parse(reply));
-  if (!made) return messageOf(reply) || STRINGS.BAD_RESPONSE;
-  if (!(await keepMaterial(buildingId, made))) return STRINGS.BUILDING_CACHE_CORRUPTED;
+  const { material: created } = record(parse(reply));
+  if (!created) return messageOf(reply) || STRINGS.BAD_RESPONSE;
+  if (!(await keepMaterial(buildingId, created))) return STRINGS.BUILDING_CACHE_CORRUPTED;
   await last.write(undefined);
-  return material(made);
+  return material(created);
 }
 
-/** Undefined without a network. */
+/** Undefined if the server can't be reached. */
 async function send(data: string): Promise<string | undefined> {
   const url = getCallUrl('OBMB');
   try {

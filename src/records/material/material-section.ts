@@ -1,4 +1,4 @@
-/** Material that the user has used on a record. One that the building doesn't know yet is created on the way. */
+/** The section for material used on a record. Material that the building doesn't list can be created. */
 import { html, nothing } from 'lit-html';
 import type { Material } from '../../buildings/building.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -46,7 +46,7 @@ export function materialSection<T extends Editable, K extends Billed>(
     function shown({ building }: SectionProps<T, K>) {
       const { category, material, markup } = typed.value;
       const categories = categoriesOf(building);
-      // A category that is gone hides nothing.
+      // If the chosen category is gone, the materials of all categories are shown.
       const chosen = categories.find(({ id }) => id === category) ?? categories[0]!;
       const materials = materialsOf(building, chosen.id);
       const markups = building?.materialsMarkup ?? [];
@@ -76,10 +76,10 @@ export function materialSection<T extends Editable, K extends Billed>(
     }
 
     const add = (props: SectionProps<T, K>) =>
-      saveTyped(ids.section, typed, (taken) => take(taken, props), 'Material saved');
+      saveTyped(ids.section, typed, (entered) => toWrite(entered, props), 'Material saved');
 
-    async function take(taken: typeof NO_MATERIAL, props: SectionProps<T, K>) {
-      const { quantity } = taken;
+    async function toWrite(entered: typeof NO_MATERIAL, props: SectionProps<T, K>) {
+      const { quantity } = entered;
       const { material, markup } = shown(props);
       if (!isQuantity(quantity)) {
         return { text: STRINGS.ENTER_QANTITY, field: ids.quantity };
@@ -87,7 +87,7 @@ export function materialSection<T extends Editable, K extends Billed>(
       if (material.id === '0') {
         return { text: STRINGS.SELECT_MATERIAL, field: ids.material };
       }
-      const billing = await takeBilling(ids, taken, props);
+      const billing = await takeBilling(ids, entered, props);
       if (!billing) return undefined;
       const isBillable = isBilled(billing, props.building);
       const write = addMaterial({ ...billing, material, quantity, markup, isBillable });

@@ -1,4 +1,4 @@
-/** Material used on a record: what there is to choose from, and what the server is told of it. */
+/** Material used on a record: what there is to choose from, and the write that sends it. */
 import { material, type Building, type Markup, type Material } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -19,19 +19,19 @@ export function categoriesOf(building: Building | undefined): readonly Named[] {
   return [NONE, ...Array.from(names, ([id, name]) => ({ id, name })).toSorted(byName)];
 }
 
-/** Those of one category, or all, after the rows for none and for a new one. */
+/** The materials of one category, or all, after the rows for no choice and for a new material. */
 export function materialsOf(
   building: Building | undefined,
   categoryId: string,
 ): readonly Material[] {
   const all = sortedByName(building?.materials ?? []);
   const some = categoryId === '0' ? all : all.filter((one) => one.categoryId === categoryId);
-  // A new one needs a category.
+  // A new material needs a category.
   const mayCreate = building?.allowMaterialCreate && getPMO().materialCategories.some(canBeChosen);
   return [NONE, ...(mayCreate ? [CREATE_NEW] : []), ...some];
 }
 
-/** Whole pieces at least; what was taken too much is given back as less than none. */
+/** At least one piece. A negative number returns what was taken too much. */
 export function isQuantity(text: string): boolean {
   const quantity = Number(text);
   return Number.isFinite(quantity) && Math.trunc(quantity) !== 0;

@@ -1,4 +1,4 @@
-/** Writes to people about a record. Who is chosen stays chosen and in sight, whatever is searched for meanwhile. */
+/** Sends a message about a record. The chosen people stay visible while the user searches for others. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
@@ -16,7 +16,7 @@ import { addressesIn, recipientsOf, type Recipient, type WithContact } from './r
 import './message-section.css';
 
 interface Known {
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if the device doesn't have it. */
   readonly building: Building | undefined;
 }
 
@@ -85,7 +85,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       change({ people: others.length < people.length ? others : [...people, one] });
     }
 
-    /** Only addresses stay in the field; the user sees what was none. */
+    /** Removes what is no e-mail address from the field, and shows it to the user. */
     function tidy(): void {
       const parts = addressesIn(typed.value.addresses);
       leftOut = parts.filter((part) => !validateEmail(part));
@@ -98,7 +98,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       const fault = faultIn(message);
       if (fault) return showFault(fault);
       leftOut = [];
-      // The pane lists all who could be chosen.
+      // Not read from the form, which also lists everybody who wasn't chosen.
       const write = { ...sendMessage(message), formValues: sayMessage(message, chosen) };
       await saveTyped(ids.pane, typed, () => write, 'Message saved');
     }
@@ -108,7 +108,7 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
       const chosen = chosenOf(people);
       const { text, addresses, byEmail, bySMS } = typed.value;
       const isReady = !faultIn(messageTo(chosen));
-      /** Nothing but the button depends on what is typed. */
+      /** For typed text: only the button depends on it, so the section is seldom drawn again. */
       function type(fields: Partial<typeof NO_MESSAGE>): void {
         typed.change(fields);
         if (!faultIn(messageTo(chosen)) !== isReady) redraw();

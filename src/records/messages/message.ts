@@ -1,4 +1,4 @@
-/** A message about a record, as the server is told. */
+/** A message about a record, and the write that sends it. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 

@@ -13,7 +13,7 @@ const TYPES = [
   { id: 'tenant', name: 'By Tenant' },
 ];
 
-/** The list begins with the first name from this letter on. */
+/** Each makes the list begin at the first name from that letter on. */
 const JUMPS = ['#', 'A-E', 'F-J', 'K-O', 'P-T', 'U-Z'];
 /** How many are drawn at once. */
 const STEP = 50;
@@ -115,7 +115,7 @@ export function peoplePicker(
     </details>`;
 }
 
-/** Of "Hale, Marcus" the last name stands out, after the first. */
+/** Shows "Hale, Marcus" as "Marcus Hale", with the last name in bold. */
 function nameOf({ name }: Recipient) {
   const [last, ...first] = name.split(',');
   return html`${first.join(',')} <strong>${last}</strong>`;

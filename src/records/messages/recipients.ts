@@ -1,4 +1,4 @@
-/** Who can be written to about a record: the people of its building, and whoever it is about. */
+/** Who can get a message about a record: the people of its building, and the record's own contact. */
 import type { Building } from '../../buildings/building.ts';
 import { byName, sortedByName } from '../../core/text/by-name.ts';
 import { flag, id, texts, type Fields, type Named } from '../../core/text/decode.ts';
@@ -9,7 +9,7 @@ export interface Recipient extends Named {
   readonly type: string;
 }
 
-/** Who can be asked about a record, as the server names them on each kind. */
+/** The contact of a record: these fields have the same names on every kind of record. */
 export function contactIn(fields: Fields) {
   return {
     ...texts(
@@ -56,12 +56,12 @@ export function filterRecipients(
   );
 }
 
-/** The capital that a name is found under, whatever marks it has. */
+/** The first letter of a name, as a capital without an accent. */
 export function letterOf({ name }: Named): string {
   return name.trim().normalize('NFD').charAt(0).toUpperCase();
 }
 
-/** Cut at blanks, commas, semicolons and bars, without the quotes around them. */
+/** The parts between blanks, commas, semicolons and bars, without the quotes around them. */
 export function addressesIn(text: string): readonly string[] {
   const parts = text.split(/[\s,;|]+/);
   return parts

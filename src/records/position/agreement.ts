@@ -1,4 +1,4 @@
-/** Before anything reads the position, the user agrees to it: once, then it holds for their session. */
+/** Asks for the user's consent before their position is read; once for each session. */
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';

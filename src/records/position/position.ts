@@ -1,6 +1,6 @@
 /**
- * Where the user is. The device is asked only while a page that wants to know is on screen, and never
- * before the user has agreed to it.
+ * The user's position. The device is asked only while a page that needs it is on screen, and never before the
+ * user has agreed to it.
  */
 import { Listeners } from '../../core/listeners.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
@@ -15,13 +15,14 @@ interface Follower {
 
 const listeners = new Listeners<Coordinates | undefined>();
 const followers = new Set<Follower>();
-let asking: AbortController | undefined;
-/** What the device has told last; undefined before its first word. */
-let told: Coordinates | NoPosition | undefined;
+/** Ends what the device is asked for now. */
+let controller: AbortController | undefined;
+/** What the device has answered last; undefined before its first answer. */
+let latest: Coordinates | NoPosition | undefined;
 
-/** The last position known; undefined while nobody follows it or the device doesn't tell. */
+/** Undefined while no page follows the position, or if the device gives none. */
 export function lastPosition(): Coordinates | undefined {
-  return typeof told === 'object' ? told : undefined;
+  return typeof latest === 'object' ? latest : undefined;
 }
 
 const WORDS: Readonly<Record<NoPosition, string>> = {
@@ -29,17 +30,17 @@ const WORDS: Readonly<Record<NoPosition, string>> = {
   'not allowed': STRINGS.NOT_ALLOWED_POSITION,
 };
 
-/** Why the device doesn't tell it, and what the user can do; '' while it does, or before its first word. */
+/** Why the device gives no position, and what the user can do; '' if it does, or before its first answer. */
 export function positionError(): string {
-  return typeof told === 'string' ? WORDS[told] : '';
+  return typeof latest === 'string' ? WORDS[latest] : '';
 }
 
 /**
- * Tells each position, undefined while there is none, until the signal ends. The device is asked while
- * the page that is on screen now is there.
+ * Gives the listener each position, undefined if there is none, until the signal ends. The device is asked
+ * whenever the page that is on screen now is on screen.
  */
 export function followPosition(
-  listener: (now: Coordinates | undefined) => void,
+  listener: (position: Coordinates | undefined) => void,
   signal: AbortSignal,
 ): void {
   if (signal.aborted) return;
@@ -48,58 +49,59 @@ export function followPosition(
   followers.add(follower);
   signal.addEventListener('abort', () => {
     followers.delete(follower);
-    askSoon();
+    updateSoon();
   });
-  ask();
+  update();
 }
 
-/** So that `lastPosition` is known there: photos and codes say where they were taken. */
+/** Keeps `lastPosition` up to date, so that photos and scanned codes can say where they were taken. */
 export const trackPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
 
-/** The same as the device has said it last; `turned` hears when that changes, until the signal ends. */
-export function watchPositionError(turned: () => void, signal: AbortSignal): () => string {
+/** Answers a function that gives `positionError`; `changed` is called whenever that is another one. */
+export function watchPositionError(changed: () => void, signal: AbortSignal): () => string {
   let last = positionError();
   followPosition(() => {
     if (last === positionError()) return;
     last = positionError();
-    turned();
+    changed();
   }, signal);
   return () => last;
 }
 
-/** Once the device has told, or said that it doesn't. */
+/** Resolves with the device's first answer; undefined if it gives no position. */
 export function currentPosition(signal: AbortSignal): Promise<Coordinates | undefined> {
   return new Promise((resolve) => {
-    if (told) return resolve(lastPosition());
-    const controller = new AbortController();
-    signal.addEventListener('abort', () => resolve(undefined), { signal: controller.signal });
-    listeners.add((now) => {
-      controller.abort();
-      resolve(now);
-    }, controller.signal);
+    if (latest) return resolve(lastPosition());
+    const answered = new AbortController();
+    signal.addEventListener('abort', () => resolve(undefined), { signal: answered.signal });
+    listeners.add((position) => {
+      answered.abort();
+      resolve(position);
+    }, answered.signal);
   });
 }
 
-function ask(): void {
+/** Starts or stops asking the device, by what the page on screen needs. */
+function update(): void {
   const page = currentPage();
   const isWanted =
     getPMO().hasGeolocationAgreement && [...followers].some((follower) => follower.page === page);
-  if (isWanted === (asking !== undefined)) return;
-  asking?.abort();
-  asking = isWanted ? new AbortController() : undefined;
-  told = undefined;
-  if (asking) exec('Location', 'follow', [tell, asking.signal]);
+  if (isWanted === (controller !== undefined)) return;
+  controller?.abort();
+  controller = isWanted ? new AbortController() : undefined;
+  latest = undefined;
+  if (controller) exec('Location', 'follow', [receive, controller.signal]);
 }
 
-/** The next page may want to know, too: then the device goes on. */
-function askSoon(): void {
-  queueMicrotask(ask);
+/** If the next page needs the position, too, the device isn't stopped in between. */
+function updateSoon(): void {
+  queueMicrotask(update);
 }
 
-function tell(now: Coordinates | NoPosition): void {
-  told = now;
+function receive(answer: Coordinates | NoPosition): void {
+  latest = answer;
   listeners.emit(lastPosition());
 }
 
-onSession(ask);
-onTransition(askSoon);
+onSession(update);
+onTransition(updateSoon);

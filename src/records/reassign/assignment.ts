@@ -1,9 +1,9 @@
-/** A record given to somebody, as the server is told. */
+/** The assignment of a record to somebody, and the parameters that send it. */
 import type { Assignee } from '../../buildings/building.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { NO_COMMENT, type Comment } from '../comments/comment-fields.ts';
 
-/** How the new assignee hears of it. */
+/** How the new assignee is notified. */
 export interface Channels {
   readonly email: boolean;
   readonly text: boolean;
@@ -17,7 +17,7 @@ export interface Assignment extends Comment {
 
 export const SILENTLY: Channels = { email: false, text: false, fax: false };
 
-/** What the user has chosen; null for what is as proposed. */
+/** The user's choices before they have made any; null stands for what is proposed. */
 export const NOT_CHOSEN = {
   ...NO_COMMENT,
   assignee: null as string | null,
@@ -25,7 +25,7 @@ export const NOT_CHOSEN = {
   ways: null as Channels | null,
 };
 
-/** An e-mail goes to those who have an address; the rest is the user's choice. */
+/** The proposed channels: an e-mail to those who have an address. */
 export function channelsTo({ canEmail }: Pick<Assignee, 'canEmail'>): Channels {
   return { ...SILENTLY, email: canEmail };
 }

@@ -1,4 +1,4 @@
-/** Where a record is given to somebody of its building, with a word to them. */
+/** The section that assigns a record to somebody of its building, with a comment for them. */
 import { html, nothing } from 'lit-html';
 import type { Assignee, Building } from '../../buildings/building.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -27,16 +27,16 @@ interface Assignable extends Editable {
 }
 
 interface Known {
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if the device doesn't have it. */
   readonly building: Building | undefined;
 }
 
 interface Reassigning<T extends Editable, K> {
-  /** Whether it is offered; open where that is what the user has come for. */
+  /** Whether the section is shown, and whether it starts open. */
   readonly offer: (props: SectionProps<T, K>) => 'open' | 'closed' | undefined;
   /** What people call the record. */
   readonly nameOf: (record: T) => string;
-  /** What the server is told, and what is kept with it. */
+  /** The writes that assign the record, and store operations of the same transaction. */
   readonly changes: (assignment: Assignment, props: SectionProps<T, K>) => WritesWithOps<T>;
 }
 
@@ -59,7 +59,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
       return { quickReplies: [], keepInternal: keepInternalOf(building), isRequired: false };
     }
 
-    /** Users find themselves proposed. */
+    /** Proposes the user themselves. */
     function shown({ building, session }: SectionProps<T, K>) {
       const assignees = building?.assignees ?? [];
       const id = typed.value.assignee ?? session.lprty;
@@ -76,8 +76,8 @@ export function reassignSection<T extends Assignable, K extends Known>(
       assignee: Assignee,
       channels: Channels,
     ): Promise<void> {
-      const take = async (taken: typeof NOT_CHOSEN) => {
-        const comment = await takeComment(ids, taken, rulesOf(props.building));
+      const toWrites = async (entered: typeof NOT_CHOSEN) => {
+        const comment = await takeComment(ids, entered, rulesOf(props.building));
         if (!comment) return undefined;
         const isHandedOn = assignee.id !== props.session.lprty;
         if (isHandedOn && !(await agreesToLeaveInput(draftKey, [assignmentKey]))) return undefined;
@@ -85,7 +85,7 @@ export function reassignSection<T extends Assignable, K extends Known>(
       };
       const { record } = props;
       const done = `Assigned to ${assignee.name}: ${withNumber(nameOf(record), record)}`;
-      if (await saveTyped(ids.section, typed, take, done)) await leave();
+      if (await saveTyped(ids.section, typed, toWrites, done)) await leave();
     }
 
     function fields(props: SectionProps<T, K>, title: string) {

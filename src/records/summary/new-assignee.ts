@@ -1,12 +1,13 @@
-/** Whoever ends a record may have written its summary for a while: it can be somebody else's by then. */
+/** Asks before closing a record that was reassigned while the user was writing its summary. */
 import { getPMO } from '../../core/session/session.ts';
 import { agrees } from '../../core/strings/alerts.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { gone } from '../editor/notice.ts';
 
 /**
- * `opened` is whose it was when the page of its end opened. What this answers takes whose it is now, undefined
- * once it has left the device, and asks about each new one once: false when the user would rather not end it.
+ * `opened` is the assignee at the time when the summary was opened. Answers a function that takes the present
+ * assignee, undefined if the record was removed from the device. It asks once about each new one; false if
+ * the user doesn't want to close the record.
  */
 export function askAboutNewAssignee(opened: Named, noun: string, verb: string) {
   let known: string | undefined = opened.id;

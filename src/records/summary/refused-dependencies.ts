@@ -1,4 +1,4 @@
-/** What the server has refused of a record, and its end was checked for: whoever ends it has to know. */
+/** Asks before closing a record whose required changes were refused. */
 import { getRefusedDependencies } from '../../core/queue/queue.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { confirm } from '../../core/strings/alerts.ts';
@@ -9,19 +9,19 @@ import { callsOf, type Editable, type EditableKind, type Write } from '../save.t
 
 const [GO_ON, SHOW] = [1, 2];
 
-/** True when nothing is missed by the end among these writes, or the user ends the record without it. */
+/** True if nothing was refused that the closing among these writes depends on, or the user closes anyway. */
 export const confirmWithoutRefused = <T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: readonly Write<T>[],
 ): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes));
 
-/** The same for what is no record, as the queue would have it. */
+/** The same for calls that weren't made from a record's writes, such as those of a time card. */
 export async function confirmCallsWithoutRefused(calls: readonly QueuedWrite[]): Promise<boolean> {
-  const missed = await getRefusedDependencies(calls);
-  if (missed.length === 0) return true;
-  // Ten photos of a record read alike.
-  const lines = new Set(missed.map(sayRefusal));
+  const refused = await getRefusedDependencies(calls);
+  if (refused.length === 0) return true;
+  // Ten refused photos would give the same line ten times.
+  const lines = new Set(refused.map(sayRefusal));
   const words = [STRINGS.REFUSED, ...lines, '', STRINGS.MISSED_BY_END];
   const choice = await confirm(words.join('\n'), STRINGS.GO_ON_SHOW_BUTTONS);
   if (choice === SHOW) await transition('pageQueueList');

@@ -1,4 +1,4 @@
-/** What a building wants of the summary that ends a record, and what it calls it. */
+/** What a building requires of the summary that closes a record, and what it calls it. */
 import type { Building } from '../../buildings/building.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 
@@ -9,7 +9,7 @@ export function asksForComment(building: Building | undefined): boolean {
   return building?.getPromptForOptionDisp === 'Comment';
 }
 
-/** What the user has to mend in it, in words. */
+/** What the user has to correct in the summary, in words. */
 export function summaryFault(building: Building | undefined, text: string): string | undefined {
   if (!building?.isCommentRequired || text.trim()) return undefined;
   return asksForComment(building) ? STRINGS.COMMENT_REQUIRED : STRINGS.SUMMARY_REQUIRED;

@@ -1,25 +1,25 @@
-/** What was typed in a record and not saved there doesn't go along when the record ends or is handed on. */
+/** Asks before closing or reassigning a record with unsaved input, which isn't sent with that. */
 import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
 
-/** True when there is no such input, or the user goes on without it; `sent` are the drafts that go along. */
+/** True if there is no such input, or the user goes on without it. The drafts in `sent` don't count. */
 export async function agreesToLeaveInput(
   draftKey: string,
   sent: readonly string[],
 ): Promise<boolean> {
-  const goAlong = sent.map(storeKeyOf);
+  const sentKeys = sent.map(storeKeyOf);
   const ofRecord = storeKeyOf(`${draftKey}_`);
-  const isLeft = (key: string) => key.startsWith(ofRecord) && !goAlong.includes(key);
+  const isNotSent = (key: string) => key.startsWith(ofRecord) && !sentKeys.includes(key);
   return (
-    !(hasUnsavedInput(isLeft) || (await isPhotoLeft(ofRecord))) ||
+    !(hasUnsavedInput(isNotSent) || (await hasUnsavedPhoto(ofRecord))) ||
     (await agreesToLose(STRINGS.PREV_DATA_LOST))
   );
 }
 
-/** Photos that are not saved yet are shown only where others are added. */
-async function isPhotoLeft(ofRecord: string): Promise<boolean> {
+/** The drafts of photos are open only on the page that adds them, so they are looked up in the store. */
+async function hasUnsavedPhoto(ofRecord: string): Promise<boolean> {
   for await (const kept of storedUnder(ofRecord)) {
     if ([...kept.keys()].some((key) => key.startsWith(`${ofRecord}photo`))) return true;
   }

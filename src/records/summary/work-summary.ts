@@ -1,8 +1,7 @@
 /**
- * The last page of a record's way: the user writes down what was done, and ends the work. What it
- * still lacks is said as soon as the page opens, before anything is typed; hours of work can be entered
- * right there, and those that were typed before are shown, since they go along. What was typed stays
- * through every way back until the record has ended.
+ * The page where the user writes a summary of the work and closes the record. It says at once what the record
+ * still lacks. Hours can be entered here; hours that were typed on the record's screen are shown, since they
+ * are sent, too. The draft stays until the record is closed, even if the user goes back meanwhile.
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
@@ -31,11 +30,11 @@ interface Ids {
   readonly fields: string;
   readonly text: string;
   readonly hours: string;
-  /** Absent for kinds of records that nobody is billed for by name. */
+  /** Absent for kinds of records for which no payer is chosen. */
   readonly billTo?: string;
   readonly label: string;
   readonly optional: string;
-  /** Absent where summaries are no part of a bill. */
+  /** Absent for kinds of records whose summary can't be put on a bill. */
   readonly billable?: { readonly tick: string; readonly holder: string };
   readonly action: string;
   readonly actionLabel: string;
@@ -44,47 +43,47 @@ interface Ids {
 export interface WorkSummary {
   /** As typed. */
   readonly text: string;
-  /** Whether it belongs on the bill, too. */
+  /** Whether the summary is put on the bill, too. */
   readonly isBillable: boolean;
-  /** The hours where closing asks for labor and the record has none: to be booked before it ends. */
+  /** The hours, if closing requires labor and the record has none: they are booked as labor first. */
   readonly labor: PlainLabor | undefined;
-  /** Otherwise they are here, as typed. */
+  /** The hours in all other cases, as typed. */
   readonly hours: string;
-  /** All of it as it stands on the page. */
+  /** All fields of the page with their labels. */
   readonly formValues: FormValues;
 }
 
-/** How a kind of record ends. */
+/** What the page needs to know of a kind of record. */
 export interface SummaryPage<T extends Billed> {
   /** Names the page and its button: "Close Task". */
   readonly title: string;
   readonly draftKey: string;
-  /** What the record has for a summary so far. */
+  /** The summary that the record has so far. */
   readonly saved: string;
-  /** The record with all that its rules need to know. */
+  /** The record with all that its rules need. */
   readonly source: Watched<T>;
-  /** Why it can't end with this text, in the order in which the user is told. */
+  /** Why it can't be closed with this text, in the order in which the user is told. */
   readonly faultsIn: (record: T, text: string) => readonly string[];
   readonly labor: {
-    /** Among the faults of a record that can't end without it. */
+    /** The fault among `faultsIn` that says that labor is missing. */
     readonly fault: string;
-    /** The hours that were typed on the way here. */
+    /** The hours that were typed on the record's screen. */
     readonly hours: string;
     readonly label: (record: T) => string;
-    /** Whether closing asks for it, be it now or later. */
+    /** Whether the record needs labor and has none; one that is completed needs it for its closing later. */
     readonly isLacking: (record: T) => boolean;
   };
-  /** The faults that this user can't mend anywhere. */
+  /** The faults that this user can't correct. */
   readonly leftToOthers?: readonly string[];
-  /** How the user can mend another fault from here. */
+  /** By fault: how the user can correct it from here. */
   readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
-  /** Saves it; false when the user has changed their mind on the way. */
+  /** Saves the closing; false if the user has changed their mind. */
   readonly close: (record: T, summary: WorkSummary, removal: StoreOp) => Promise<boolean>;
 }
 
 const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
 
-/** Done once the page is drawn; its record is left once it has ended. */
+/** Resolves once the page is drawn. After the closing the user is led back past the record. */
 export async function showSummaryPage<T extends Billed>(
   ids: Ids,
   {
@@ -112,11 +111,11 @@ export async function showSummaryPage<T extends Billed>(
   };
   const typed = await draft(draftKey, untouched, signal);
 
-  /** As corrected here, unless others were typed on the way here since. */
+  /** The hours as corrected here, unless others were typed on the record's screen since. */
   const hoursIn = ({ correction }: typeof untouched) =>
     correction?.typed === labor.hours ? correction.hours : labor.hours;
 
-  /** Once the field is there it stays: a colleague may add labor while the user types. */
+  /** Once the field is shown it stays, even if a colleague adds labor while the user types. */
   let takesHours = labor.hours !== '';
 
   function hoursFields(record: T, isRequired: boolean) {
@@ -146,7 +145,7 @@ export async function showSummaryPage<T extends Billed>(
     const isRequired = building?.isCommentRequired ?? false;
     const isComment = asksForComment(building);
     const faults = faultsIn(record, title);
-    // What the user can still enter here isn't missing yet.
+    // Labor can be entered on this page, so it isn't listed as missing.
     const missing = faults.filter((one) => one !== labor.fault);
     const isMendable = missing.some((one) => !leftToOthers.includes(one));
     render(
@@ -195,31 +194,31 @@ export async function showSummaryPage<T extends Billed>(
 
   bindEvent(action, 'click', async () => {
     const record = await source.read();
-    const taken = typed.value;
-    const hours = takesHours ? hoursIn(taken) : '';
-    const faults = faultsIn(record, taken.text);
+    const entered = typed.value;
+    const hours = takesHours ? hoursIn(entered) : '';
+    const faults = faultsIn(record, entered.text);
     const [fault] = faults.filter((one) => one !== labor.fault || !isWorkTime(hours));
     if (fault) {
-      const isSummary = fault === summaryFault(record.building, taken.text);
+      const isSummary = fault === summaryFault(record.building, entered.text);
       const field = isSummary ? ids.text : fault === labor.fault ? ids.hours : undefined;
       return showFault({ text: fault, field });
     }
     if (!validateHours(hours)) {
       return showFault({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
     }
-    const { billTo } = taken;
+    const { billTo } = entered;
     const isLabor = labor.isLacking(record) && isWorkTime(hours);
     const unpaid = isLabor && payerFault(record.payers, billTo, ids.billTo);
     if (unpaid) return showFault(unpaid);
     const summary = {
-      text: taken.text,
-      isBillable: taken.isBillable && offersBill(record.building),
+      text: entered.text,
+      isBillable: entered.isBillable && offersBill(record.building),
       labor: isLabor ? { hours, payer: payerAmong(record.payers, billTo) } : undefined,
       hours: isLabor ? '' : hours,
       formValues: formInWords(fields),
     };
     if (!(await close(record, summary, typed.removal))) return;
-    await typed.discard(taken);
+    await typed.discard(entered);
     await leave({ withOpener: true });
   });
   await watch(source, draw, signal);

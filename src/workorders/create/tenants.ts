@@ -1,4 +1,4 @@
-/** For whom a work order can be created in a building: its tenants, and those of other buildings who are here, too. */
+/** The tenants for whom a work order can be created in a building, also those from other buildings. */
 import type { Building } from '../../buildings/building.ts';
 import { getTenants, tenantsKey, type Tenant } from '../../buildings/tenants.ts';
 import { byName } from '../../core/text/by-name.ts';
