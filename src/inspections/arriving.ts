@@ -1,6 +1,6 @@
 /**
- * Inspections that a list names while some are still on their way to the device: the page shows them
- * already, and how far they are. Each can be opened as soon as it is here.
+ * Shows the inspections of a list while they are still being loaded, with their progress. Each can be opened
+ * as soon as it is stored.
  */
 import { Listeners } from '../core/listeners.ts';
 import { keysUnder, onChanged } from '../core/store/store.ts';
@@ -9,28 +9,31 @@ import type { InspectionRow } from './inspection.ts';
 import { inspections, type allInspections } from './repository.ts';
 
 interface Arriving extends InspectionRow {
-  /** How many it has. */
+  /** The number of its sections. */
   readonly sections: number;
 }
 
 export interface ArrivingRow extends Arriving {
-  /** How many of them are there. */
+  /** How many of its sections were loaded. */
   readonly arrived: number;
 }
 
-/** As often as people can follow, in milliseconds: hundreds of sections may come in a second. */
-const PACE = 200;
+/** The time between two updates of the page, in milliseconds: hundreds of sections may arrive in a second. */
+const UPDATE_INTERVAL = 200;
 
-/** By the key of their list. */
+/** The inspections being loaded, by the key of their list. */
 const rows = new Map<string, readonly Arriving[]>();
-/** The sections that have come, by the inspection's id. */
+/** The number of loaded sections, by the inspection's id. */
 const arrived = new Map<string, number>();
-/** The keys of the inspections that are on the device. */
-const here = new Set<string>();
-const moved = new Listeners();
-let next: ReturnType<typeof setTimeout> | undefined;
+/** The keys of those inspections that are stored by now. */
+const storedKeys = new Set<string>();
+const progressed = new Listeners();
+let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** The rows of a list as it is stored, and those that it lacks: some may be here for another reason. */
+/**
+ * The stored rows of a list, and then those that are being loaded. One of them may be stored already, for
+ * instance because another list has it.
+ */
 export function withArriving<R extends InspectionRow>(
   stored: readonly R[],
   listKeys: readonly string[],
@@ -41,16 +44,19 @@ export function withArriving<R extends InspectionRow>(
     .filter((row) => !listed.has(lastingId(row)))
     .map((row) => {
       const { serviceRequestId: id } = row;
-      return here.has(inspections.key(id)) ? row : { ...row, arrived: arrived.get(id) ?? 0 };
+      return storedKeys.has(inspections.key(id)) ? row : { ...row, arrived: arrived.get(id) ?? 0 };
     });
   return [...stored, ...arriving];
 }
 
 export function onArriving(listener: () => void, signal: AbortSignal): void {
-  moved.add(listener, signal);
+  progressed.add(listener, signal);
 }
 
-/** They arrive for as long as the work takes. One that the user ends meanwhile leaves the list, as always. */
+/**
+ * Shows these inspections as being loaded until `work` is done. One that the user completes meanwhile
+ * disappears, as from any list.
+ */
 export async function whileArriving<T>(
   list: Pick<typeof allInspections, 'key' | 'removedIds'>,
   arriving: readonly Arriving[],
@@ -60,24 +66,24 @@ export async function whileArriving<T>(
   const controller = new AbortController();
   const keys = new Set(arriving.map(({ serviceRequestId }) => inspections.key(serviceRequestId)));
   async function showOpen(): Promise<void> {
-    const left = new Set(await list.removedIds());
+    const removed = new Set(await list.removedIds());
     if (controller.signal.aborted) return;
     rows.set(
       listKey,
-      arriving.filter(({ serviceRequestId }) => !left.has(serviceRequestId)),
+      arriving.filter(({ serviceRequestId }) => !removed.has(serviceRequestId)),
     );
   }
   async function find(stored: readonly string[]): Promise<void> {
     const found = stored.filter((key) => keys.has(key));
     if (found.length === 0) return;
-    for (const key of found) here.add(key);
+    for (const key of found) storedKeys.add(key);
     await showOpen();
-    tellSoon();
+    emitSoon();
   }
   onChanged((stored) => void find(stored), controller.signal);
   if (keys.size > 0) await Promise.all((await keysUnder([inspections.key('')])).map(find));
   await showOpen();
-  moved.emit();
+  progressed.emit();
   try {
     return await work();
   } finally {
@@ -85,21 +91,21 @@ export async function whileArriving<T>(
     rows.delete(listKey);
     if (rows.size === 0) {
       arrived.clear();
-      here.clear();
+      storedKeys.clear();
     }
-    moved.emit();
+    progressed.emit();
   }
 }
 
 export function sectionArrived(inspectionId: string): void {
   if (rows.size === 0) return;
   arrived.set(inspectionId, (arrived.get(inspectionId) ?? 0) + 1);
-  tellSoon();
+  emitSoon();
 }
 
-function tellSoon(): void {
-  next ??= setTimeout(() => {
-    next = undefined;
-    moved.emit();
-  }, PACE);
+function emitSoon(): void {
+  timer ??= setTimeout(() => {
+    timer = undefined;
+    progressed.emit();
+  }, UPDATE_INTERVAL);
 }

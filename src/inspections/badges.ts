@@ -1,4 +1,4 @@
-/** What sets an inspection apart, in the same words in a list and on its own screen. */
+/** The badges of an inspection, the same in lists and on its own screen. */
 import { overdue, type Badge } from '../kit/views/rows.ts';
 import type { InspectionRow } from './inspection.ts';
 

@@ -45,7 +45,7 @@ test.each([
     options: [{ id: '7', externalKey: 'SSS3SSS', promptExternalKey: 'SSSpSSS' }],
   });
   expect(new Set(known.map(({ sectionId }) => sectionId))).toEqual(new Set(['5']));
-  // It is kept as text between two looks.
+  // The result stays the same when it is stored as text and read again.
   expect(decodeInspection(JSON.parse(JSON.stringify(withClientKeys(fresh, made))))).toEqual(
     withClientKeys(fresh, made),
   );

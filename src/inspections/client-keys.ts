@@ -1,4 +1,4 @@
-/** What is typed or taken for an inspection that was made here stays with its questions when it gets its number. */
+/** Keeps unsaved answers and photos with their questions when the server gives a new inspection its ids. */
 import { keepKeys } from '../forms/client-keys.ts';
 import { nameOf } from '../forms/custom-questions.ts';
 import type { Inspection } from './inspection.ts';
@@ -13,20 +13,20 @@ export const withClientKeys = (fresh: Inspection, before: Inspection): Inspectio
   ),
 });
 
-/** Their sections get other ids, too, but here they go by those that they had. */
+/** The server gives new ids to sections, too. On this device they keep the ones that drafts refer to. */
 function keepSections(
   fresh: readonly InspectionQuestion[],
   before: readonly InspectionQuestion[],
 ): InspectionQuestion[] {
-  const sectionOf = new Map(before.map((question) => [nameOf(question), question.sectionId]));
-  const known = new Map(
+  const oldSectionOf = new Map(before.map((question) => [nameOf(question), question.sectionId]));
+  const oldIds = new Map(
     fresh.flatMap((question) => {
-      const section = sectionOf.get(nameOf(question));
+      const section = oldSectionOf.get(nameOf(question));
       return section === undefined ? [] : [[question.sectionId, section]];
     }),
   );
   return fresh.map((question) => ({
     ...question,
-    sectionId: known.get(question.sectionId) ?? question.sectionId,
+    sectionId: oldIds.get(question.sectionId) ?? question.sectionId,
   }));
 }

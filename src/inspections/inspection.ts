@@ -1,7 +1,7 @@
 /**
- * An inspection, and the short row of it that every list keeps. A classic one has all its questions on
- * the record. A dynamic one has sections, suites as a rule, and the questions of each are kept beside
- * it. The fields named here are clean; all others that the server sent stay as they came.
+ * An inspection, and its row in lists, decoded from what the server sends. A classic inspection has all
+ * questions on its record. A dynamic one has sections, usually suites, whose questions are stored separately.
+ * Fields that are not named here are kept as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
 import { flag, id, integer, list, overlay, record, texts } from '../core/text/decode.ts';
@@ -34,7 +34,7 @@ export function decodeRow(value: unknown) {
   } as const;
 }
 
-/** As My Tasks lists one that was created just now. */
+/** The row in My Tasks of an inspection that was just created. */
 export const toTask = (inspection: Inspection): RecordAsTask => ({
   ...inspection,
   objectType: 'Inspection',
@@ -55,10 +55,10 @@ export function decodeInspection(value: unknown) {
       'assignedToName',
     ),
     buildingId: id(fields['buildingId']),
-    /** The assignee's party. */
+    /** The assignee's id, as `lprty` is the user's. */
     assignedTo: id(fields['assignedTo']),
     tenantId: id(fields['tenantId']),
-    /** Its questions are about one machine. */
+    /** Whether its questions are about machines. */
     isEquipmentInspection: flag(fields['isEquipmentInspection']),
     headerQuestions: list(fields['headerQuestions'], decodeQuestion),
     bodyQuestions: withOwnKeys(list(fields['bodyQuestions'], decodeQuestion)),
@@ -69,7 +69,7 @@ export function decodeInspection(value: unknown) {
   } as const);
 }
 
-/** How far a section is, and what it is called. */
+/** The name and the progress of a section. */
 export function decodeSection(value: unknown) {
   const fields = record(value);
   return overlay(fields, {
@@ -85,17 +85,23 @@ export function decodeSection(value: unknown) {
   });
 }
 
-/** Each section has a copy of the template's questions, keys included: what is answered there goes by its id. */
+/**
+ * The questions of a section. Each section has a copy of the template's questions with the same client keys,
+ * so answers go by the server's ids here.
+ */
 export function decodeSectionQuestions(value: unknown) {
   const fields = record(value);
   return overlay(fields, {
-    /** Colleagues had answered there before the user did, and the device doesn't have that yet. */
+    /** Whether colleagues have answered here, too, and the device doesn't have those answers yet. */
     isBehind: flag(fields['isBehind']),
     sectionQuestions: list(fields['sectionQuestions'], (sent) => withoutKeys(decodeQuestion(sent))),
   });
 }
 
-/** So may each machine: a key that several questions have names none of them. */
+/**
+ * Questions about several machines may have the same client keys, too. Such a key is removed, since it
+ * doesn't tell them apart.
+ */
 function withOwnKeys(questions: readonly InspectionQuestion[]): InspectionQuestion[] {
   const last = new Map(questions.map(({ externalKey }, index) => [externalKey, index]));
   const isShared = ({ externalKey }: InspectionQuestion, index: number) =>
@@ -115,16 +121,19 @@ function withoutKeys(question: InspectionQuestion): InspectionQuestion {
   };
 }
 
-/** One that is finished is in no list. */
+/** Closed inspections are in no list. */
 export function isOpen({ status }: Inspection): boolean {
   return !['Completed', 'Closed', 'Cancelled', 'Pending Completion'].includes(status);
 }
 
-/** For whoever would still change it. */
-export const sayOver = ({ status }: Inspection) =>
+/** What users read who try to change a closed inspection. */
+export const sayClosed = ({ status }: Inspection) =>
   `This inspection is ${status.toLowerCase()} already.`;
 
-/** Made here for somebody else, or with sections that only the server makes: it comes back from there. */
+/**
+ * Whether a new inspection can't be shown before the server has created it: it is for a colleague, or only
+ * the server can make its sections.
+ */
 export function isCreatedByServer({
   serviceRequestId,
   isDynamicInspection,

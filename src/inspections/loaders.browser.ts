@@ -27,14 +27,14 @@ interface Sent {
 const ME = 70;
 
 let sent: Sent[];
-/** What can't be had: "3", or "2 b" for a section. */
+/** What the server fails to send: "3", or "2 b" for a section. */
 let broken: Set<string>;
-/** Until then nothing comes that is `late`: sections, and inspection 5. */
+/** The server answers requests for what is `late` only after this: sections, and inspection 5. */
 let held: Promise<void> | undefined;
 let late: RegExp;
 let asked: string[];
 let areSectionsListed: boolean;
-/** What comes in the place of questions that there are. */
+/** Sent instead of a section's questions. */
 let instead: { readonly questions?: unknown } | undefined;
 
 beforeEach(async () => {
@@ -60,7 +60,7 @@ async function answer(call: Asked): Promise<object | undefined> {
   const { subTT, sr = numberOf(call), qsid, iv, utoken } = call;
   if (subTT === 'NewIns') return {};
   if (utoken) return undefined;
-  // Whether the session lives.
+  // The client checks whether its session is alive.
   if (subTT === 'WOList') return { data: [] };
   const name = [sr, qsid].filter(Boolean).join(' ');
   if (name) asked.push(name);
@@ -90,7 +90,7 @@ async function answer(call: Asked): Promise<object | undefined> {
   return { hashcode: JSON.stringify(data), timestamp: 1700, data };
 }
 
-/** Of one that a phone has made. */
+/** The server's id of an inspection that is asked for by its placeholder. */
 function numberOf({ extMappingJSON = '[]' }: Asked): string | undefined {
   const [made] = JSON.parse(extMappingJSON) as readonly { readonly externalMapping: string }[];
   const one = sent.find(({ externalMapping }) => made && made.externalMapping === externalMapping);
@@ -309,7 +309,7 @@ test('of all inspections, each can be opened as soon as it is here with its sect
   expect(withArriving([], allInspections.keys)).toHaveLength(5);
   expect(await sectionQuestions.read('4', 'a')).toBeDefined();
 
-  // Who ends one doesn't meet it again.
+  // One that the user completes is no longer shown.
   await save(inspections, (await inspections.read('4'))!, {
     parameters: { fsbmt: 'submitAnswersComplete' },
     touches: 'end',

@@ -1,7 +1,7 @@
 /**
- * Brings inspections to the device, for the loads and for the screens alike: a list, the sections of
- * those that have changed, and the records themselves. A record gets its change code only once all its
- * sections are there: what was cut off goes on where it stopped.
+ * Loads inspections, for the loads and for the screens alike: a list, the sections that have changed, and the
+ * records themselves. A record is stored with its change code only once all its sections are there, so that
+ * the next load continues one that was interrupted.
  */
 import { CONST } from '../core/constants.ts';
 import { getReadReq } from '../core/requests/builders.ts';
@@ -49,7 +49,7 @@ const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
 const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
 
 const SECTIONS: RecordSource<Part> = {
-  // A section's key begins with that of its inspection, and so does its id here.
+  // The key of a section is that of its inspection with the section's id behind it, as in `sectionRows`.
   recordKey: inspections.key,
   doing: 'Loading inspection section',
   load: (section, run) => section.load(run),
@@ -83,9 +83,9 @@ async function loadSection(
     },
   );
   sectionArrived(inspectionId);
-  // The inspection counts questions there.
-  const hasCome = allQuestions > 0 ? value.questions?.length : value.questions;
-  if (hasCome) return keepQuestions(inspectionId, sectionId, text, fcode);
+  // An empty list is no answer if the inspection says that the section has questions.
+  const isPlausible = allQuestions > 0 ? value.questions?.length : value.questions;
+  if (isPlausible) return keepQuestions(inspectionId, sectionId, text, fcode);
   run.doubt();
   return [];
 }
@@ -99,7 +99,7 @@ function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: numb
   return readRecord(run, id, {
     parameters: { ...INSPECTIONS, ...(isDynamic && WITH_SECTIONS) },
     decode: decodeInspection,
-    // Without its questions it could be completed unanswered.
+    // An inspection without its questions could be completed unanswered.
     isWhole: ({ isDynamicInspection, sections, bodyQuestions }) =>
       flag(isDynamicInspection) ? !isDynamic || isList(sections) : isList(bodyQuestions),
     subject: 'Inspection',
@@ -134,9 +134,9 @@ const SOURCE = {
   async load({ id, code, row, sections }: ListedInspection, run: Run) {
     const isDynamic = row.isDynamicInspection;
     const [inspection, reply] = await readInspection(run, id, isDynamic);
-    // One that is gone since the list was made is asked for again.
+    // The server no longer has it. Nothing is stored, so the next load asks for it again.
     if (!inspection) return [];
-    // The list may have named none of them.
+    // The list may come without sections.
     const others = sections.length > 0 ? [] : sectionRows(id, inspection.sections);
     await loadRecords(run, others, SECTIONS);
     const isWhole = await areStored([...sections, ...others]);
@@ -173,24 +173,24 @@ async function load(run: Run, source: InspectionList): Promise<Outcome> {
 
 export const loadInspections = (run: Run) => load(run, MINE);
 
-/** Renews the user's own inspections while they look at them, where that is due. */
+/** Reads the user's own inspections again, if that is due, while they look at the list. */
 export function renewMyInspections(isAskedFor = false): Promise<void> {
   return renewList(myInspections.key, loadInspections, { isAskedFor });
 }
 
-/** The same for all that they may see; in ON-DEMAND mode whoever opens them has asked for them. */
+/** The same for all inspections that they may see. In ON-DEMAND mode, opening that list is asking for it. */
 export function renewAllInspections(isAskedFor = getPMO().syncMode === 'ON-DEMAND'): Promise<void> {
   return renewList(allInspections.key, (run) => load(run, ALL), { isAskedFor });
 }
 
-/** Reads all of the user's own inspections anew, whatever is stored of them. */
+/** Reads all of the user's own inspections again, even those that haven't changed. */
 export async function reloadInspections(signal: AbortSignal, watcher: Watcher): Promise<void> {
   await startRun('reload', loadInspections, { signal, watcher });
 }
 
-/** Of its sections only those come along that are meant. */
+/** Reads an inspection, and those of its sections that are `wanted`. */
 const readWith =
-  (isMeant: (section: Section) => boolean): ReadOne<Inspection> =>
+  (wanted: (section: Section) => boolean): ReadOne<Inspection> =>
   async (run, id, timeout) => {
     const stored = await inspections.read(id);
     const wasDynamic = stored?.isDynamicInspection ?? false;
@@ -200,7 +200,7 @@ const readWith =
     }
     if (!inspection) return [undefined];
     const { serviceRequestId, sections } = inspection;
-    await loadRecords(run, sectionRows(serviceRequestId, sections.filter(isMeant)), SECTIONS);
+    await loadRecords(run, sectionRows(serviceRequestId, sections.filter(wanted)), SECTIONS);
     const isWhole = await areStored(sectionRows(serviceRequestId, sections));
     return [isWhole ? inspection : { ...inspection, fcode: '' }, reply];
   };
@@ -212,8 +212,8 @@ export const { renew: updateSingleInspection, find: findInspection } = singleRec
 );
 
 /**
- * For whoever opens one section: colleagues may have been at work there. What they have changed in the others
- * comes right behind it, before the user is where there is no network.
+ * Reads an inspection again with the section that the user opens, in case colleagues have answered there. The
+ * other sections are read in the background, while there is still a network.
  */
 export async function renewSection(
   id: string,
@@ -222,17 +222,17 @@ export async function renewSection(
 ): Promise<Inspection | undefined> {
   const isOpened = (one: Section) => one.sectionId === sectionId;
   const found = await renewerOf(inspections, readWith(isOpened))(id, signal);
-  if (found) void quietly(bringSections(found));
+  if (found) void quietly(readOtherSections(found));
   return found;
 }
 
-/** One after the other, so that no section is read twice for those who go from one to the next. */
-let bringing: Promise<unknown> = Promise.resolve();
+/** These reads run one after the other, so that none is repeated when the user opens the next section. */
+let reading: Promise<unknown> = Promise.resolve();
 
-/** It goes on although the user turns to another page. */
-function bringSections({ serviceRequestId: id, sections }: Inspection): Promise<unknown> {
+/** Continues when the user leaves the page. */
+function readOtherSections({ serviceRequestId: id, sections }: Inspection): Promise<unknown> {
   const signal = stay();
-  const bring = () =>
+  const read = () =>
     startRun('record', (run) => loadRecords(run, sectionRows(id, sections), SECTIONS), { signal });
-  return (bringing = bringing.then(bring, bring));
+  return (reading = reading.then(read, read));
 }

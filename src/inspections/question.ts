@@ -1,6 +1,6 @@
 /**
- * A question of an inspection: one of those that issues and incidents have too, with photos, work that
- * comes of its answer, and choices that ask for more. All that the server sent beside stays on it.
+ * A question of an inspection: a custom question with photos, with work that was created from its answer, and
+ * with choices that open a text field. All other fields that the server sends are kept.
  */
 import { flag, id, list, overlay, record, texts } from '../core/text/decode.ts';
 import { decodeOption, decodeQuestion as decodeCustom } from '../forms/custom-questions.ts';
@@ -13,13 +13,13 @@ export function decodeQuestion(value: unknown) {
   const fields = record(value);
   return overlay(fields, {
     ...decodeCustom(fields),
-    /** Photos are attached to the answer, and work that comes of it names it. */
+    /** The id of the answer: its photos, and work created from it, refer to that. */
     answerId: id(fields['answerId']),
-    /** The answer's client key, also once the server has given it an id of its own. */
+    /** The answer's client key. It stays the same when the server gives the answer an id. */
     externalAnswerIdKey: id(fields['externalAnswerIdKey']) || id(fields['answerExternalKey']),
     ...texts(fields, 'subText', 'section', 'parentSection'),
     sectionId: id(fields['sectionId']),
-    /** '' where sections have nothing above them. */
+    /** '' if the section has no parent. */
     parentSectionId: id(fields['parentSectionId']),
     suiteId: id(fields['suiteId']),
     /** The planned task of the machine that an equipment inspection asks about. */
@@ -38,20 +38,20 @@ function decodeChoice(value: unknown) {
   const fields = record(value);
   return overlay(fields, {
     ...decodeOption(fields),
-    /** The question doesn't apply. */
+    /** Whether choosing it means that the question doesn't apply. */
     allowNA: flag(fields['allowNA']),
-    /** It opens a text field, whose text is an answer of its own under `promptId`. */
+    /** Whether it opens a text field. That text is an answer of its own, named by `promptId`. */
     hasPrompt: flag(fields['hasPrompt']),
     promptId: id(fields['promptId']),
     promptExternalKey: id(fields['promptExternalKey']),
     ...texts(fields, 'promptText', 'promptValue'),
     promptPhotoRequired: flag(fields['promptPhotoRequired']),
-    /** It offers to create a work order. */
+    /** Whether choosing it offers to create a work order. */
     promptWoCreate: flag(fields['promptWoCreate']),
   });
 }
 
-/** A work order or a PM task that came of an inspection; a placeholder is its id while it waits to be sent. */
+/** A work order or a PM task created from an answer. Its id is a placeholder until the server has it. */
 export function decodeLinked(value: unknown) {
   const fields = record(value);
   return overlay(fields, {

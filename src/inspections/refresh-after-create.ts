@@ -1,11 +1,11 @@
-/** A new inspection is in its lists once the server has made it: they are read anew then, however recent. */
+/** Reads the lists of inspections again once the server has created a new one: only then do they have it. */
 import { onQueue } from '../core/queue/events.ts';
 import { invalidateLists } from '../sync/engine/fresh.ts';
 import { allInspections, inspections, myInspections } from './repository.ts';
 
 export function refreshAfterCreate(): void {
-  onQueue((news) => {
-    if (news.type === 'sent' && news.about?.startsWith(inspections.key('VANTRO'))) {
+  onQueue((event) => {
+    if (event.type === 'sent' && event.about?.startsWith(inspections.key('VANTRO'))) {
       invalidateLists(myInspections.key, allInspections.key);
     }
   });

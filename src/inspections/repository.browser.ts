@@ -43,7 +43,7 @@ test('one that only the server can make is in no list until it has', async () =>
   expect(await myInspections.ids()).not.toContain(id);
 });
 
-test('one that the server lists for another reason than its assignee leaves when it ends', async () => {
+test('one that the server lists for another reason than its assignee leaves when it is closed', async () => {
   const shared = decodeInspection({ ...dynamic, serviceRequestId: 18, assignedTo: 71 });
   await commit([
     [inspections.key('18'), JSON.stringify({ data: [shared] })],

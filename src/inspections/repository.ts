@@ -31,7 +31,7 @@ const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0
 
 const isListed = (inspection: Inspection) => isOpen(inspection) && !isCreatedByServer(inspection);
 
-/** The user's own. */
+/** The inspections that are assigned to the user. */
 export const myInspections = storedList({
   key: () => `inspections${getPMO().id}_mine`,
   decodeRow,
@@ -41,7 +41,7 @@ export const myInspections = storedList({
   stays: (after, before) => isOpen(after) && after.assignedTo === before.assignedTo,
 });
 
-/** Their own among them. */
+/** All inspections that the user may see, their own included. */
 export const allInspections = storedList({
   key: () => `inspections${getPMO().id}_all`,
   decodeRow,
@@ -69,7 +69,7 @@ export const inspections = createRecordCache({
   inherit: withClientKeys,
 });
 
-/** By the inspection's id and the section's. */
+/** The questions of dynamic inspections, stored by the ids of the inspection and the section. */
 export const sectionQuestions = recordParts({
   key: inspections.key,
   decode: decodeSectionQuestions,
@@ -77,8 +77,8 @@ export const sectionQuestions = recordParts({
 });
 
 /**
- * Keeps what a load has read of a section, unless the user has answered there since. The record takes over its
- * change code at once: until it is read itself, it would seem to know of answers that are missing here.
+ * Stores the questions that a load has read, unless the user has answered some since. The record's entry of
+ * the section gets their change code, too: with another one they would count as outdated.
  */
 export function keepQuestions(id: string, sectionId: string, reply: string, code: string): Group {
   const isOld = (one: Section) => one.sectionId === sectionId && one.fcode !== code;

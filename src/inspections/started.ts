@@ -1,4 +1,4 @@
-/** Which dynamic inspections the user has started on this phone: they go on with those. */
+/** Remembers which dynamic inspections the user has started on this phone: their button says "Continue". */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { Stored } from '../core/store/stored.ts';
@@ -23,7 +23,7 @@ export async function isStarted(inspection: Identified): Promise<boolean> {
   return data.some((one) => one.started && one.inspId === lastingId(inspection));
 }
 
-/** On a full disk they are asked to start it again, which keeps nobody from its questions. */
+/** Fails silently on a full disk: then the button still says "Start", and works all the same. */
 export async function start(inspection: Identified): Promise<void> {
   if (await isStarted(inspection)) return;
   const entry = { inspId: lastingId(inspection), started: true };

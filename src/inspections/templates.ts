@@ -1,6 +1,6 @@
 /**
- * The templates that new inspections are made from, kept on the device with the list of them: only new
- * and changed ones are read, and those that the server has dropped go.
+ * The templates for new inspections, stored on the device together with their list. Only new and changed ones
+ * are read; those that the server no longer lists are removed.
  */
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -50,7 +50,7 @@ const TEMPLATES: KeptSource<TemplateRow> = {
     const { text: reply } = await run.read(
       getReadReq({ ...READ, qrid: row.id }),
       `Inspection Templates ${row.id}`,
-      // An inspection that is made of one without questions could be completed at once.
+      // An inspection made from a template without questions could be completed at once.
       ({ data }) =>
         list(data, record).find(({ bodyQuestions }) => row.isDynamic || isList(bodyQuestions)),
     );
@@ -60,14 +60,14 @@ const TEMPLATES: KeptSource<TemplateRow> = {
 
 export const loadInspectionTemplates = (run: Run) => loadList(run, TEMPLATES);
 
-/** Users hardly ever see them change, and want to make a new inspection whatever waits. */
+/** Templates hardly ever change, and users want to create an inspection even while changes are unsent. */
 export function renewTemplates(): Promise<void> {
   return renewList(listKey(), loadInspectionTemplates, { always: true });
 }
 
-/** Those that can be used: their copies are on the device. */
+/** The templates that can be used: those whose questions are on the device. */
 export const templates = {
-  /** Whatever changes here changes the list: it is stored last. */
+  /** The list is enough: after a load it is stored last. */
   get keys(): readonly string[] {
     return [listKey()];
   },

@@ -192,7 +192,7 @@ test('What another window has saved or given up is saved once more only if the u
   await vi.waitFor(async () => expect(await told()).toMatchObject([{ q_0: ['Fog'] }]));
 });
 
-test('What was typed can still be read when somebody else has ended the inspection', async () => {
+test('What was typed can still be read when somebody else has completed the inspection', async () => {
   await open();
   await openSection(1, 'q_1');
   enter('q_1', 'Dust');
@@ -225,7 +225,7 @@ test('What was typed can still be read when the office takes its section out, an
   expect(find('q_1')).toBeNull();
 });
 
-test('The end takes along what was typed anywhere, and the inspection has it at once', async () => {
+test('The completion takes along what was typed anywhere, and the inspection has it at once', async () => {
   await open();
   const { id } = getPMO();
   const task = { serviceRequestId: 17, objectType: 'Inspection' };
@@ -249,7 +249,7 @@ test('The end takes along what was typed anywhere, and the inspection has it at 
   expect(await myTasks.read()).toEqual([]);
 });
 
-test('What a colleague has answered since the inspection was opened holds up no end', async () => {
+test('What a colleague has answered since the inspection was opened holds up no completion', async () => {
   let sent = { ...INSPECTION, fcode: 1 };
   await open({}, {}, () => ({ data: [sent] }));
   await vi.waitFor(async () => expect(await inspections.read('17')).toMatchObject({ fcode: '1' }));
@@ -285,7 +285,7 @@ test('What another window has completed a moment ago is not completed again', as
   expect(await told()).toEqual([]);
 });
 
-test('The end leads to what is missing, whatever is closed around it', async () => {
+test('Completing leads to what is missing, whatever is closed around it', async () => {
   const onFloor = { parentSectionId: 3, parentSection: 'Floor 3' };
   await open({
     bodyQuestions: [line('q_1', 1, onFloor), line('q_2', 2, { ...onFloor, isRequired: true })],
@@ -360,7 +360,7 @@ test('A vendor who may create no work orders is led to none', async () => {
   expect(await told()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
 });
 
-test('What was left in a suite and saved there later holds up no end, and stays out of the others', async () => {
+test('What was left in a suite and saved there later holds up no completion, and stays out of the others', async () => {
   const other = { ...SUITE, section: '220', sectionId: 9, suiteId: 9 };
   await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
   const copy = (inputId: string, more: object) => ({
@@ -408,7 +408,7 @@ test('A suite whose questions have not come can’t be completed over what was t
   expect(await getKV(storeKeyOf('insp_17_answers_9'))).toContain('Dust');
 });
 
-test('Of a suite that the phone lacks, the inspection says whether it holds up the end', async () => {
+test('Of a suite that the phone lacks, the inspection says whether it holds up the completion', async () => {
   await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
   await press('btnInspSectionSaveCommentAndComplete');
   expect(said).toEqual([`${STRINGS.OTHERS_OPEN}\n2 / 220`]);

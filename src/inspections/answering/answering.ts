@@ -1,6 +1,6 @@
 /**
- * The answers to one inspection while the user works on it: what they type in each section, and how that is
- * saved, given up, or sent with the end.
+ * The answers to one inspection while the user works on it: what is typed in each section, and how it is
+ * saved, discarded, or sent when the inspection is completed.
  */
 import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
@@ -18,11 +18,11 @@ import { quietly } from '../../sync/engine/failure.ts';
 import { pause } from '../../sync/engine/pause.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Props } from '../editor/section.ts';
-import { isOpen, sayOver, type Inspection } from '../inspection.ts';
+import { isOpen, sayClosed, type Inspection } from '../inspection.ts';
 import { renewSection, updateSingleInspection } from '../loaders.ts';
 import { inspections } from '../repository.ts';
-import { complete, saveAnswers, type Answered } from './changes.ts';
-import { lackingIn, openBeside, wrongIn } from './lacking.ts';
+import { asCompletion, saveAnswers, type Answered } from './changes.ts';
+import { lackingIn, incompleteBesides, wrongIn } from './lacking.ts';
 import { allSections, nameOfSection, type AskedSection } from './sections.ts';
 import { changedAmong } from './changed.ts';
 import { pass, passesAmong } from './passing.ts';
@@ -37,19 +37,22 @@ export async function answering(editor: Editor) {
   const typed = await typedAnswers(editor);
   let saving: Promise<unknown> = Promise.resolve();
 
-  const newIn = (sections: readonly AskedSection[]): readonly Answered[] =>
+  const changedIn = (sections: readonly AskedSection[]): readonly Answered[] =>
     sections
       .map((section) => ({ section, answers: changedAmong(section.asked, typed.of(section.id)) }))
       .filter(hasAnswers);
 
-  /** True once all that is new in these sections is saved; `done` comes before the screen shows it. */
-  function save(...what: Parameters<typeof keep>): Promise<boolean> {
-    const kept = keep(...what);
-    saving = Promise.allSettled([saving, kept]);
-    return kept;
+  /**
+   * Saves the changed answers of these sections; true once they are stored. `done` is called before the
+   * screen shows them.
+   */
+  function save(...what: Parameters<typeof saveSections>): Promise<boolean> {
+    const saved = saveSections(...what);
+    saving = Promise.allSettled([saving, saved]);
+    return saved;
   }
 
-  async function keep(
+  async function saveSections(
     inspection: Inspection,
     sections: readonly AskedSection[],
     done: () => void = () => {},
@@ -59,7 +62,7 @@ export async function answering(editor: Editor) {
       await showFault(fault);
       return false;
     }
-    const answered = newIn(sections);
+    const answered = changedIn(sections);
     const taken = typed.take(sections.map(({ id }) => id));
     if (answered.length > 0) {
       const { write, alongside } = saveAnswers(inspection, answered);
@@ -70,21 +73,24 @@ export async function answering(editor: Editor) {
     }
     done();
     await taken.discard();
-    // What was saved draws itself.
+    // Storing answers redraws the screen; if there are none, it has to be done here.
     if (answered.length === 0) editor.redraw();
     say('Answers saved');
     return true;
   }
 
-  /** What the user has typed and not saved, by section; what is just being saved is none of it. */
+  /** The sections with unsaved answers, once a save under way is done. */
   async function unsaved(): Promise<readonly string[]> {
     await saving;
     return typed.unsaved();
   }
 
-  /** Before another section takes its place: false when the user stays, or has to mend something. */
+  /**
+   * Asks whether to save a section's answers before another section opens. False if the user stays, or has to
+   * correct something first.
+   */
   async function settle(inspection: Inspection, section: AskedSection): Promise<boolean> {
-    // Once somebody has ended it, nothing can be saved: what is typed stays there to be read.
+    // Nothing can be saved in a closed inspection. What is typed stays, so that it can be read.
     if (!isOpen(inspection) || !(await unsaved()).includes(section.id)) return true;
     const name = nameOfSection(section, inspection);
     const choice = await confirm(`${STRINGS.SAVE_WORK}${name}'?`, STRINGS.DISCARD_SAVE_BUTTONS);
@@ -94,77 +100,85 @@ export async function answering(editor: Editor) {
     return true;
   }
 
-  /** Other answers stay, unless the user wants them replaced. */
+  /** Answers Pass wherever a question allows it. Other answers are replaced only if the user agrees. */
   async function passAll(inspection: Inspection, sections: readonly AskedSection[]): Promise<void> {
-    await typed.gather();
-    const all = sections.flatMap((section) =>
+    await typed.openAll();
+    const passable = sections.flatMap((section) =>
       passesAmong(section.asked, typed.of(section.id)).map((one) => ({ ...one, section })),
     );
-    if (all.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
-    const isAsked = all.some(({ isOther }) => isOther);
+    if (passable.length === 0) return nalert(STRINGS.NOTHING_TO_PASS);
+    const isAsked = passable.some(({ isOther }) => isOther);
     const choice = isAsked
       ? await confirmLoss(STRINGS.OTHER_THAN_PASS, STRINGS.KEEP_REPLACE_BUTTONS)
       : KEEP;
-    const meant = all.filter(({ isOther }) => choice === REPLACE || (choice === KEEP && !isOther));
-    if (meant.length === 0) return;
-    const passed = [...Map.groupBy(meant, ({ section }) => section)].map(([section, passes]) => ({
+    const chosen = passable.filter(
+      ({ isOther }) => choice === REPLACE || (choice === KEEP && !isOther),
+    );
+    if (chosen.length === 0) return;
+    const passed = [...Map.groupBy(chosen, ({ section }) => section)].map(([section, passes]) => ({
       section,
       answers: Object.assign({}, ...passes.map(({ answers }) => answers)) as Answers,
     }));
     const { write, alongside } = pass(inspection, passed);
     await editor.save(write, alongside);
     for (const { section, answers } of passed) typed.drop(section.id, answers);
-    say(meant.length === all.length ? 'All passed' : 'All others passed');
-  }
-
-  /** What colleagues have answered meanwhile. While own answers are on their way, the server's copy would lack them. */
-  async function bringAnswers({ serviceRequestId: id }: Inspection, here?: string): Promise<void> {
-    const { signal } = editor;
-    const bring = async () => {
-      await hasCalls();
-      await (here ? renewSection(id, here, signal) : updateSingleInspection(id, signal));
-    };
-    const brought = Promise.race([bring(), pause(CONST.TEN_SECONDS, signal)]);
-    await sayWhile('Looking for what colleagues have answered', quietly(brought));
+    say(chosen.length === passable.length ? 'All passed' : 'All others passed');
   }
 
   /**
-   * Ends the inspection with all that was typed, wherever; `here` is the section that it is ended from. While
-   * others are open it says which, and leads nowhere: more is to be done in them than to mend one answer. Else
-   * what has to be mended first is told, after `lead` has opened its section. True once it is ended.
+   * Reads what colleagues have answered meanwhile. Pending calls are sent first: the server's copy would lack
+   * the user's own answers.
    */
-  async function end(
+  async function refreshAnswers(
+    { serviceRequestId: id }: Inspection,
+    here?: string,
+  ): Promise<void> {
+    const { signal } = editor;
+    const refresh = async () => {
+      await hasCalls();
+      await (here ? renewSection(id, here, signal) : updateSingleInspection(id, signal));
+    };
+    const refreshed = Promise.race([refresh(), pause(CONST.TEN_SECONDS, signal)]);
+    await sayWhile('Looking for what colleagues have answered', quietly(refreshed));
+  }
+
+  /**
+   * Completes the inspection with the unsaved answers of all sections; true once that is saved. `here` is the
+   * section that it is completed from: if others are incomplete, their names are shown. Otherwise `lead`
+   * opens the section with the first fault before that is shown.
+   */
+  async function complete(
     props: Props,
     lead: (sectionId: string) => unknown,
     here?: string,
-    isRenewed = false,
+    isRefreshed = false,
   ): Promise<boolean> {
     await saving;
-    // The screen may not show yet what was saved a moment ago.
+    // The props may be older than what was saved a moment ago.
     const record = (await inspections.read(props.record.serviceRequestId)) ?? props.record;
     if (!isOpen(record)) {
-      await nalert(sayOver(record));
+      await nalert(sayClosed(record));
       return false;
     }
-    const { end: offered } = offersOf({ ...props, record });
-    if (offered !== 'open') {
+    const { completion } = offersOf({ ...props, record });
+    if (completion !== 'possible') {
       await nalert(
-        offered === 'unknown'
+        completion === 'needsBuilding'
           ? STRINGS.INSP_AWAITS_BUILDING
           : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
       );
       return false;
     }
-    const [all] = await Promise.all([allSections(record), typed.gather()]);
+    const [all] = await Promise.all([allSections(record), typed.openAll()]);
     const lacking = lackingIn(record, all, typed);
-    if (lacking && !isRenewed && isOnline()) {
-      await bringAnswers(record, here);
-      // Who has turned to another page meanwhile is busy there.
-      return !editor.signal.aborted && end(props, lead, here, true);
+    if (lacking && !isRefreshed && isOnline()) {
+      await refreshAnswers(record, here);
+      // The user may have left the page meanwhile.
+      return !editor.signal.aborted && complete(props, lead, here, true);
     }
-    const others = here ? openBeside(here, record, all, typed) : [];
-    if (others.length > 0) {
-      await nalert([STRINGS.OTHERS_OPEN, ...others].join('\n'));
+    const incomplete = here ? incompleteBesides(here, record, all, typed) : [];
+    if (incomplete.length > 0) {
+      await nalert([STRINGS.OTHERS_OPEN, ...incomplete].join('\n'));
       return false;
     }
     if (lacking) {
@@ -175,12 +189,12 @@ export async function answering(editor: Editor) {
     }
     if (!(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
 
-    const answered = newIn(all.sections);
+    const answered = changedIn(all.sections);
     const last = answered.filter(({ section }) => !here || section.id === here);
     const saved = [
-      // They are safe then, whatever the server says to the end.
+      // In a call of their own the answers arrive even if the server refuses the completion.
       ...(answered.length > 0 ? [saveAnswers(record, answered)] : []),
-      complete(saveAnswers(record, last)),
+      asCompletion(saveAnswers(record, last)),
     ];
     const writes = saved.map(({ write }) => write);
     if (!(await confirmWithoutRefused(inspections, record, writes))) return false;
@@ -198,7 +212,7 @@ export async function answering(editor: Editor) {
     return true;
   }
 
-  return { typed, unsaved, save, settle, passAll, end };
+  return { typed, unsaved, save, settle, passAll, complete };
 }
 
 const idsOf = (answered: readonly Answered[]) => answered.map(({ section }) => section.id);

@@ -1,4 +1,4 @@
-/** A question as the user meets it: with its photos, and with what its choices ask besides. */
+/** A question as it is shown to the user: with its photos, and the text fields that its choices open. */
 import { STRINGS } from '../../core/strings/strings.ts';
 import { withoutMarkup } from '../../core/text/markup.ts';
 import { nameOfOption, questionOf } from '../../forms/custom-questions.ts';
@@ -8,9 +8,12 @@ import type { Choice, InspectionQuestion } from '../question.ts';
 
 export interface Asked {
   readonly question: InspectionQuestion;
-  /** Scans and photos are hidden there: they are no fields. */
+  /**
+   * The question as forms draw it. Scans and photos are hidden there, since they have buttons instead of
+   * fields.
+   */
   readonly shown: Question;
-  /** Those on their way to the server are among them; undefined where it takes none. */
+  /** Pending photos included; undefined if the question takes none. */
   readonly photos: readonly RecordFile[] | undefined;
 }
 
@@ -22,12 +25,12 @@ export const choicesOf = ({ options, checkboxes }: InspectionQuestion): readonly
   ...checkboxes,
 ];
 
-/** What is typed to a choice is an answer of its own, under this name. */
+/** The name under which the text of a choice's own field is answered. */
 export const promptOf = ({ promptExternalKey, promptId }: Choice) => promptExternalKey || promptId;
 
 /**
- * `number` counts from 1 within its section. A question about the whole inspection has none, and takes no
- * photos.
+ * `number` is the question's place in its section, from 1. A question about the whole inspection has none,
+ * and takes no photos.
  */
 export function askedOf(
   question: InspectionQuestion,
@@ -39,7 +42,7 @@ export function askedOf(
     ? [parentSection, section, STRINGS.QUESTION + number].filter(Boolean).join(', ')
     : withoutMarkup(text);
   const choices = new Map(choicesOf(question).map((choice) => [nameOfOption(choice), choice]));
-  // What is missing holds up nothing but the end.
+  // Missing answers can be saved: they are checked when the inspection is completed.
   const label = number ? `${number}. ${text}` : text;
   const shown = questionOf({ ...question, isRequired: false }, label, name);
   return {

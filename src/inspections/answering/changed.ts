@@ -1,4 +1,7 @@
-/** The answers that are saved: those that the user has changed, so that nobody else's are taken back. */
+/**
+ * Finds the answers that the user has changed. Only these are sent, so that no answer of a colleague is
+ * overwritten.
+ */
 import { nameOf, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import { answersTo, openedBy, type Answer, type Answers } from '../../forms/question.ts';
 import type { Choice, InspectionQuestion } from '../question.ts';
@@ -6,10 +9,10 @@ import { isPhoto, isScan, promptOf, type Asked } from './asked.ts';
 
 const PHOTO: Answer = ['photo'];
 
-/** Where the user was when they scanned the answer, as latitude and longitude, is kept beside it. */
+/** The name under which the position of a scan is stored beside its answer: latitude and longitude. */
 export const positionOf = (name: string) => `${name}_position`;
 
-/** All that is to be said of each question of which anything was entered. */
+/** The full answers, with texts and position, to all questions where the user has entered anything. */
 export function changedAmong(asked: readonly Asked[], entered: Answers): Answers {
   const changed = asked.map(({ question, shown, photos }): Answers => {
     const { id } = shown;
@@ -23,7 +26,7 @@ export function changedAmong(asked: readonly Asked[], entered: Answers): Answers
   return Object.assign({}, ...changed) as Answers;
 }
 
-/** The questions with these answers, as they are kept; all others stay as they are. */
+/** The questions with these answers filled in. Questions without one stay as they are. */
 export function withAnswers(
   questions: readonly InspectionQuestion[],
   answers: Answers,
@@ -32,15 +35,15 @@ export function withAnswers(
     const answer = answers[nameOf(question)];
     if (!answer) return question;
     const [answered] = questionsWithAnswers([question], answers) as [InspectionQuestion];
-    const take = (choice: Choice): Choice => ({
+    const withPrompt = (choice: Choice): Choice => ({
       ...choice,
       promptValue: answers[promptOf(choice)]?.[0] ?? choice.promptValue,
     });
     return {
       ...answered,
       ...(isScan(question) && { value: answer.join(';') }),
-      options: answered.options.map(take),
-      checkboxes: answered.checkboxes.map(take),
+      options: answered.options.map(withPrompt),
+      checkboxes: answered.checkboxes.map(withPrompt),
     };
   });
 }

@@ -1,4 +1,4 @@
-/** What becomes of an inspection with its answers: what the server is told, and how its questions change. */
+/** The writes for answers: what is sent to the server, and how the inspection and its sections change. */
 import { CLOSE } from '../../core/queue/touched-parts.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
 import { sayAnswers, type Answers } from '../../forms/question.ts';
@@ -12,7 +12,7 @@ import { GENERAL, type AskedSection } from './sections.ts';
 import { withAnswers } from './changed.ts';
 import { answerParameters } from './parameters.ts';
 
-/** A section with what is new in it. */
+/** A section with its changed answers. */
 export interface Answered {
   readonly section: AskedSection;
   readonly answers: Answers;
@@ -32,7 +32,7 @@ export function saveAnswers(
   const questions = answered.flatMap(({ section }) =>
     section.asked.map(({ question }) => question),
   );
-  const beside = answered.filter(
+  const storedSeparately = answered.filter(
     ({ section }) => inspection.isDynamicInspection && section.id !== GENERAL,
   );
   return {
@@ -49,14 +49,14 @@ export function saveAnswers(
         ),
       ),
       change: (stored) =>
-        answered.reduce((before, { section }) => mark(before, section, answers), {
+        answered.reduce((before, { section }) => withProgress(before, section, answers), {
           ...stored,
           headerQuestions: withAnswers(stored.headerQuestions, answers),
           bodyQuestions: withAnswers(stored.bodyQuestions, answers),
         }),
       pending,
     },
-    alongside: beside.flatMap(({ section }) =>
+    alongside: storedSeparately.flatMap(({ section }) =>
       sectionQuestions.change(inspection.serviceRequestId, section.id, (kept) => ({
         ...kept,
         isBehind: section.isBehind,
@@ -66,8 +66,8 @@ export function saveAnswers(
   };
 }
 
-/** Whatever has been answered, the inspection is over then. */
-export function complete({ write, alongside }: Saved): Saved {
+/** Turns a write for answers into the one that completes the inspection. */
+export function asCompletion({ write, alongside }: Saved): Saved {
   const { parameters, touches, change } = write;
   return {
     alongside,
@@ -81,24 +81,24 @@ export function complete({ write, alongside }: Saved): Saved {
   };
 }
 
-/** Says on the record of a dynamic inspection how far a section is. */
-export function mark(
+/** Updates the progress of a section on the inspection's record. */
+export function withProgress(
   inspection: Inspection,
   { id, asked, isBehind }: AskedSection,
   answers: Answers = {},
 ): Inspection {
-  const now = progressOf(asked, answers);
-  const take = (one: Section): Section => ({
+  const progress = progressOf(asked, answers);
+  const update = (one: Section): Section => ({
     ...one,
-    ...now,
-    // What colleagues have answered there counts, too.
+    ...progress,
+    // The device lacks some answers of colleagues: the progress can't have become less.
     ...(isBehind && {
-      savedQuestions: Math.max(one.savedQuestions, now.savedQuestions),
-      sectionComplete: one.sectionComplete || now.sectionComplete,
+      savedQuestions: Math.max(one.savedQuestions, progress.savedQuestions),
+      sectionComplete: one.sectionComplete || progress.sectionComplete,
     }),
   });
   return {
     ...inspection,
-    sections: inspection.sections.map((one) => (one.sectionId === id ? take(one) : one)),
+    sections: inspection.sections.map((one) => (one.sectionId === id ? update(one) : one)),
   };
 }

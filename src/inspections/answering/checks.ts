@@ -1,4 +1,4 @@
-/** What is wrong with the answers of an inspection, what is missing, and how far a section is. */
+/** Checks the answers of an inspection: what is wrong, what is missing, and how complete a section is. */
 import { STRINGS } from '../../core/strings/strings.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import { answerTo, faultAmong, isEmpty, type Answer, type Answers } from '../../forms/question.ts';
@@ -7,11 +7,11 @@ import type { Section } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 
-/** Where a photo of it is taken, and its code scanned. */
+/** The ids of the buttons that take a question's photo and scan its code. */
 export const photoButtonOf = ({ answerId }: InspectionQuestion) => `takePhoto_${answerId}`;
 export const scanButtonOf = ({ inputId }: InspectionQuestion) => `scanQr_${inputId}`;
 
-/** Whether the question, or what was chosen, asks for a photo and there is none. */
+/** Whether the question or a chosen answer requires a photo, and there is none. */
 export function lacksPhoto({ question, photos }: Asked, answer: Answer): boolean {
   if (photos?.length !== 0) return false;
   return (
@@ -25,14 +25,14 @@ export function lacksPhoto({ question, photos }: Asked, answer: Answer): boolean
 const isAnswered = ({ question, photos }: Asked, answer: Answer) =>
   isPhoto(question) ? photos?.length !== 0 : !isEmpty(answer);
 
-/** What the user has to mend before answers are saved; that some are missing is no fault yet. */
+/** The first answer that can't be saved as it is. A missing one can. */
 export const wrongAmong = (asked: readonly Asked[], entered: Answers): Fault | undefined =>
   faultAmong(
     asked.map(({ shown }) => shown),
     entered,
   );
 
-/** What keeps an inspection from its end. */
+/** The first missing answer or photo without which the inspection can't be completed. */
 export function missingAmong(asked: readonly Asked[], entered: Answers): Fault | undefined {
   for (const one of asked) {
     const fault = missingIn(one, entered);

@@ -1,7 +1,4 @@
-/**
- * The questions of a section where the user answers them. Those of an inspection that is over are there to
- * be read.
- */
+/** The questions of a section with their fields. In a closed inspection the answers are shown as text. */
 import { html, nothing } from 'lit-html';
 import type { Coordinates } from '../../device/services.ts';
 import { answerFields, answersInWords } from '../../forms/answer-fields.ts';
@@ -22,37 +19,37 @@ import { gallery } from '../../photos/gallery/gallery.ts';
 import { withRefused } from '../../photos/pending-photos.ts';
 import { currentPosition, lastPosition } from '../../records/position/position.ts';
 import type { Editor, Props } from '../editor/section.ts';
-import { isOpen, sayOver } from '../inspection.ts';
+import { isOpen, sayClosed } from '../inspection.ts';
 import { choicesOf, isPhoto, isScan, type Asked } from './asked.ts';
 import { questionExtras } from './question-extras.ts';
 import { positionOf } from './changed.ts';
 import { linkedTo } from './linked-rows.ts';
 import { addPhotos } from './photos.ts';
-import { mayTellPosition } from './position.ts';
+import { maySendPosition } from './position.ts';
 import { scanPlace } from './scan.ts';
 import type { AskedSection } from './sections.ts';
 import { createWork, offeredWork } from './work.ts';
 import './fields.css';
 
-/** Draws a section, of which `typed` is what isn't saved yet. */
+/** Draws a section; `typed` are its unsaved answers. */
 type DrawSection = (props: Props, section: AskedSection, typed: Draft<Answers>) => unknown;
 
 export async function sectionFields(editor: Editor): Promise<DrawSection> {
   const { signal, redraw } = editor;
-  const atHand = await followFiles(redraw, signal);
-  await atHand.see(true);
+  const shownFiles = await followFiles(redraw, signal);
+  await shownFiles.see(true);
   let props: Props;
   let section: AskedSection;
   let typed: Draft<Answers>;
 
   const latest = () => ({ record: props.record, section });
 
-  function enter(now: Answers): void {
+  function enter(entered: Answers): void {
     const before = typed.value;
     const questions = section.asked.map(({ shown }) => shown);
-    typed.change(asInput(questions, now));
+    typed.change(asInput(questions, entered));
     for (const one of section.asked) {
-      const answer = now[one.shown.id];
+      const answer = entered[one.shown.id];
       if (answer && asksForWork(one, answer, answerTo(one.shown, before))) {
         void attempt(() => work(one, false));
       }
@@ -69,16 +66,19 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     });
 
   async function scan({ shown: { id } }: Asked): Promise<void> {
-    const mayTell = await mayTellPosition(props.record);
+    const maySend = await maySendPosition(props.record);
     const places = await scanPlace(props.record, section);
     if (!places) return;
     const here = lastPosition();
     enter({ [id]: places, [positionOf(id)]: here ? coordinates(here) : [] });
     redraw();
-    if (mayTell && !here) void addPosition(id, places, typed);
+    if (maySend && !here) void addPosition(id, places, typed);
   }
 
-  /** The device may need a while to find it; what was saved or scanned anew meanwhile stays as it is. */
+  /**
+   * Adds the position later, since the device may need a while. An answer that was saved or scanned again
+   * meanwhile is left alone.
+   */
   async function addPosition(id: string, places: Answer, entered: Draft<Answers>): Promise<void> {
     const here = await currentPosition(signal);
     if (!here || entered.value[id] !== places) return;
@@ -87,7 +87,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
   const photosOf = ({ question, photos = [] }: Asked) =>
     photos.length > 0
-      ? gallery(question.answerId, withRefused(photos, props.refused), atHand.shelf)
+      ? gallery(question.answerId, withRefused(photos, props.refused), shownFiles.shelf)
       : nothing;
 
   function linkedOf({ question }: Asked): unknown {
@@ -105,12 +105,12 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     return [answersInWords([{ ...shown, kind }]), photosOf(asked), linkedOf(asked)];
   }
 
-  return (now, shown, entered) => {
-    [props, section, typed] = [now, shown, entered];
+  return (latestProps, shown, entered) => {
+    [props, section, typed] = [latestProps, shown, entered];
     const { asked } = section;
-    atHand.are(asked.flatMap(({ photos = [] }) => photos));
-    const isOver = !isOpen(props.record);
-    if (isOver && !typed.isUnsaved) return gradually(asked, inWords);
+    shownFiles.are(asked.flatMap(({ photos = [] }) => photos));
+    const isClosed = !isOpen(props.record);
+    if (isClosed && !typed.isUnsaved) return gradually(asked, inWords);
 
     const byId = new Map(asked.map((one) => [one.shown.id, one]));
     const offered = offeredWork(props.record);
@@ -120,13 +120,13 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
       },
       change: enter,
     };
-    const drawBeside = ({ id }: Question, answer: Answer) => {
+    const drawExtras = ({ id }: Question, answer: Answer) => {
       const one = byId.get(id)!;
       return questionExtras(one, {
         answer,
         photos: photosOf(one),
         linked: linkedOf(one),
-        // Not for the whole inspection.
+        // Questions about the whole inspection create no work.
         offered: one.photos && offered,
         scan: () => scan(one),
         takePhoto: () => addPhotos(editor, id, latest),
@@ -136,12 +136,12 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     const fields = answerFields(
       asked.map(({ shown: question }) => question),
       answers,
-      drawBeside,
+      drawExtras,
     );
-    if (!isOver) return fields;
-    // Somebody has ended it meanwhile: what was typed here can still be read.
+    if (!isClosed) return fields;
+    // It was closed meanwhile: what was typed here can still be read.
     return html`<p class="fault" role="status">
-        ${icon('warning')}${sayOver(props.record)} Your answers here have not been saved.
+        ${icon('warning')}${sayClosed(props.record)} Your answers here have not been saved.
       </p>
       <fieldset class="fields" disabled>${fields}</fieldset>`;
   };
@@ -149,9 +149,9 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
 const coordinates = ({ latitude, longitude }: Coordinates) => [latitude, longitude].map(String);
 
-function asksForWork({ question }: Asked, now: Answer, before: Answer): boolean {
+function asksForWork({ question }: Asked, after: Answer, before: Answer): boolean {
   return choicesOf(question).some((choice) => {
     const name = nameOfOption(choice);
-    return choice.promptWoCreate && now.includes(name) && !before.includes(name);
+    return choice.promptWoCreate && after.includes(name) && !before.includes(name);
   });
 }

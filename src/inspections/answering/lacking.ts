@@ -1,4 +1,4 @@
-/** What keeps an inspection from its end: an answer that is wrong, or one that is missing, in whatever section. */
+/** Finds what keeps an inspection from being completed: a wrong or a missing answer, in any section. */
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
@@ -12,7 +12,7 @@ interface Lacking extends Fault {
 
 type All = Awaited<ReturnType<typeof allSections>>;
 
-/** What the user has typed and not saved. */
+/** The unsaved answers, by section. */
 interface Typed {
   readonly of: (sectionId: string) => Answers;
   readonly unsaved: () => readonly string[];
@@ -21,7 +21,7 @@ interface Typed {
 export const wrongIn = (sections: readonly AskedSection[], typed: Typed): Fault | undefined =>
   firstOf(sections, ({ id, asked }) => wrongAmong(asked, typed.of(id)));
 
-/** What has to be mended first. */
+/** The first fault in any section. */
 export function lackingIn(
   inspection: Inspection,
   { sections, missing }: All,
@@ -35,7 +35,7 @@ export function lackingIn(
 }
 
 /** The names of the other sections where something required is missing, in their order. */
-export function openBeside(
+export function incompleteBesides(
   here: string,
   inspection: Inspection,
   { sections, missing }: All,
@@ -58,7 +58,10 @@ export function openBeside(
 /** As many as fit on a small screen. */
 const MOST_NAMES = 6;
 
-/** Of one that is behind the record knows what is missing, until the user answers there. */
+/**
+ * The record knows better whether a section is complete where colleagues' answers haven't been loaded yet,
+ * unless the user has unsaved answers there.
+ */
 function missingIn(
   { sections }: Inspection,
   { id, asked, isBehind }: AskedSection,
@@ -72,8 +75,8 @@ function missingIn(
 }
 
 /**
- * Of a section that the device lacks, the inspection itself says whether something is missing. What was typed
- * there can't be sent yet.
+ * The fault of sections whose questions are not on the device. The record says whether they are complete;
+ * unsaved answers there can't be sent yet.
  */
 function faultOf(sections: readonly Section[], typedIn: readonly string[]): Lacking | undefined {
   const open = sections.find((one) => !one.sectionComplete || typedIn.includes(one.sectionId));

@@ -1,4 +1,4 @@
-/** What came of an inspection's answers, work orders and tasks, in rows that lead there. */
+/** The rows of work orders and tasks that were created from an inspection's answers. A tap opens them. */
 import type { TemplateResult } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import { neededPlaceholders } from '../../core/queue/write.ts';
@@ -9,49 +9,50 @@ import { withRefusedLinks } from '../../records/refused.ts';
 import type { Props } from '../editor/section.ts';
 import { decodeLinked, type InspectionQuestion, type LinkedTask } from '../question.ts';
 
-/** In the place of a number that it hasn't got yet. */
+/** Shown until the server has given them a number. */
 const PENDING = { workorders: 'Pending WO', pms: 'Pending Task' } as const;
 
 /**
- * Those that the server has refused stay among them, though its copy of the inspection says nothing of them:
- * all, or the `meant` ones.
+ * The linked records. Those whose creation was refused and `wanted` are added: the server's copy of the
+ * inspection doesn't have them.
  */
 export function linkedRows(
   module: keyof typeof PENDING,
   links: readonly LinkedTask[],
   { refused, session }: Pick<Props, 'refused' | 'session'>,
-  meant: (refused: RefusedChange) => boolean = () => true,
+  wanted: (refused: RefusedChange) => boolean = () => true,
 ): readonly TemplateResult[] {
   const key = moduleNamed(module)?.records?.key;
-  const noes = refused.filter(
+  const refusedCreations = refused.filter(
     (change) =>
-      change.call.creates && change.call.recordKey === key?.(change.call.creates) && meant(change),
+      change.call.creates && change.call.recordKey === key?.(change.call.creates) && wanted(change),
   );
-  const leads = isOpenableFromHere(module) && !(module === 'workorders' && session.vendorEmployee);
-  return withRefusedLinks(links, noes, decodeLinked).map(
+  const canOpen =
+    isOpenableFromHere(module) && !(module === 'workorders' && session.vendorEmployee);
+  return withRefusedLinks(links, refusedCreations, decodeLinked).map(
     ({ serviceRequestId: id, categoryIssue, status, assignedTo }) => {
       const number = isPlaceholder(id) ? PENDING[module] : `#${id}`;
       return row({
         title: categoryIssue || number,
         lines: categoryIssue ? [number, assignedTo] : [assignedTo],
         when: [status],
-        badges: noes.some(({ call }) => call.creates === id) ? [REFUSED] : [],
-        open: leads ? () => open(module, id, { backHere: true }) : undefined,
+        badges: refusedCreations.some(({ call }) => call.creates === id) ? [REFUSED] : [],
+        open: canOpen ? () => open(module, id, { backHere: true }) : undefined,
       });
     },
   );
 }
 
-/** What came of one answer; of a dynamic inspection's answers the record doesn't say which. */
+/** The rows of one answer. None in a dynamic inspection: its record doesn't link them to answers. */
 export function linkedTo(question: InspectionQuestion, props: Props): readonly TemplateResult[] {
   if (props.record.isDynamicInspection) return [];
   const { answerId, externalAnswerIdKey, assocWorkOrders, assocPMs } = question;
-  const isOfIt = ({ call }: RefusedChange) =>
+  const isFromAnswer = ({ call }: RefusedChange) =>
     [call.parameters['srrobjid'], ...neededPlaceholders(call)].some(
       (id) => id && [answerId, externalAnswerIdKey].includes(String(id)),
     );
   return [
-    ...linkedRows('workorders', assocWorkOrders, props, isOfIt),
-    ...linkedRows('pms', assocPMs, props, isOfIt),
+    ...linkedRows('workorders', assocWorkOrders, props, isFromAnswer),
+    ...linkedRows('pms', assocPMs, props, isFromAnswer),
   ];
 }

@@ -33,7 +33,7 @@ registerWorkOrders();
 
 beforeEach(() => resetTo('pageMenu'));
 
-/** Done once it stands at the first question, and at no other. */
+/** Waits until the text is shown at the first question, and at no other. */
 const firstQuestionSays = (text: string) =>
   vi.waitFor(() => {
     const answers = [...document.querySelectorAll<HTMLElement>('.answer')];
@@ -70,7 +70,7 @@ test('What came of an answer counts as a change of the inspection while it waits
 
   isOnline = true;
   await hasCalls();
-  // A no counts once it is said again later.
+  // The server has to refuse a call twice, some time apart, before it counts.
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
   onTestFinished(() => later.mockRestore());
   await hasCalls();
@@ -80,6 +80,6 @@ test('What came of an answer counts as a change of the inspection while it waits
   await shows('inspDetailsList', 'Reopened');
   expect(find('historyListInsp')!.textContent).toContain('refused');
   expect(find('workordersListInsp')!.textContent).toMatch(/New work order “Leak”.*Refused/s);
-  // The office's copy says nothing of it.
+  // The server's copy of the inspection doesn't have it.
   await firstQuestionSays('Refused');
 });

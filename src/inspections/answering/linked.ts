@@ -1,4 +1,7 @@
-/** The links that an inspection keeps to what came of its answers, until the server has its own. */
+/**
+ * Links an inspection to the work order or task that was just created from an answer, until the server's copy
+ * has that link.
+ */
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { StoreOps } from '../../core/store/store.ts';
 import { nameOf } from '../../forms/custom-questions.ts';
@@ -33,15 +36,15 @@ export const keepTask =
 
 async function link(
   shown: Inspection,
-  line: HistoryEntry,
+  entry: HistoryEntry,
   change: (stored: Inspection) => Inspection,
 ): Promise<StoreOps> {
-  // It may have left the device meanwhile.
+  // The inspection may have been removed from the device meanwhile.
   const inspection = await inspections.read(lastingId(shown));
   if (!inspection) return [];
   return inspections.change(inspection, (stored) => ({
     ...change(stored),
-    history: [line, ...stored.history],
+    history: [entry, ...stored.history],
   }));
 }
 

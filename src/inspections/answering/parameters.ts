@@ -1,4 +1,4 @@
-/** Answers as the server is told of them. */
+/** The parameters that send answers to the server. */
 import { escapeValue, type Parameters } from '../../core/requests/builders.ts';
 import { nameOf, valuesOf } from '../../forms/custom-questions.ts';
 import type { Answer, Answers } from '../../forms/question.ts';
@@ -6,17 +6,17 @@ import type { Choice, InspectionQuestion } from '../question.ts';
 import { choicesOf, isScan, promptOf } from './asked.ts';
 import { positionOf } from './changed.ts';
 
-/** Questions that the server doesn't know yet are answered by their client keys, in one parameter. */
+/** Questions that have no id from the server yet are answered by their client keys, all in one parameter. */
 export function answerParameters(
   questions: readonly InspectionQuestion[],
   answers: Answers,
 ): Parameters {
-  const told = questions.filter((question) => answers[nameOf(question)]);
+  const answered = questions.filter((question) => answers[nameOf(question)]);
   const isNew = ({ inputId }: InspectionQuestion) => inputId.includes('SSS');
-  const parameters = told
+  const parameters = answered
     .filter((question) => !isNew(question))
     .map((question) => parametersOf(question, answers));
-  const entries = told.filter(isNew).flatMap((question) => entriesOf(question, answers));
+  const entries = answered.filter(isNew).flatMap((question) => entriesOf(question, answers));
   return {
     ...(Object.assign({}, ...parameters) as Parameters),
     ...(entries.length > 0 && { answerJSON: JSON.stringify(entries) }),
@@ -25,7 +25,7 @@ export function answerParameters(
 
 const isMultiple = ({ inputType }: InspectionQuestion) => inputType === 'multipleAnswerCheckbox';
 
-/** Texts and ids, as the server knows them; nothing where none of the round buttons was pressed. */
+/** The texts or the ids of choices, as the server knows them; empty if no radio button is chosen. */
 function valuesIn(question: InspectionQuestion, answers: Answers): Answer {
   if (isScan(question)) return [answers[nameOf(question)]!.join(';')];
   const values = valuesOf(question, answers);
@@ -52,7 +52,7 @@ function parametersOf(question: InspectionQuestion, answers: Answers): Parameter
   };
 }
 
-/** An empty list would not be sent. */
+/** If no box is ticked, an empty text is sent: an empty list would be left out. */
 function boxParameters(inputId: string, mpId: string, ticked: Answer): Parameters {
   if (ticked.length === 0) return { [escapeValue(inputId)]: '' };
   return {

@@ -1,6 +1,6 @@
 /**
- * What Pass All answers, and what it leaves alone: while it waits to be sent colleagues may answer, too, and
- * none of that is taken back.
+ * Answers questions with Pass, all at once. Where colleagues have answered before the call is sent, their
+ * answers win.
  */
 import { CONST } from '../../core/constants.ts';
 import type { Rebaser } from '../../core/queue/sending/rebase.ts';
@@ -17,25 +17,25 @@ import { saveAnswers, type Answered, type Saved } from './changes.ts';
 
 interface Passing {
   readonly answers: Answers;
-  /** The question has another answer, saved or only typed. */
+  /** Whether the question has another answer, saved or only typed. */
   readonly isOther: boolean;
 }
 
-/** Whatever can be answered with that, and isn't yet. */
+/** The questions that can be answered with Pass and aren't yet, each with that answer. */
 export function passesAmong(asked: readonly Asked[], entered: Answers): readonly Passing[] {
   return asked.flatMap(({ question, shown }) => {
     const pass = question.options.findLast(({ title }) => title === 'Pass');
     if (question.inputType !== 'singleAnswerRadio' || !pass) return [];
     const passed = [nameOfOption(pass)];
     const isPassed = (answer: readonly string[]) => answer.join() === passed.join();
-    const now = answerTo(shown, entered);
-    if (isPassed(now) && isPassed(shown.answer)) return [];
-    // What was typed to another choice goes with it.
-    const words = openedBy(shown).filter((one) => !openedBy(shown, passed).includes(one));
-    const none = Object.fromEntries(words.map(({ id }) => [id, ['']]));
+    const current = answerTo(shown, entered);
+    if (isPassed(current) && isPassed(shown.answer)) return [];
+    // Texts that were typed for another choice are cleared.
+    const otherPrompts = openedBy(shown).filter((one) => !openedBy(shown, passed).includes(one));
+    const cleared = Object.fromEntries(otherPrompts.map(({ id }) => [id, ['']]));
     return {
-      answers: answersTo([shown], { ...none, [shown.id]: passed }),
-      isOther: !isEmpty(now) && !isPassed(now),
+      answers: answersTo([shown], { ...cleared, [shown.id]: passed }),
+      isOther: !isEmpty(current) && !isPassed(current),
     };
   });
 }
@@ -43,28 +43,28 @@ export function passesAmong(asked: readonly Asked[], entered: Answers): readonly
 export function pass(inspection: Inspection, passed: readonly Answered[]): Saved {
   const { write, alongside } = saveAnswers(inspection, passed, STRINGS.PASS_ALL_PENDING);
   const questions = passed.flatMap(({ section }) => section.asked.map(({ question }) => question));
-  const yielding = unanswered(questions, write.parameters);
+  const serverWins = unanswered(questions, write.parameters);
   const [{ section }] = passed as [Answered];
   return {
     alongside,
     write: {
       ...write,
-      serverWins: inspection.isDynamicInspection ? { ...yielding, qsid: section.id } : yielding,
+      serverWins: inspection.isDynamicInspection ? { ...serverWins, qsid: section.id } : serverWins,
     },
   };
 }
 
-/** Without what is told to questions that have an answer. */
-function unanswered(questions: readonly InspectionQuestion[], told: Parameters): Parameters {
+/** The parameters without those of questions that have an answer already. */
+function unanswered(questions: readonly InspectionQuestion[], parameters: Parameters): Parameters {
   const answered = questions.filter((question) => !isEmpty(askedOf(question).shown.answer));
   const names = answered.flatMap((question) => [
     question.inputId,
     ...choicesOf(question).map(({ promptId }) => promptId),
   ]);
-  return Object.fromEntries(Object.entries(told).filter(([name]) => !names.includes(name)));
+  return Object.fromEntries(Object.entries(parameters).filter(([name]) => !names.includes(name)));
 }
 
-/** The questions of a dynamic inspection are asked for by their section. */
+/** Reads the server's present answers; in a dynamic inspection those of the section `qsid`. */
 export const rebaser: Rebaser = {
   request: (id, { qsid }) => ({
     ...getReadReq({
@@ -76,9 +76,9 @@ export const rebaser: Rebaser = {
     }),
     timeout: CONST.HALF_MINUTE,
   }),
-  parametersFrom({ data, sectionQuestions }, _, told) {
+  parametersFrom({ data, sectionQuestions }, _, parameters) {
     const [inspection] = list(data, record);
     const questions = sectionQuestions ?? inspection?.['bodyQuestions'];
-    return questions ? unanswered(list(questions, decodeQuestion), told) : undefined;
+    return questions ? unanswered(list(questions, decodeQuestion), parameters) : undefined;
   },
 };

@@ -1,4 +1,4 @@
-/** Photos of an answer: files of its own, sent under the name of the inspection. */
+/** Adds photos to an answer. They are files of the answer, sent as changes of the inspection. */
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
 import { decodeAttachment } from '../../photos/attachment.ts';
@@ -7,7 +7,7 @@ import type { Write } from '../../records/save.ts';
 import type { Editor } from '../editor/section.ts';
 import type { Inspection } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
-import { mark } from './changes.ts';
+import { withProgress } from './changes.ts';
 import { filesOf, type AskedSection } from './sections.ts';
 
 interface Latest {
@@ -15,7 +15,7 @@ interface Latest {
   readonly section: AskedSection;
 }
 
-/** The inspection may have changed, even by the photo before, when the next one is saved. */
+/** `latest` is called for each photo: the inspection may have changed since the one before. */
 export async function addPhotos(
   { draftKey, save }: Editor,
   id: string,
@@ -32,13 +32,13 @@ export async function addPhotos(
         filesOf(question),
       );
       const added = decodeAttachment({ isPhoto: true, link: photo.address });
-      const now = section.asked.map((one) =>
+      const asked = section.asked.map((one) =>
         one.shown.id === id ? { ...one, photos: [...(one.photos ?? []), added] } : one,
       );
       await save(
         writes.map((write) => ({
           ...toAnswer(write, record, question),
-          change: (stored) => mark(stored, { ...section, asked: now }),
+          change: (stored) => withProgress(stored, { ...section, asked }),
         })),
         [...pending, ...alongside],
       );
@@ -47,7 +47,7 @@ export async function addPhotos(
   });
 }
 
-/** The server takes it by other names, and an answer that was given here may be unknown to it. */
+/** The write of a photo, changed to name the answer. The answer's id may still be a client key. */
 function toAnswer(
   write: Write<Inspection>,
   { inspectionTitle }: Inspection,

@@ -1,6 +1,6 @@
 /**
- * Where the user is when they scan an answer. They are asked whether that may be told; who declines isn't
- * asked again in the same inspection.
+ * Asks whether the user's position may be sent with scanned answers. Who declines isn't asked again in the
+ * same inspection.
  */
 import { getPMO } from '../../core/session/session.ts';
 import { tryStore } from '../../core/store/try-store.ts';
@@ -15,10 +15,10 @@ const declined = new Stored<readonly string[]>(
   [],
 );
 
-export async function mayTellPosition(inspection: Identified): Promise<boolean> {
+export async function maySendPosition(inspection: Identified): Promise<boolean> {
   const name = lastingId(inspection);
-  const isSettled = getPMO().hasGeolocationAgreement || (await declined.read()).includes(name);
-  if (isSettled || (await agreeToPosition())) return getPMO().hasGeolocationAgreement;
+  const isDecided = getPMO().hasGeolocationAgreement || (await declined.read()).includes(name);
+  if (isDecided || (await agreeToPosition())) return getPMO().hasGeolocationAgreement;
   await tryStore(declined.update((before) => [...before, name]));
   return false;
 }

@@ -1,4 +1,4 @@
-/** What stands below a question: an answer that is no field, photos, and what can be done about it. */
+/** What is shown below the field of a question: a scanned code, photos, linked work, and buttons. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { captionOf } from '../../forms/answer-fields.ts';
@@ -9,13 +9,13 @@ import { icon } from '../../kit/views/icons.ts';
 import { isPhoto, isScan, type Asked } from './asked.ts';
 import { lacksPhoto, photoButtonOf, scanButtonOf } from './checks.ts';
 
-interface Beside {
+interface Extras {
   readonly answer: Answer;
-  /** Those that were taken, as they are drawn. */
+  /** The photos, already drawn. */
   readonly photos: unknown;
-  /** What came of the answer, as it is drawn. */
+  /** The work orders and tasks created from the answer, already drawn. */
   readonly linked: unknown;
-  /** What can come of the answer; undefined for nothing. */
+  /** The label of the button that creates work from the answer; undefined for none. */
   readonly offered: string | undefined;
   readonly scan: () => unknown;
   readonly takePhoto: () => unknown;
@@ -24,7 +24,7 @@ interface Beside {
 
 export function questionExtras(
   asked: Asked,
-  { answer, photos, linked, offered, scan, takePhoto, createWork }: Beside,
+  { answer, photos, linked, offered, scan, takePhoto, createWork }: Extras,
 ): unknown {
   const { question, shown } = asked;
   const { inputId: id } = question;

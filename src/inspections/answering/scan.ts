@@ -1,4 +1,4 @@
-/** A code on a door as an answer: it says where the user stands, if that is where they inspect. */
+/** Scans the code on a door as an answer. It has to belong to what is being inspected. */
 import { getBuilding } from '../../buildings/buildings.ts';
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { locate } from '../../buildings/locations/locations.ts';
@@ -15,7 +15,7 @@ import { renewList } from '../../sync/engine/fresh.ts';
 import type { Inspection } from '../inspection.ts';
 import type { AskedSection } from './sections.ts';
 
-/** The names from the building to the place within the suite; undefined where nothing was scanned that counts. */
+/** The names of the code's building, floor, suite and place; undefined if no valid code was scanned. */
 export async function scanPlace(
   inspection: Inspection,
   section: AskedSection,
@@ -23,7 +23,8 @@ export async function scanPlace(
   const code = await exec('Scanner', 'scan', []);
   if (!code) return undefined;
   const place =
-    (await locationCodes.find(code)) ?? (await sayWhile('Looking for the code', askFor(code)));
+    (await locationCodes.find(code)) ??
+    (await sayWhile('Looking for the code', findOnServer(code)));
   if (!place) {
     await nalert(STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION);
     return undefined;
@@ -43,8 +44,8 @@ export async function scanPlace(
   return names.filter((name) => name !== undefined);
 }
 
-/** The code may be newer than the list of them. */
-async function askFor(code: string): Promise<LocationCode | undefined> {
+/** The code may be newer than the device's list of codes. */
+async function findOnServer(code: string): Promise<LocationCode | undefined> {
   if (!(await getIsOnline()) || (await hasCallsInstant())) return undefined;
   const read = renewList(locationCodes.key, (run) => locationCodes.load(run), { isAskedFor: true });
   await quietly(read);

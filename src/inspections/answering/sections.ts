@@ -1,6 +1,6 @@
 /**
- * The sections of an inspection with what each asks. Those of a classic one are on its record, those of a
- * dynamic one lie beside it. What is asked about the whole inspection is a section, too: the first one.
+ * The sections of an inspection with their questions. A classic inspection has them on its record, a dynamic
+ * one stores them separately. The questions about the whole inspection are the first section.
  */
 import { STRINGS } from '../../core/strings/strings.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
@@ -12,17 +12,20 @@ import { askedOf, type Asked } from './asked.ts';
 
 export interface AskedSection {
   readonly id: string;
-  /** '' where the organization has given it none. */
+  /** '' if it has none. */
   readonly name: string;
-  /** What is above it, such as the floor of a suite; '' where nothing is. */
+  /** The parent, such as the floor of a suite; '' if there is none. */
   readonly parentId: string;
   readonly parentName: string;
   readonly asked: readonly Asked[];
-  /** Colleagues have answered there since these questions came: the record knows more of them. */
+  /**
+   * Whether colleagues have answered there since its questions were loaded. Then the record has the newer
+   * progress.
+   */
   readonly isBehind: boolean;
 }
 
-/** The section that is about the whole inspection; drafts on phones know it by this name. */
+/** The id of the section about the whole inspection. It is part of the keys of stored drafts. */
 export const GENERAL = 'whole';
 
 export function nameOfSection(
@@ -33,7 +36,7 @@ export function nameOfSection(
   return names.filter(Boolean).join(' / ') || STRINGS.SECTION_WITHOUT_NAME;
 }
 
-/** Those on the record. */
+/** The sections on the record. */
 export async function sectionsOf(inspection: Inspection): Promise<readonly AskedSection[]> {
   const { headerQuestions, bodyQuestions } = inspection;
   const general = {
@@ -60,26 +63,26 @@ export async function sectionsOf(inspection: Inspection): Promise<readonly Asked
   return [general, ...(await Promise.all(others))];
 }
 
-/** All that the device has; `missing` are those that it lacks. */
+/** All sections. `missing` are those whose questions are not on the device. */
 export async function allSections(inspection: Inspection) {
-  const beside = inspection.isDynamicInspection ? inspection.sections : [];
-  const read = await readSections(inspection, beside);
+  const separate = inspection.isDynamicInspection ? inspection.sections : [];
+  const read = await readSections(inspection, separate);
   return {
     sections: [
       ...(await sectionsOf(inspection)),
       ...read.filter((section) => section !== undefined),
     ],
-    missing: beside.filter((_, index) => !read[index]),
+    missing: separate.filter((_, index) => !read[index]),
   };
 }
 
-/** Those that lie beside it; undefined for each that the device doesn't have, or only its name. */
+/** Reads sections that are stored separately; undefined for each whose questions are not on the device. */
 export async function readSections(
   inspection: Inspection,
   sections: readonly Section[],
 ): Promise<readonly (AskedSection | undefined)[]> {
   const { serviceRequestId } = inspection;
-  // What was answered here has no change code.
+  // A section that was answered on this device has no change code.
   const codes = await getChangeCodes(
     sections.map(({ sectionId }) => sectionQuestions.key(serviceRequestId, sectionId)),
   );
@@ -93,14 +96,14 @@ export async function readSections(
         parentId: one.parentSectionId,
         parentName: one.parentSection,
         asked: await askAll(inspection, kept.sectionQuestions),
-        isBehind: kept.isBehind || isOther(codes[index], one.fcode),
+        isBehind: kept.isBehind || isOutdated(codes[index], one.fcode),
       };
     }),
   );
 }
 
-const isOther = (stored: string | undefined, named: string) =>
-  stored !== undefined && named !== '' && stored !== named;
+const isOutdated = (stored: string | undefined, listed: string) =>
+  stored !== undefined && listed !== '' && stored !== listed;
 
 function askAll(
   { isEquipmentInspection }: Inspection,
@@ -108,14 +111,14 @@ function askAll(
 ): Promise<readonly Asked[]> {
   return Promise.all(
     questions.map(async (question, index) => {
-      // Only those about a machine come with steps.
+      // Only questions about a machine show their steps.
       const asked = isEquipmentInspection ? question : { ...question, subText: '' };
       return askedOf(asked, index + 1, await filesOfRecord(filesOf(question)));
     }),
   );
 }
 
-/** An answer has files as a record has. */
+/** The answer in the shape of a record, to find its files. */
 export const filesOf = ({ answerId, externalAnswerIdKey, documents }: InspectionQuestion) => ({
   serviceRequestId: answerId,
   externalMapping: externalAnswerIdKey,

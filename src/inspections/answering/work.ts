@@ -1,6 +1,6 @@
 /**
- * What comes of an answer: a work order with question, answer and place filled in, or in an inspection of
- * machines a task.
+ * Creates work from an answer: a work order with question, answer and place filled in, or a task if the
+ * inspection is about machines.
  */
 import type { Building } from '../../buildings/building.ts';
 import { getTenants } from '../../buildings/tenants.ts';
@@ -20,11 +20,11 @@ interface Cause {
   readonly building: Building | undefined;
   readonly asked: Asked;
   readonly entered: Answers;
-  /** The user has pressed the question's button; otherwise the answer itself asks for it. */
+  /** Whether the user has pressed the question's button; otherwise the chosen answer asks for work. */
   readonly isByButton: boolean;
 }
 
-/** What the button of a question offers; undefined where the user may create nothing. */
+/** The label of the button that creates work; undefined if the user may not create any. */
 export function offeredWork({ isEquipmentInspection }: Inspection): string | undefined {
   if (isEquipmentInspection) return moduleLink('newTask') && 'Create Unscheduled Task';
   return mayCreateWorkOrders() ? 'Create Work Order' : undefined;
@@ -88,7 +88,7 @@ async function placeOf(cause: Cause): Promise<Pick<WorkOrderSeed, 'suite' | 'loc
   };
 }
 
-/** The place within the suite, where a code says it. */
+/** The place within the suite, if a code was scanned that names one. */
 function scannedLocation({ asked, entered }: Cause): string | undefined {
   return isScan(asked.question) ? answerTo(asked.shown, entered)[3] : undefined;
 }
@@ -109,7 +109,7 @@ function detailsOf(cause: Cause): string {
     isPlaceholder(id) ? 'Created for Inspection' : `Created for Inspection ${id}`,
     ...known.filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`),
   ];
-  // The user goes on writing below.
+  // The user continues on a line of their own.
   return lines.map((line) => `${line}\n`).join('');
 }
 

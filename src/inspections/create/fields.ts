@@ -41,7 +41,7 @@ export function fieldsOfForm(form: Form, { enter, chooseTemplate, chooseBuilding
     ${buildingChoice({
       id: 'ddInspBuilding',
       isRequired: true,
-      // Only one that is gone leaves none.
+      // A building is always chosen, unless that one no longer exists.
       isGiven: form.building !== undefined,
       buildings: form.buildings,
       chosen: form.building?.buildingId,

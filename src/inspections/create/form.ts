@@ -14,19 +14,19 @@ export type Entered = typeof UNTOUCHED;
 
 export interface Known {
   readonly templates: readonly TemplateRow[];
-  /** Those where inspections are made. */
+  /** The buildings with the inspections module. */
   readonly buildings: readonly Summary<'hasInspectionsModule'>[];
-  /** The chosen one; undefined while the device doesn't have it. */
+  /** The chosen building; undefined if it is not on the device. */
   readonly building: Building | undefined;
-  /** Undefined while the device doesn't have them. */
+  /** Undefined if they are not on the device. */
   readonly tenants: readonly Tenant[] | undefined;
 }
 
 export type Form = ReturnType<typeof formOf>;
 
 /**
- * Where nothing was chosen the first row is, but for the template. What was chosen and is no longer there has
- * to be chosen anew: the first building or tenant would stand in for it unnoticed.
+ * If nothing was chosen, the first building and the first tenant are; a template has to be chosen. If a
+ * chosen building or tenant no longer exists, the field is empty, and no other takes its place unnoticed.
  */
 export function formOf(entered: Entered, { templates, buildings, building, tenants }: Known) {
   const { lprty } = getPMO();
@@ -54,7 +54,7 @@ export function buildingOf({ building }: Entered, buildings: Known['buildings'])
   return building ? buildings.find(({ buildingId }) => buildingId === building) : buildings[0];
 }
 
-/** Why no tenant of the building can be inspected; '' where one can. */
+/** Why no tenant of the building can be chosen; '' if one can. */
 export function tenantBlocker({ tenants }: Pick<Form, 'tenants'>): string {
   if (!tenants) return sayTenantsMissing();
   return tenants.length === 0 ? STRINGS.TEN_INSP_NOT_AVAILABLE_FOR_BUILDING : '';

@@ -1,4 +1,7 @@
-/** A new inspection from a template. A classic one for oneself opens at once; all others wait for the server. */
+/**
+ * The page for a new inspection from a template. A classic one for the user opens at once; all others appear
+ * once the server has created them.
+ */
 import { render } from 'lit-html';
 import {
   getBuilding,
@@ -53,7 +56,7 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
   const { typed } = inspection;
   let known: Known;
 
-  /** What can be chosen, also where it comes to the device only now. */
+  /** What can be chosen. It is read again when more of it is loaded while the form is open. */
   const source = {
     keys: [] as readonly string[],
     async read(): Promise<Known> {
@@ -86,7 +89,7 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
 
   function chooseBuilding(building: string): Promise<void> {
     typed.change({ building, assignee: '', tenant: '' });
-    return learn();
+    return refreshKnown();
   }
 
   function draw(): void {
@@ -94,32 +97,32 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
     render(fieldsOfForm(formOf(typed.value, known), entering), content);
   }
 
-  const learn = watching(
+  const refreshKnown = watching(
     source,
-    (now) => {
-      known = now;
+    (latest) => {
+      known = latest;
       draw();
     },
     signal,
   );
-  await learn();
+  await refreshKnown();
 
   bindEvent(button, 'click', () => {
     const chosen = formOf(typed.value, known).template;
-    // On demand a sectioned one comes with the next refresh.
-    const isLate = chosen?.isDynamic && getPMO().syncMode === 'ON-DEMAND';
+    // In ON-DEMAND mode, a dynamic inspection arrives with the next refresh.
+    const needsRefresh = chosen?.isDynamic && getPMO().syncMode === 'ON-DEMAND';
     return inspection.create(
       async () => {
-        const now = await source.read();
-        const form = formOf(typed.value, now);
+        const latest = await source.read();
+        const form = formOf(typed.value, latest);
         const fault = faultIn(form, !form.template?.isDynamic || (await getIsOnline()));
         if (fault) return fault;
         const template = await readTemplate(form.template!.id);
-        // The server has dropped it meanwhile.
+        // The template was removed meanwhile.
         if (!template) return { text: STRINGS.SELECT_TEMPLATE, field: 'ddInspTemplate' };
         return newInspectionOf(form, template, typed.value.placeholder);
       },
-      isLate ? STRINGS.INSP_CREATED_REFRESH_DATA : STRINGS.INSP_CREATED,
+      needsRefresh ? STRINGS.INSP_CREATED_REFRESH_DATA : STRINGS.INSP_CREATED,
     );
   });
 }

@@ -1,4 +1,4 @@
-/** The way to a new inspection, for those who may make one and have a template and a building for it. */
+/** Shows the button for a new inspection to users who may create one and have a template and a building. */
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
@@ -7,7 +7,7 @@ import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewTemplates, templates } from '../templates.ts';
 
-/** For one visit of the list; its templates are renewed meanwhile. */
+/** Lasts for one visit of the list. The templates are read again meanwhile. */
 export function offerNew(signal: AbortSignal): void {
   const { createInspections } = getPMO();
   if (!createInspections) return;

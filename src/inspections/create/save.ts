@@ -1,4 +1,4 @@
-/** A new inspection: what the server is told, and what is there to work on until it has answered. */
+/** Creates an inspection: the call for the server, and the record to work on until the server answers. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -7,7 +7,7 @@ import type { New } from '../../records/new-record.ts';
 import { decodeInspection, isCreatedByServer, toTask, type Inspection } from '../inspection.ts';
 import type { Template } from '../templates.ts';
 import type { Form } from './form.ts';
-import { copyOf, goByKeys } from './template-copy.ts';
+import { copyOf, withKeysAsIds } from './template-copy.ts';
 
 export function newInspectionOf(
   { name, building, assignee, tenant, template: row }: Form,
@@ -39,13 +39,13 @@ export function newInspectionOf(
       isContactMessageable: true,
     }),
   });
-  const isHere = !isCreatedByServer(inspection);
+  const isUsableNow = !isCreatedByServer(inspection);
   return {
-    record: isHere
+    record: isUsableNow
       ? {
           ...inspection,
-          headerQuestions: goByKeys(headerQuestions),
-          bodyQuestions: goByKeys(bodyQuestions),
+          headerQuestions: withKeysAsIds(headerQuestions),
+          bodyQuestions: withKeysAsIds(bodyQuestions),
         }
       : inspection,
     writes: {
@@ -60,6 +60,6 @@ export function newInspectionOf(
       touches: addition('record'),
       enclosed: { template: JSON.stringify(copy) },
     },
-    alongside: () => (isHere ? [addMyTasksItem(toTask(inspection))] : []),
+    alongside: () => (isUsableNow ? [addMyTasksItem(toTask(inspection))] : []),
   };
 }

@@ -1,6 +1,6 @@
 /**
- * A template on its way to being an inspection. It goes to the server with a key for everything that will
- * get a number there; until those are known here, the new inspection is answered by the keys.
+ * Copies a template into a new inspection. Whatever will get an id from the server is sent with a client key.
+ * Until the ids are known, answers use these keys.
  */
 import type { Choice, InspectionQuestion } from '../question.ts';
 import type { Template } from '../templates.ts';
@@ -39,8 +39,11 @@ export function copyOf(template: Template): Template {
   };
 }
 
-/** The questions of a copy as the new inspection has them. That one doesn't apply is said in one way everywhere. */
-export function goByKeys(questions: readonly InspectionQuestion[]): InspectionQuestion[] {
+/**
+ * The questions of the new inspection. Their client keys stand in for the ids, except for choices that say
+ * that a question doesn't apply: the server knows them by one id everywhere.
+ */
+export function withKeysAsIds(questions: readonly InspectionQuestion[]): InspectionQuestion[] {
   return questions.map((question) =>
     forEachChoice({ ...question, inputId: question.externalKey }, (choice) =>
       choice.allowNA ? choice : { ...choice, id: choice.externalKey },

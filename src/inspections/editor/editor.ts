@@ -1,4 +1,4 @@
-/** What the screen of an inspection is made of. */
+/** The screen of an inspection: its sections, and what they need to know besides the record. */
 import { html } from 'lit-html';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
@@ -39,7 +39,7 @@ export const INSPECTION: RecordScreen<Inspection, Known> = {
       sectionsOf(inspection),
     ]);
     const isBuildingAwaited = !building && (await isAwaited(inspection.buildingId));
-    // Nobody is billed for inspections by name.
+    // Inspections have no choice of who pays.
     return { building, isBuildingAwaited, timer, files, payers: [], isStarted: started, asked };
   },
   knownFrom: ({ buildingId }) => [

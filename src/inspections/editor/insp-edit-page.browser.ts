@@ -16,18 +16,18 @@ const WALK = {
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
 registerInspections();
 
-/** Whether the server can give it. */
-let isHad: boolean;
+/** Whether the server has the inspection. */
+let isOnServer: boolean;
 
 beforeEach(async () => {
-  isHad = false;
+  isOnServer = false;
   await startClient({
     session: { showInspections: true },
     server({ subTT, sr }) {
       if (subTT === 'GetSectionQuestions') return { sectionQuestions: [] };
       // It is a colleague's: the user's own list lacks it.
       if (!sr) return { hashcode: 1, data: [] };
-      return isHad ? { data: [WALK] } : { success: false };
+      return isOnServer ? { data: [WALK] } : { success: false };
     },
   });
   await resetTo('pageMenu');
@@ -39,7 +39,7 @@ beforeEach(async () => {
 test('who reloads their data for an inspection gets that one, whoever has it', async () => {
   await transition('pageInspEdit', { id: '17' });
   await vi.waitFor(() => expect(find('btnReloadINSPData')).not.toBeNull());
-  isHad = true;
+  isOnServer = true;
   await press('btnReloadINSPData');
   await vi.waitFor(() => expect(find('inspTypeTitle')!.textContent).toContain('Walk'));
 });

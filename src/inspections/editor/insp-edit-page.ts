@@ -10,7 +10,7 @@ export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    /** Its number or the placeholder under which a phone created it. */
+    /** The inspection's id, or the placeholder under which a phone created it. */
     pageInspEdit: { readonly id: string };
   }
 }

@@ -1,6 +1,6 @@
 /**
- * What an inspection offers to its reader. Where it has a work clock, that decides it: its start opens
- * the questions, and its committed time the way to the end.
+ * What can be done with an inspection now. Where time is tracked, its questions open once the work clock was
+ * started, and it can be completed once that time is committed.
  */
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../inspection.ts';
@@ -10,13 +10,13 @@ export interface Offers {
   /** Starting the work clock. */
   readonly start: boolean;
   readonly questions: boolean;
-  /** Labor and material by hand; the clock brings its own. */
+  /** Labor and material entered by hand; a work clock books labor itself. */
   readonly labor: boolean;
   /**
-   * The way to its end: there, but still closed while time is to be committed, or while nobody knows
-   * whether its building has time tracked.
+   * Whether it can be completed. Where time is tracked, that has to be committed first; whether it is
+   * tracked, only the building says. Undefined once the inspection is closed.
    */
-  readonly end: 'open' | 'closed' | 'unknown' | undefined;
+  readonly completion: 'possible' | 'needsTime' | 'needsBuilding' | undefined;
 }
 
 export function offersOf(
@@ -24,19 +24,19 @@ export function offersOf(
 ): Offers {
   const isTimed = awaitsTime(props);
   const isClockNew = clockStatus(props) === 'start';
-  const isUnderWay = isOpen(props.record);
+  const isStillOpen = isOpen(props.record);
 
-  function end(): Offers['end'] {
-    if (!isUnderWay) return undefined;
-    if (isTimed) return 'closed';
-    return props.isBuildingAwaited ? 'unknown' : 'open';
+  function completion(): Offers['completion'] {
+    if (!isStillOpen) return undefined;
+    if (isTimed) return 'needsTime';
+    return props.isBuildingAwaited ? 'needsBuilding' : 'possible';
   }
 
   return {
-    start: isClockNew && isUnderWay,
-    // Those of a completed one can be read, whoever has answered them.
-    questions: !isClockNew || !isUnderWay,
+    start: isClockNew && isStillOpen,
+    // A closed inspection shows its answers even to users who have never started its clock.
+    questions: !isClockNew || !isStillOpen,
     labor: !isTimed,
-    end: end(),
+    completion: completion(),
   };
 }

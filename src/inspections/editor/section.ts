@@ -1,4 +1,4 @@
-/** The sections of an inspection's screen draw from the inspection and what else they have to know. */
+/** What the sections of an inspection's screen are drawn from: the inspection, and what was read besides. */
 import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';
@@ -7,7 +7,7 @@ import type { AskedSection } from '../answering/sections.ts';
 import type { Inspection } from '../inspection.ts';
 
 export interface Known extends Files, Billed, Clocked {
-  /** Whether the server has still to be asked for the building. */
+  /** Whether the device lacks the building only because the server hasn't been asked for it yet. */
   readonly isBuildingAwaited: boolean;
   /** Whether the user has started this dynamic inspection on this phone. */
   readonly isStarted: boolean;

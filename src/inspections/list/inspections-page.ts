@@ -1,4 +1,4 @@
-/** The user's own inspections, and with a network all others that they may see. */
+/** The list of the user's own inspections or, with a network, of all that they may see. */
 import { html } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
@@ -27,7 +27,7 @@ declare module '../../kit/pages.ts' {
 
 type FilterName = 'inspListType';
 
-/** Vendors see their own alone. */
+/** Vendors see only their own. */
 function typeFilter(): Filter {
   const mine = { id: '0', name: 'My Inspections' };
   const all = { id: 'all', name: 'All Inspections' };

@@ -1,4 +1,4 @@
-/** All that is asked: the questions of an inspection, and those in its Details. Back asks what becomes of new answers. */
+/** The questions of an inspection and of its Details. Back asks before it discards unsaved answers. */
 import { createRef } from 'lit-html/directives/ref.js';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -9,25 +9,28 @@ import { details } from './details.ts';
 import { questions } from './questions.ts';
 
 export async function answers(editor: Editor) {
-  const all = await answering(editor);
-  const { typed } = all;
+  const inspectionAnswers = await answering(editor);
+  const { typed } = inspectionAnswers;
   const pane = createRef();
   let props: Props;
-  const [asked, facts] = await Promise.all([questions(editor, all), details(editor, all, pane)]);
+  const [asked, facts] = await Promise.all([
+    questions(editor, inspectionAnswers),
+    details(editor, inspectionAnswers, pane),
+  ]);
 
-  async function giveUp(): Promise<boolean> {
-    // What was left in a section that has a page of its own stays there.
-    const left = await all.unsaved();
+  async function discardUnsaved(): Promise<boolean> {
+    // Sections with a page of their own keep their unsaved answers.
+    const typedIn = await inspectionAnswers.unsaved();
     const isHere = (id: string) =>
       !props.record.isDynamicInspection || props.asked.some((one) => one.id === id);
-    const unsaved = left.filter(isHere);
+    const unsaved = typedIn.filter(isHere);
     if (unsaved.length === 0) return true;
     if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();
     return true;
   }
-  // Pages that lie above this one go back by themselves.
-  holdBack(() => !pane.value?.isConnected || giveUp(), editor.signal);
+  // While another page covers this one, Back only closes that page.
+  holdBack(() => !pane.value?.isConnected || discardUnsaved(), editor.signal);
 
   return {
     content(latest: Props) {

@@ -1,6 +1,6 @@
 /**
- * The questions of a classic inspection, section by section: one is open at a time, and asks whether its
- * answers are to be saved before another takes its place.
+ * The questions of a classic inspection, section by section. One section is open at a time: before another
+ * opens, the user is asked whether to save the answers.
  */
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -24,9 +24,9 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   const { typed } = answers;
   const fields = await sectionFields(editor);
   let props: Props;
-  /** Who comes back to what they haven't saved finds it open. */
-  let open = typed.left.find((id) => id !== GENERAL);
-  /** The open one as it was drawn last: should the office take it out, what was typed there can still be read. */
+  /** The id of the open section; at first one with unsaved answers. */
+  let open = typed.initialDrafts.find((id) => id !== GENERAL);
+  /** The open section as last drawn. If the office removes it, what was typed there can still be read. */
   let drawn: AskedSection | undefined;
 
   const sections = () => props.asked.slice(1);
@@ -39,8 +39,8 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
 
   const accordion: Accordion = {
     before({ dataset }) {
-      const left = dataset['section'] === undefined ? undefined : find(open);
-      return !left || answers.settle(props.record, left);
+      const leaving = dataset['section'] === undefined ? undefined : find(open);
+      return !leaving || answers.settle(props.record, leaving);
     },
     toggled(element) {
       const id = element.dataset['section'];
@@ -54,7 +54,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
   async function saveSection(section: AskedSection): Promise<void> {
     await answers.save(props.record, [props.asked[0]!, section], () => {
       open = undefined;
-      // It is about to close: the next one comes up below its heading, for those who use the keyboard, too.
+      // The section is about to close: its heading gets the focus, since the next section follows there.
       const closing = document.getElementById(idOf(section));
       closing?.scrollIntoView();
       closing?.querySelector('summary')?.focus({ preventScroll: true });
@@ -66,7 +66,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       open = id;
       redraw();
     };
-    if (await answers.end(props, lead)) await editor.leave();
+    if (await answers.complete(props, lead)) await editor.leave();
   }
 
   function questionsIn(section: AskedSection): unknown {
@@ -117,9 +117,9 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     </details>`;
   }
 
-  /** Under what is above them, where there is something. */
-  function grouped(all: readonly AskedSection[]): unknown {
-    return [...Map.groupBy(all, ({ parentId }) => parentId)].map(([parentId, inside]) => {
+  /** The sections under their parents, such as suites under their floor, if they have any. */
+  function grouped(listed: readonly AskedSection[]): unknown {
+    return [...Map.groupBy(listed, ({ parentId }) => parentId)].map(([parentId, inside]) => {
       const rows = repeat(inside, ({ id }) => id, draw);
       if (!parentId) return rows;
       const complete = inside.filter(({ asked }) => progressOf(asked).sectionComplete).length;
@@ -134,7 +134,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     });
   }
 
-  /** A single section without a name needs no heading. */
+  /** The only section, if it has no name: it is shown without a heading. */
   function plain(): AskedSection | undefined {
     const [only, another] = shown();
     return another || only?.name || only?.parentId ? undefined : only;
@@ -157,7 +157,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     },
     next(latest: Props) {
       props = latest;
-      if (!offersOf(latest).end) return nothing;
+      if (!offersOf(latest).completion) return nothing;
       const only = plain();
       return html`${
           only

@@ -1,4 +1,4 @@
-/** The facts of an inspection, and the questions that are asked about it as a whole. */
+/** The facts of an inspection, and the questions about it as a whole. */
 import { html } from 'lit-html';
 import { ref, type Ref } from 'lit-html/directives/ref.js';
 import { sayAddress } from '../../../buildings/place.ts';

@@ -1,4 +1,4 @@
-/** The questions that are asked about an inspection as a whole: they stand in its Details. */
+/** The questions about an inspection as a whole, shown in its Details. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import type { Answering } from '../../answering/answering.ts';

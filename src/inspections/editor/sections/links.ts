@@ -1,4 +1,4 @@
-/** The work orders and tasks that came of an inspection's answers. */
+/** The work orders and tasks that were created from an inspection's answers. */
 import { html, nothing } from 'lit-html';
 import { linkedRows } from '../../answering/linked-rows.ts';
 import type { Inspection } from '../../inspection.ts';

@@ -1,6 +1,6 @@
 /**
- * What is to be looked at. A classic inspection asks it here; a dynamic one leads to its sections, and
- * says from the first time on that the user goes on with them.
+ * The questions of an inspection. A classic one asks them here. A dynamic one has a button that leads to its
+ * sections; after the first time it says "Continue".
  */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -16,8 +16,8 @@ export async function questions(editor: Editor, answers: Answering) {
 
   async function openSections({ record: inspection }: Props): Promise<void> {
     await start(inspection);
-    const over = await ask('pageSectionStatus', { id: inspection.serviceRequestId });
-    if (over) await editor.leave();
+    const isCompleted = await ask('pageSectionStatus', { id: inspection.serviceRequestId });
+    if (isCompleted) await editor.leave();
   }
 
   return {

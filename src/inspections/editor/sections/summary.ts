@@ -1,4 +1,4 @@
-/** When it is due, for whom, and how far it is: all that is read while walking there. */
+/** The top of an inspection's screen: when it is due, for whom, and how much of it is complete. */
 import { html, nothing } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { badge } from '../../../kit/views/rows.ts';
@@ -15,7 +15,7 @@ export function summary(editor: Editor) {
     const { record: inspection, now } = props;
     const { dueDate, isTenantInspection, referToAs, sections } = inspection;
     const due = dueDate ? `Due ${formatDtOnly(dueDate)}` : 'No due date';
-    // Somebody else may complete it while it is open here.
+    // A colleague may complete the inspection while it is open here.
     const state = isOpen(inspection) ? badgesOf(inspection, now) : [{ label: inspection.status }];
     const badges = [...state, ...unsentBadges(props)];
     const complete = sections.filter(({ sectionComplete }) => sectionComplete).length;

@@ -1,4 +1,4 @@
-/** The sections of a dynamic inspection, one after the other on the same page. */
+/** The page for the sections of a dynamic inspection: it shows one section, and can turn to the next. */
 import { getDOM } from '../../../kit/controls/binding.ts';
 import type { OpenPage, Visit } from '../../../kit/pages.ts';
 import { editRecord } from '../../../records/editor/editor.ts';
@@ -14,8 +14,8 @@ declare module '../../../kit/pages.ts' {
     pageSectionEdit: { readonly id: string; readonly sectionId: string };
   }
   interface Answers {
-    /** The inspection was ended there. */
-    pageSectionEdit: 'ended';
+    /** The inspection was completed there. */
+    pageSectionEdit: 'completed';
   }
 }
 
@@ -35,13 +35,13 @@ export function pageSectionEditLoaded({
   };
   let shownSection = new AbortController();
 
-  // Whoever has turned to another section hears which one it is.
+  // A screen reader then says the name of the new section.
   const shown = () => host.title.focus({ preventScroll: true });
 
   function show(section: string): void {
     shownSection.abort();
     shownSection = new AbortController();
-    const screen = sectionScreen(section, { shown, show, ended: () => answer('ended') });
+    const screen = sectionScreen(section, { shown, show, completed: () => answer('completed') });
     void editRecord(screen, host, id, AbortSignal.any([signal, shownSection.signal]));
     page.scrollTop = 0;
   }

@@ -1,4 +1,4 @@
-/** The sections of a dynamic inspection under what is above them: suites on their floors. */
+/** Groups the sections of a dynamic inspection under their parents: suites under their floors. */
 import type { Section } from '../../inspection.ts';
 
 export interface Group {

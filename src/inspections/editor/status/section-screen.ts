@@ -1,4 +1,4 @@
-/** The screen of one section of a dynamic inspection, in the frame that records have. */
+/** The screen of one section of a dynamic inspection. It is built like a record's screen. */
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
 import { sayFloor } from '../../../buildings/place.ts';
@@ -19,26 +19,29 @@ import { INSPECTION } from '../editor.ts';
 import type { Editor, Known, Props } from '../section.ts';
 import './section-edit-page.css';
 
-interface Leading {
-  /** Once the section is on screen. */
+interface Navigation {
+  /** Called once the section is on screen. */
   readonly shown: () => void;
-  /** To another section. */
+  /** Shows another section. */
   readonly show: (sectionId: string) => void;
-  /** Once the inspection is over. */
-  readonly ended: () => Promise<void>;
+  /** Called once the inspection was completed. */
+  readonly completed: () => Promise<void>;
 }
 
 export function sectionScreen(
   sectionId: string,
-  leading: Leading,
+  navigation: Navigation,
 ): RecordScreen<Inspection, Known> {
   let isFresh = false;
-  let entry: Section | undefined;
-  /** One that the office takes out while it is open is known by what it was. */
+  let latestEntry: Section | undefined;
+  /** The section as the inspection lists it; as it was listed last, if the office has removed it. */
   const find = ({ sections }: Inspection) =>
-    (entry = sections.find((one) => one.sectionId === sectionId) ?? entry);
+    (latestEntry = sections.find((one) => one.sectionId === sectionId) ?? latestEntry);
 
-  /** Asks the server at the opening; from then on the inspection's own screen, which lies below, does. */
+  /**
+   * Asks the server once. After that, the inspection's own screen, which stays open below, keeps the record
+   * up to date.
+   */
   async function renew(id: string, signal: AbortSignal): Promise<Inspection | undefined> {
     if (isFresh) return inspections.read(id);
     const found = await renewSection(id, sectionId, signal);
@@ -68,12 +71,16 @@ export function sectionScreen(
           >${above.filter(Boolean).join(' · ')}</small
         >`;
     },
-    sections: [(editor) => questionsOf(sectionId, leading, editor)],
+    sections: [(editor) => questionsOf(sectionId, navigation, editor)],
     sideSections: [],
   };
 }
 
-async function questionsOf(sectionId: string, { shown, show, ended }: Leading, editor: Editor) {
+async function questionsOf(
+  sectionId: string,
+  { shown, show, completed }: Navigation,
+  editor: Editor,
+) {
   const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
   let pane: Element | undefined;
   let props: Props;
@@ -88,7 +95,7 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
     const [section] = props.asked;
     return !section || isGone(props) || answers.settle(props.record, section);
   };
-  // Pages that lie above this one go back by themselves.
+  // While another page covers this one, Back only closes that page.
   holdBack(() => !pane?.isConnected || settle(), editor.signal);
 
   async function turn(step: number): Promise<void> {
@@ -104,7 +111,7 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
       if (id !== sectionId) show(id);
       return undefined;
     };
-    if (await answers.end(props, lead, sectionId)) await ended();
+    if (await answers.complete(props, lead, sectionId)) await completed();
   }
 
   return {
@@ -143,7 +150,7 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
         </button>`,
         button(`saveInspSection_${sectionId}`, 'Save', save, 'main'),
       ];
-      // Above the questions it would move them under the thumb when it goes.
+      // Next to the buttons, since above the questions it would move them when it disappears.
       const behind = section?.isBehind ? warning('status', STRINGS.SECTION_BEHIND) : nothing;
       return html`${section && isOpen(record) ? [behind, done] : nothing}
         <div class="section-steps">
@@ -158,5 +165,5 @@ async function questionsOf(sectionId: string, { shown, show, ended }: Leading, e
 const warning = (role: 'alert' | 'status', text: string) =>
   html`<div class="fault" role=${role}>${icon('warning')}<span>${text}</span></div>`;
 
-const button = (id: string, name: string, run: () => unknown, kind = '', isOver = false) =>
-  html`<button id=${id} class=${kind} ?disabled=${isOver} @click=${tap(run)}>${name}</button>`;
+const button = (id: string, name: string, run: () => unknown, kind = '', isDisabled = false) =>
+  html`<button id=${id} class=${kind} ?disabled=${isDisabled} @click=${tap(run)}>${name}</button>`;

@@ -1,4 +1,4 @@
-/** How far each section of a dynamic inspection is, and the way to its questions. */
+/** The sections of a dynamic inspection with their progress. A tap opens a section's questions. */
 import { html, nothing, render } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { sayFloor } from '../../../buildings/place.ts';
@@ -20,11 +20,11 @@ declare module '../../../kit/pages.ts' {
     pageSectionStatus: { readonly id: string };
   }
   interface Answers {
-    pageSectionStatus: 'ended';
+    pageSectionStatus: 'completed';
   }
 }
 
-/** Floors stay open for whoever comes back from one of their suites. */
+/** Drawn once, not at each visit: the floors that were open still are when the user comes back. */
 export function pageSectionStatusLoaded({
   args,
   answer,
@@ -36,7 +36,7 @@ export function pageSectionStatusLoaded({
 
   const row = ({ sectionId, section, sectionComplete, savedQuestions, allQuestions }: Section) => {
     async function open(): Promise<void> {
-      if (await ask('pageSectionEdit', { id, sectionId })) await answer('ended');
+      if (await ask('pageSectionEdit', { id, sectionId })) await answer('completed');
     }
     return html`<li>
       <button class="row more" @click=${tap(open)}>
@@ -62,7 +62,7 @@ export function pageSectionStatusLoaded({
     </details>`;
 
   function draw(inspection: Inspection | undefined): void {
-    // One that has left the device stays readable; whoever opens a section hears why it left.
+    // If the inspection is removed from the device, the list stays. Opening a section then says why.
     if (!inspection) return;
     const groups = groupsOf(inspection.sections);
     const complete = groups.filter((one) => one.complete === one.sections.length);
