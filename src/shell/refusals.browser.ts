@@ -71,6 +71,8 @@ test('what the server says again soon is told once it is calm, or with what it s
   tellRefusals(stay());
   /** How many dialogs there were, and how many changes nobody has heard of. */
   const told = async () => [said.length, (await getUnseenRefusals()).length];
+  /** The user takes the phone out. */
+  const look = () => document.dispatchEvent(new Event('visibilitychange'));
   async function untilRefused(): Promise<void> {
     while (await hasCalls()) vi.advanceTimersByTime(15_000);
   }
@@ -83,7 +85,10 @@ test('what the server says again soon is told once it is calm, or with what it s
   await refuse();
   await refuse();
   expect(await told()).toEqual([1, 2]);
-  vi.advanceTimersByTime(120_000);
+  vi.advanceTimersByTime(60_000);
+  look();
+  expect(await told()).toEqual([1, 2]);
+  vi.advanceTimersByTime(60_000);
   await vi.waitFor(async () => expect(await told()).toEqual([2, 0]));
   expect(said[1]!.match(/Comment/g)).toHaveLength(2);
 
@@ -102,6 +107,13 @@ test('what the server says again soon is told once it is calm, or with what it s
   await sendAgain((await getRefusedCalls())[0]!.reqId);
   await untilRefused();
   await vi.waitFor(async () => expect(await told()).toEqual([5, 0]));
+
+  await refuse();
+  expect(await told()).toEqual([5, 1]);
+  // In a pocket no timer runs.
+  vi.setSystemTime(Date.now() + 120_000);
+  look();
+  await vi.waitFor(async () => expect(await told()).toEqual([6, 0]));
 });
 
 test('who has submitted a week hears each time that it is open again', async () => {

@@ -1,5 +1,6 @@
 /** Tells of the changes that the server doesn't take, and what can be done about them. */
 import { CONST } from '../core/constants.ts';
+import { isRecent } from '../core/recent.ts';
 import {
   getUnseenRefusals,
   markRefusalsSeen,
@@ -28,18 +29,28 @@ const heard = new Set<string>();
  */
 export function tellRefusals(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the server has refused something last, or the user has heard of it. */
+  let lastTrouble = 0;
   let knowsThatNoneIsTaken = false;
 
   async function tellNew(): Promise<void> {
-    clearTimeout(timer);
-    if (signal.aborted) return;
-    timer = setTimeout(tellWaiting, CALM);
     // Another window may be the one that they look at.
-    if (document.hidden) return;
+    if (signal.aborted || document.hidden) return;
+    // In a pocket no timer runs.
+    if (!isRecent(lastTrouble, CALM)) heard.clear();
     const calls = await getUnseenRefusals();
     if (calls.every((call) => mayWait(call, calls))) return;
     await tellUnseen();
+    if (signal.aborted) return;
+    waitForCalm();
     await tellNew();
+  }
+
+  /** Begins anew with each trouble, and not when the user takes the phone out: many do so all the time. */
+  function waitForCalm(): void {
+    clearTimeout(timer);
+    timer = setTimeout(tellWaiting, CALM);
+    lastTrouble = Date.now();
   }
 
   function tellWaiting(): void {
@@ -58,7 +69,10 @@ export function tellRefusals(signal: AbortSignal): void {
     const { type } = news;
     // Whoever has something sent once more wants to know what comes of it.
     if (type === 'kept' && news.isAgain) heard.clear();
-    if (type === 'refused') void tellNew();
+    if (type === 'refused') {
+      void tellNew();
+      waitForCalm();
+    }
     if (type === 'declined') void tellThatNoneIsTaken();
     if (type === 'sent') knowsThatNoneIsTaken = false;
   }, signal);

@@ -131,7 +131,7 @@ export async function logOut(why = ''): Promise<void> {
   // Another window has been faster, and somebody else may be in already.
   if (stay().aborted) return;
   // Where there is no room for it, the next log-in pauses the clock.
-  const paused = commit(pause()).catch(logError);
+  const paused = tryStore(commit(pause())).catch(logError);
   endStay();
   await paused;
   await forgetCredentials();
