@@ -93,16 +93,19 @@ export async function retryMoveToRefused(owner: string): Promise<void> {
 /** Puts calls back into the queue, in their old order and under their old numbers. */
 export async function requeue(numbers: readonly number[]): Promise<void> {
   await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
-    const written = transaction.objectStore('written');
-    const last = await written.index('call').openKeyCursor(null, 'prev');
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
-      await transaction.objectStore('calls').put(row.call, number);
+      await calls.put(row.call, number);
       await refused.delete(number);
-      // A read that is under way must not replace the record: the server doesn't have it.
-      if (row.owns) await written.put({ call: (last?.key ?? 0) + 1 }, row.owns);
+      if (!row.owns) continue;
+      // A read that is under way must not replace the record: the server doesn't have it. The mark takes a number
+      // of its own, so that the user's next change has a higher one.
+      const mark = await calls.add(row.call);
+      await calls.delete(mark);
+      await transaction.objectStore('written').put({ call: mark }, row.owns);
     }
   });
   for (const number of numbers) {

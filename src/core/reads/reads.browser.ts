@@ -2,10 +2,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { exec } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { BETWEEN_LOGINS } from '../queue/access.ts';
-import { hasCalls, makeCall } from '../queue/queue.ts';
+import { hasCalls, makeCall, sendAgain } from '../queue/queue.ts';
+import { moveToRefused } from '../queue/refused.ts';
+import { queuedCalls } from '../queue/table.ts';
 import { addition, CLOSE } from '../queue/touched-parts.ts';
 import { openQueue } from '../queue/user-switch.ts';
-import { updatePMO } from '../session/session.ts';
+import { getPMO, ownerOf, updatePMO } from '../session/session.ts';
 import { getKVs, type StoreOps } from '../store/store.ts';
 import { getMyWorkOrders, getReadReq } from '../requests/builders.ts';
 import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './reads.ts';
@@ -42,6 +44,16 @@ async function closeWithPhoto(): Promise<void> {
   expect(await hasCalls()).toBe(false);
 }
 
+async function createAfterRefusal(): Promise<void> {
+  online = false;
+  await makeCall(changeReq({}, { recordKey: 'order', creates: 'order' }), [['order', 'new']]);
+  const [creation] = await queuedCalls(ownerOf(getPMO()));
+  await moveToRefused([creation!], {});
+  online = true;
+  await sendAgain(String(creation!.number));
+  await hasCalls();
+}
+
 const nothing = async () => {};
 
 test.each([
@@ -51,6 +63,7 @@ test.each([
   ['was sent with its photo meanwhile', closeWithPhoto, send, false],
   ['was sent meanwhile', () => change('order'), send, false],
   ['was made meanwhile', nothing, () => change('order'), false],
+  ['is the first after a refusal', createAfterRefusal, () => change('order'), false],
   ['was made and sent meanwhile', nothing, () => change('order').then(send), false],
   ['concerns something else', () => change('other'), () => change('another'), true],
   ['left it as it was', nothing, () => change('other', {}, [['order', (stored) => stored]]), true],
