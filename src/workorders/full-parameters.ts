@@ -1,4 +1,4 @@
-/** What some changes of a work order tell the server besides what the user has changed. */
+/** For changes of a work order that send more than the user has changed: all values that they send. */
 import { answersBeside } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
@@ -15,12 +15,12 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitHours: statusOf,
   submitChangeStatus: (order) => ({ flag: order.flagSelected, ...criticalOf(order) }),
   submitStartHold: criticalOf,
-  submitEndHold: (order, told) => ('prm_alert' in told ? criticalOf(order) : undefined),
+  submitEndHold: (order, sent) => ('prm_alert' in sent ? criticalOf(order) : undefined),
   submitSaveDetails: ({ details }) => ({ prm_details: details.trim() }),
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
-  submitUpdateForm: ({ questions }, told) => answersBeside(told, questions),
+  submitUpdateForm: ({ questions }, sent) => answersBeside(sent, questions),
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),
 };
 
-/** A comment would be there twice, and another type takes the answers to its questions along. */
-export const mustNotRepeat = (told: Parameters) => 'comment' in told || 'id_issue' in told;
+/** Sent twice, a comment would appear twice, and a new type of issue would delete answers. */
+export const mustNotRepeat = (sent: Parameters) => 'comment' in sent || 'id_issue' in sent;

@@ -1,4 +1,4 @@
-/** The type of issue, chosen from all or from those of one category. */
+/** The fields for the type of issue: a category, if there are any, and the type. */
 import { nothing } from 'lit-html';
 import type { IssueType } from '../buildings/building.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -13,7 +13,7 @@ interface Ids {
 }
 
 interface Chosen {
-  /** By its id; that of the type where there is one. */
+  /** The id of the category; if a type is chosen, that of the type's. */
   readonly category: string | null | undefined;
   readonly type: Type | undefined;
   readonly chooseCategory: (id: string) => unknown;

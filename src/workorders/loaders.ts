@@ -1,7 +1,4 @@
-/**
- * Brings work orders to the device, for the loads and for the screens alike: a list, then the records
- * that changed.
- */
+/** Reads work orders from the server, for loads and screens: first a list, then the records that changed. */
 import {
   getMyWorkOrders,
   getUnassignedWorkOrders,
@@ -57,7 +54,7 @@ function listOf(
     recordKey: workOrders.key,
     async load(row, run) {
       const [order, reply] = await readOrder(run, row.id);
-      // One that is gone since the list was made is asked for again.
+      // Gone since the list was made: nothing is stored, so the next load asks for it again.
       return order ? workOrders.keep(order, reply, row.code) : [];
     },
   };
@@ -79,12 +76,12 @@ function readOrder(run: Run, id: string, timeout?: number) {
   });
 }
 
-/** Renews a list that the user is looking at, where that is due. */
+/** Loads the list on screen again if that is due. */
 export function updateViaReqWithOffline(source: WorkOrderList): Promise<void> {
   return renewList(source.rows.key, (run) => loadList(run, source));
 }
 
-/** The same for both that the user works from. */
+/** The same for the user's own list and the unassigned one. */
 export async function renewOwnWorkOrders(): Promise<void> {
   await updateViaReqWithOffline(MINE);
   if (!getPMO().vendorEmployee) await updateViaReqWithOffline(UNASSIGNED);
@@ -96,7 +93,7 @@ export function lookUpWorkOrders(
   request: RequestProps,
 ): Source<WorkOrderRow> {
   const found = foundWorkOrders[list];
-  // The same on another server.
+  // Without the address, so that it stays the same if the organization moves to another server.
   const lookup = request.url.slice(getUrlBase().length);
   return lookUp({
     found,
@@ -108,17 +105,17 @@ export function lookUpWorkOrders(
       return { id: row.serviceRequestId, code: row.fcode, row };
     },
     async store(run, { rows }) {
-      const steps = await workOrders.keepFound(
+      const groups = await workOrders.keepFound(
         found,
         lookup,
         rows.map(({ row }) => row),
       );
-      await run.store(...steps);
+      await run.store(...groups);
     },
   });
 }
 
-/** Reads all work orders of the user's lists anew, whatever is stored of them. */
+/** Reads all work orders of the stored lists again, even those that haven't changed. */
 export function reloadWorkOrders(signal: AbortSignal, watcher: Watcher): Promise<void> {
   return startRun(
     'reload',

@@ -1,4 +1,4 @@
-/** Makes the work orders known to the rest of the client. */
+/** Registers the module of work orders with the rest of the client. */
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { mayCreateWorkOrders } from '../core/session/session.ts';
 import { registerPages, transition } from '../kit/pages.ts';
@@ -53,7 +53,7 @@ export function registerWorkOrders(): void {
     },
     records: {
       key: workOrders.key,
-      // One that was made from an inspection has a name of its own.
+      // The server has another name for work orders from inspections.
       sentAs: ['wo', 'woinsp'],
       find: findWorkOrder,
       alsoOpenedBy: mayCreateWorkOrders,

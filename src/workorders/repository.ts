@@ -1,7 +1,6 @@
 /**
- * The work orders on the device: whole records, the user's own list, the unassigned one, and what they
- * have looked up. Nothing else writes them. A screen draws what is stored, asks for news, and draws
- * again when there were any.
+ * The stored work orders: the records, the user's own list, the unassigned one, and the results of lookups.
+ * Nothing else writes them.
  *
  *     const order = await workOrders.read(id);
  *     await save(workOrders, order, resolveHold());
@@ -22,7 +21,7 @@ import {
 } from './work-order.ts';
 import { mustNotRepeat, FULL_PARAMETERS } from './full-parameters.ts';
 
-/** Whether it is still open, and the same person's. */
+/** Whether it is still open and has the same assignee. */
 const stays = (after: WorkOrder, before: WorkOrder) =>
   isOpen(after) && after.assignToSelected === before.assignToSelected;
 
@@ -37,7 +36,7 @@ export const myWorkOrders = storedList({
 
 const allUnassigned = () => getUnassignedWorkOrders('0', true).url.slice(getUrlBase().length);
 
-/** Of all buildings. The list stays when the organization moves to another server. */
+/** Those of all buildings. The key stays the same if the organization moves to another server. */
 export const unassignedWorkOrders = storedList({
   key: () => `woByTenant${getPMO().id}falsefalsefalse${allUnassigned()}`,
   decodeRow,
@@ -51,11 +50,11 @@ const found = (name: string) =>
     key: () => `workOrders${name}${getPMO().id}`,
     decodeRow,
     toRow: prepareWOforList,
-    // Who has been given one finds it among their own.
+    // Users find an order that was assigned to them in their own list.
     stays,
   });
 
-/** What the user has looked up, by kind of list. */
+/** The results of the user's lookups, by kind of list. */
 export const foundWorkOrders = {
   byTenant: found('ByTenant'),
   byLocation: found('ByLocation'),
@@ -80,5 +79,5 @@ export const workOrders = createRecordCache({
     questions: keepKeys(fresh.questions, before.questions),
   }),
   fullParameters: FULL_PARAMETERS,
-  mustNotRepeat: mustNotRepeat,
+  mustNotRepeat,
 });

@@ -1,6 +1,6 @@
 /**
- * A work order, and the short row of it that every list keeps. The fields named here are clean; all
- * others that the server sent stay on the record as they came, so that keeping it loses nothing.
+ * A work order, and the short row that lists have of it. The fields named here are decoded. All others stay
+ * on the record as the server sent them, so that storing it loses nothing.
  */
 import {
   decimal,
@@ -40,17 +40,17 @@ export function decodeRow(value: unknown) {
     assignedTo: text(fields['assignedTo']),
     dateCreated: text(fields['dateCreated']),
     hasAcknowledged: flag(fields['hasAcknowledged']),
-    /** It is critical. */
+    /** Whether it is critical. */
     alert: flag(fields['alert']),
     isHeld: flag(fields['isHeld']),
     targetThresholdArray: list(fields['targetThresholdArray'], target),
   } as const;
 }
 
-/** The server tells the status of the whole record alone. */
+/** The server sends the status only with the whole record. */
 export type RowWithStatus = WorkOrderRow & { readonly status?: string };
 
-/** The row that a list keeps of a changed record: without a change code, so that the server's is read. */
+/** The row of a record that was changed here. It has no change code, so that the server's copy is read. */
 export function prepareWOforList(order: WorkOrder): WorkOrderRow {
   return { ...decodeRow(order), fcode: '0' };
 }
@@ -73,7 +73,7 @@ export function decodeWorkOrder(value: unknown) {
       'details',
       'serviceLevel',
       'workSummary',
-      /** In hours: what the work clock has recorded. */
+      /** The hours that the work clock has recorded. */
       'timeTrackingOrigHours',
       /** When it happened; '' while it hasn't. */
       'acknowledged',
@@ -96,25 +96,24 @@ export function decodeWorkOrder(value: unknown) {
     arrivalRequired: flag(fields['arrivalRequired']),
     estimateIssue: flag(fields['estimateIssue']),
     estimateOpen: flag(fields['estimateOpen']),
-    /** Its details can't be edited; nor can those of a record that doesn't say. */
+    /** Then its details can't be edited; true if the server doesn't send it. */
     isResourceRequest: flag(fields['isResourceRequest'] ?? true),
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
-    /** A few fields that the server has attached. */
+    /** The work order's own form. */
     formData: decodeForm(fields['formData']),
     jobCostData: decodeJobCost(fields['jobCostData']),
-    /** What the organization asks about its type of issue. */
+    /** The organization's questions about its type of issue. */
     questions: list(fields['questions'], decodeQuestion),
   } as const;
   return overlay(fields, known);
 }
 
-/** Both '' where there is none, for which the server also says 0. */
+/** Both are '' if there is no position; the server may send 0 for that. */
 function position<Name extends string>(fields: Fields, latitude: Name, longitude: Name) {
   return texts(decimal(fields[latitude]) === 0 ? {} : fields, latitude, longitude);
 }
 
-/** Finished work is in no list. */
 export const assigneeOf = ({ assignToSelected: id, assignedTo: name }: WorkOrder): Named => ({
   id,
   name,
@@ -124,16 +123,16 @@ export function isOpen({ status }: WorkOrder): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);
 }
 
-/** Until its day comes it asks for nothing. */
+/** A scheduled work order needs nothing until its day comes. */
 export function isScheduled({ status }: Pick<RowWithStatus, 'status'>): boolean {
   return status === 'Scheduled';
 }
 
-/** To whoever wanted to do something with it. */
+/** The message for a user who wanted to change a closed order. */
 export const sayClosed = ({ status }: WorkOrder) =>
   `This work order is ${status.toLowerCase()} already.`;
 
-/** Whether this step keeps the promise, by the word that the server has for it. */
+/** Whether this step meets the target, by the server's word for it. */
 export function isAbout({ requirement }: Target, step: 'acknowledge' | 'arrive'): boolean {
   return requirement.toLowerCase().startsWith(step);
 }

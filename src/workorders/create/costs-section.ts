@@ -1,4 +1,4 @@
-/** Where the costs of a new work order are entered, with the codings that split them. */
+/** The section for the costs of a new work order, with the codings that split them. */
 import { html } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import type { Session } from '../../core/session/session.ts';

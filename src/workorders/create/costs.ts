@@ -1,4 +1,4 @@
-/** What a new work order costs the organization's own books, where its building books its jobs. */
+/** The job costs of a new work order, for buildings that book jobs. */
 import type { Fault } from '../../kit/controls/fault.ts';
 import type { Session } from '../../core/session/session.ts';
 import { formatDate } from '../../core/text/dates.ts';
@@ -12,7 +12,7 @@ import {
 } from '../../records/costs/job-cost.ts';
 import type { Entered } from './entered.ts';
 
-/** As it is shown: other types of issues may have other accounts. */
+/** The costs as the form shows them. The choices depend on the type of issue, so an entry may be replaced. */
 export function jobCostOf(
   { costs, codings }: Entered,
   lists: CodingLists,
@@ -30,13 +30,13 @@ export function jobCostOf(
   };
 }
 
-/** 42 for 42 dollars; what begins with no number is none, and neither is 1,200: it isn't 1. */
+/** Accepts "42 dollars" as 42. NaN if the text begins with no number, and for "1,200", which isn't 1. */
 export function parsedCosts(costs: JobCost): JobCost {
-  const isOne = !/\d[^\d.]+\d/.test(costs.cost);
-  return { ...costs, cost: String(isOne ? Number.parseFloat(costs.cost) : NaN) };
+  const isOneNumber = !/\d[^\d.]+\d/.test(costs.cost);
+  return { ...costs, cost: String(isOneNumber ? Number.parseFloat(costs.cost) : NaN) };
 }
 
-/** The fields of the costs, and those of a coding by its index. */
+/** The ids of the fields for the costs, and of those for a coding by its index. */
 export const COST_IDS = {
   cost: 'txtNewWOCost',
   costType: 'ddNewWOCostType',

@@ -1,4 +1,4 @@
-/** The way to a new work order, for those who may create one. */
+/** The button that opens the form of a new work order, for users who may create one. */
 import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { createWorkOrder } from '../../records/new-work-order.ts';

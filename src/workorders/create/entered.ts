@@ -1,13 +1,13 @@
-/** What the user has entered for a new work order: one draft, from which all else on the form follows. */
+/** What the user has entered for a new work order. It is one draft; all else on the form follows from it. */
 import type { Coordinates } from '../../device/services.ts';
 import { hasAnswers, type Answers } from '../../forms/question.ts';
 import type { EnteredPhoto } from '../../photos/new-photos.ts';
 import type { Coding, Costs } from '../../records/costs/job-cost.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
 
-/** Null for what the user hasn't touched: ids, and texts. */
+/** Ids and texts are null as long as the user hasn't touched the field. */
 export interface Entered {
-  /** What the order began with. */
+  /** What the form was opened with. */
   readonly seed: Partial<WorkOrderSeed>;
   readonly building: string | null;
   readonly tenant: string | null;
@@ -21,7 +21,7 @@ export interface Entered {
   readonly details: string | null;
   readonly isInformed: boolean;
   readonly isProactive: boolean;
-  /** To the organization's questions about the type of issue, and in the type's own form. */
+  /** The answers to the organization's questions about the type of issue, and in the type's own form. */
   readonly answers: Answers;
   readonly formAnswers: Answers;
   readonly costs: Partial<Costs> | null;
@@ -54,7 +54,7 @@ export const UNTOUCHED: Entered = {
 
 const NO_TYPE = { issueType: null, answers: {}, formAnswers: {} };
 
-/** Whether a choice takes along what the user has entered about the one before. */
+/** Whether a choice clears costs or answers that the user has entered. */
 export function clearsEntered(choice: Partial<Entered>, entered: Entered): boolean {
   const { answers, formAnswers, costs, codings } = entered;
   const hasCosts = costs !== null || codings.length > 0;
@@ -62,7 +62,7 @@ export function clearsEntered(choice: Partial<Entered>, entered: Entered): boole
   return 'issueType' in choice && [answers, formAnswers].some(hasAnswers);
 }
 
-/** What goes with a choice: another building has other tenants, another type other questions. */
+/** The choice with the fields that it clears, since another building has other tenants, for instance. */
 export const chooseBuilding = (building: string): Partial<Entered> => ({
   ...NO_TYPE,
   building,

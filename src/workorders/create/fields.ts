@@ -1,4 +1,4 @@
-/** The fields of a new work order, in the order in which a user in front of the trouble knows them. */
+/** The fields of a new work order. They begin with what a user on site knows first. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { sayTenantsMissing } from '../../buildings/not-here.ts';
@@ -30,7 +30,7 @@ interface Entering {
 
 const ISSUE = { category: 'ddNewWOIssueTypeCategory', type: 'ddNewWOIssueType' };
 
-/** `photos` stand beside the words about the trouble. */
+/** `photos` are shown right below the details of the issue. */
 export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateResult) {
   const { entered, known, enter } = entering;
   const { seed } = entered;
@@ -46,7 +46,7 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
     isRequired: true,
     isGiven,
   })}
-  ${isReady ? trouble(form, entering) : nothing}
+  ${isReady ? issueFields(form, entering) : nothing}
   ${
     isBuildingMissing || form.isTenantMissing
       ? unavailable({
@@ -55,11 +55,11 @@ export function fieldsOfForm(form: Form, entering: Entering, photos: TemplateRes
         })
       : form.blocker && blocker(form.blocker)
   }
-  ${photos} ${isReady ? rest(form, entering) : nothing}`;
+  ${photos} ${isReady ? otherFields(form, entering) : nothing}`;
 }
 
-/** What it is, for whom and where. */
-function trouble(form: Form, { known, enter }: Entering) {
+/** The type of issue, for whom the order is, where, and the details. */
+function issueFields(form: Form, { known, enter }: Entering) {
   const { session } = known;
   return [
     issueTypeChoices(ISSUE, form.issueTypes, {
@@ -126,8 +126,8 @@ function contact(form: Form, enter: Entering['enter']) {
   });
 }
 
-/** What the organization asks about it, and what becomes of it. */
-function rest(form: Form, { entered, known: { session }, enter }: Entering) {
+/** The organization's questions, the costs, the assignee and the options. */
+function otherFields(form: Form, { entered, known: { session }, enter }: Entering) {
   const { template, isSelfReported, canAssign, assignees, assignee } = form;
   return [
     template
@@ -192,7 +192,7 @@ function suites({ building, suites, suite }: Form, enter: Entering['enter']) {
   });
 }
 
-/** In a strict building one of its own, elsewhere also what the user types. */
+/** A strict building allows only its own locations; elsewhere the user can also type one. */
 function location({ location, locations, isStrict }: Form, enter: Entering['enter']) {
   const none = { id: '', name: '-- Select --' };
   const toRow = (name: string) => ({ id: '', name });

@@ -1,6 +1,6 @@
 /**
- * The form of a new work order as it follows from what was entered and what the device knows: which
- * rows each field offers, what is chosen of them, and what the user has to mend.
+ * Derives the form of a new work order from what was entered and what the device has: the rows that each
+ * field offers, the chosen ones, and the faults.
  */
 import type { Building, IssueType } from '../../buildings/building.ts';
 import { sayTenantsMissing } from '../../buildings/not-here.ts';
@@ -20,14 +20,14 @@ import type { Entered } from './entered.ts';
 import { locationsFor, suitesFor, typedPlace, type OfferedSuite } from './places.ts';
 import type { Contact } from './tenants.ts';
 
-/** What the device has of the buildings, and of the chosen one. */
+/** What the form depends on besides the entries. */
 export interface Known {
   readonly session: Session;
   readonly buildings: readonly Summary<'names'>[];
   readonly building: Building | undefined;
-  /** Undefined while the device doesn't have them. */
+  /** Undefined if the device doesn't have them. */
   readonly tenants: readonly Tenant[] | undefined;
-  /** What the organization asks about the chosen type of issue. */
+  /** The organization's questions about the chosen type of issue. */
   readonly template: Template | undefined;
 }
 
@@ -39,7 +39,7 @@ const NOBODY = { id: '0', name: '-- Unassigned --' };
 const find = <T extends { readonly id: string }>(rows: readonly T[], id: string | null) =>
   rows.find((row) => row.id === id);
 
-/** The only building that there is to choose is chosen; one that the user no longer has is not. */
+/** The chosen building, or the only one. A building that the user no longer has counts as not chosen. */
 export function buildingIdOf(
   entered: Entered,
   buildings: readonly Summary<'names'>[],
@@ -80,7 +80,7 @@ export function formOf(entered: Entered, known: Known) {
     issueTypes,
     issueType,
     category: issueType?.categoryId ?? entered.category,
-    /** The type's own form: as the order gets it, and what of it is answered now. */
+    /** The type's own form: as the order gets it, and the part of it that is filled in here. */
     formContent,
     typeForm: formContent.onStatus === 'new' ? formContent : NO_FORM,
     template,
@@ -88,14 +88,14 @@ export function formOf(entered: Entered, known: Known) {
     suite,
     noSuites: building?.showSuites && suites.length === 0 ? STRINGS.NO_WO_WITHOUT_SUITE : '',
     floor: building?.showSuites ? '' : (entered.floor ?? place.floor),
-    /** It stays then, whoever the contact is. */
+    /** Then choosing a contact doesn't change the floor. */
     isFloorGiven: place.floor !== '',
     locations,
     isStrict,
-    /** A place that the suite doesn't have is none in a strict building. */
+    /** A strict building allows only the locations in the list. */
     location: isStrict && !locations.some(({ name }) => name === location) ? '' : location,
     ...assignment(entered, known),
-    /** Undefined where jobs aren't booked. */
+    /** Undefined if jobs aren't booked. */
     jobCost: booksJobs ? jobCostOf(entered, codesOffered, session) : undefined,
     codesOffered,
     details: entered.details ?? seed.details ?? '',
@@ -103,7 +103,7 @@ export function formOf(entered: Entered, known: Known) {
   };
 }
 
-/** Why nothing can be ordered in the building, whatever else is filled in; '' where something can. */
+/** Why no work order can be created in this building, whatever is entered; '' if one can. */
 function blockerIn({ session, building, tenants }: Known): string {
   if (!building) return '';
   if (building.issueTypes.length === 0) return sayNoTypes('issues');
@@ -116,28 +116,28 @@ function blockerIn({ session, building, tenants }: Known): string {
   return tenants.length > 0 ? '' : `${rule}. ${sayNone(here, theirs)}`;
 }
 
-/** For whom it is. */
+/** For whom the order is created: a tenant's contact, or the organization itself. */
 function reporterOf(entered: Entered, { session, building, tenants }: Known) {
   const { seed } = entered;
   const { pmoId, lprty, username, pmoName, vendorEmployee } = session;
-  const mayReportItself = building === undefined || building.showSelfReportedWO;
+  const maySelfReport = building === undefined || building.showSelfReportedWO;
   const nobody = { id: '0', name: `-- Select ${session.referToTenantAs} --` };
-  const itself = { id: pmoId, name: '**Self Reported' };
+  const organization = { id: pmoId, name: '**Self Reported' };
   const offered = vendorEmployee ? [] : (tenants ?? []);
   const tenant = find(offered, seed.tenantId ?? entered.tenant);
-  /** Who has chosen a tenant that has left since has to choose anew: nobody else stands in unnoticed. */
+  /** If the chosen tenant has left since, the user has to choose again: nobody else must take that place. */
   const isTenantGone =
-    !tenant && !vendorEmployee && ![null, nobody.id, itself.id].includes(entered.tenant);
-  const isTenantRequired = !vendorEmployee && (!mayReportItself || isTenantGone);
+    !tenant && !vendorEmployee && ![null, nobody.id, organization.id].includes(entered.tenant);
+  const isTenantRequired = !vendorEmployee && (!maySelfReport || isTenantGone);
   const first = [
     ...(isTenantRequired ? [nobody] : []),
-    ...(mayReportItself || vendorEmployee ? [itself] : []),
+    ...(maySelfReport || vendorEmployee ? [organization] : []),
   ];
   const contacts: readonly Contact[] = tenant?.contacts ?? [];
   const contact = find(contacts, entered.contact);
-  /** Nobody else may stand in for a tenant whom the device doesn't have yet, such as a new one. */
+  /** The form was opened for a tenant whom the device doesn't have yet: nobody else must take that place. */
   const isTenantMissing = Boolean(building && seed.tenantId && !tenant && !vendorEmployee);
-  const isSelfReported = mayReportItself && !tenant && !isTenantGone;
+  const isSelfReported = maySelfReport && !tenant && !isTenantGone;
   return {
     reporters: (seed.tenantId && tenant ? [tenant] : [...first, ...offered]) as readonly Named[],
     isTenantRequired,
@@ -148,7 +148,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
     noContacts: tenant?.contacts.length === 0 ? sayNone(session.referToTenantAs, 'contacts') : '',
     isSelfReported,
     isProactive: entered.isProactive && !isSelfReported,
-    /** As the record names them. */
+    /** The contact with the values that the record has for it. */
     reporter: isSelfReported
       ? { id: lprty, name: username, type: 'employee', organization: pmoName }
       : {
@@ -160,7 +160,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
   };
 }
 
-/** Who may not assign it gets it, unless the building says otherwise. */
+/** A user who may not assign work is the assignee, unless the building forbids that. */
 function assignment(entered: Entered, { session, building }: Known) {
   const { vendorEmployee, canAssign, lprty, username } = session;
   const me = { id: lprty, name: username };
@@ -173,7 +173,7 @@ function assignment(entered: Entered, { session, building }: Known) {
   return { ...none, assignee: find(assignees, entered.assignee) ?? first };
 }
 
-/** What the user has to mend first. */
+/** What the user has to correct first. */
 export function faultIn(form: Form): Fault | undefined {
   const { building, issueType, suites, suite, details, tenant, contact, isSelfReported } = form;
   const { isTenantMissing, blocker, noContacts, noSuites } = form;

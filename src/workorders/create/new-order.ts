@@ -1,4 +1,4 @@
-/** What a new work order is made of: the record, what the server is told, and what others keep of it. */
+/** Turns a checked form into a new work order: the record, its writes, and the store operations with them. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import { attach } from '../../forms/templates.ts';
 import type { Answers } from '../../forms/question.ts';
@@ -17,11 +17,11 @@ import type { Entered } from './entered.ts';
 import type { Form } from './form.ts';
 import { floorAndSuite } from './places.ts';
 
-/** What was checked. */
+/** A form without faults. */
 interface Filled {
   readonly form: Form;
   readonly entered: Entered & { readonly placeholder: string };
-  /** To the organization's questions, and in the form of the type. */
+  /** The answers to the organization's questions, and those in the type's own form. */
   readonly answers: Answers;
   readonly formAnswers: Answers;
 }
@@ -35,11 +35,11 @@ export async function newOrderOf(
   const { form, answers, formAnswers } = filled;
   const { seed } = filled.entered;
   const { template, issueType } = form;
-  const asked = template && attach(template, issueType!.id, answers, 'WOF');
-  const record = provisional(filled, session, asked?.questions ?? []);
+  const attached = template && attach(template, issueType!.id, answers, 'WOF');
+  const record = provisionalRecord(filled, session, attached?.questions ?? []);
   const isMine = form.assignee.id === session.lprty;
   const typeForm = answerForm(record, formAnswers);
-  const answered = answerOf(seed);
+  const answer = answerReference(seed);
 
   const photos = await upload(record);
   const writes: Write<WorkOrder>[] = [
@@ -50,15 +50,19 @@ export async function newOrderOf(
           {
             ...typeForm,
             parameters: { ...typeForm.parameters, ...kindOfAnswer(seed) },
-            references: answered ? [answered] : [],
+            references: answer ? [answer] : [],
           },
         ]
       : []),
   ];
   const creation = {
-    parameters: { ...parametersOf(filled, session), ...positionsOf(record), ...asked?.parameters },
+    parameters: {
+      ...parametersOf(filled, session),
+      ...positionsOf(record),
+      ...attached?.parameters,
+    },
     touches: addition('record'),
-    references: answered ? [answered] : [],
+    references: answer ? [answer] : [],
   };
   return {
     record,
@@ -71,8 +75,8 @@ export async function newOrderOf(
   };
 }
 
-/** Which answer asks for it: an answer that was given here may be unknown to the server. */
-function answerOf({ answer }: Partial<WorkOrderSeed>): Reference | undefined {
+/** Refers to the answer that the order was created from; the server may not have it yet. */
+function answerReference({ answer }: Partial<WorkOrderSeed>): Reference | undefined {
   return answer && { name: 'srrobjid', objectType: 'ANSWER', id: answer.id.replace(/^q_/, '') };
 }
 
@@ -103,7 +107,7 @@ function parametersOf({ form, entered }: Filled, session: Session) {
   };
 }
 
-/** Where it is, as far as that is known. */
+/** The positions that are known. */
 function positionsOf({ explLatitude, explLongetude, implLatitude, implLongetude }: WorkOrder) {
   return {
     ...(explLatitude && { explLongetude, explLatitude }),
@@ -111,8 +115,8 @@ function positionsOf({ explLatitude, explLongetude, implLatitude, implLongetude 
   };
 }
 
-/** The record as it stands until the server has its own. */
-function provisional(
+/** The record as the device has it until the server sends its own. */
+function provisionalRecord(
   { form, entered }: Filled,
   session: Session,
   questions: WorkOrder['questions'],
@@ -121,7 +125,7 @@ function provisional(
   const { placeholder, seed } = entered;
   const [floor, suiteName] = (suite && floorAndSuite(suite.name)) ?? [form.floor, ''];
   const stamped = entered.position;
-  const located = entered.photos.find(({ position }) => position)?.position;
+  const fromPhoto = entered.photos.find(({ position }) => position)?.position;
   return decodeWorkOrder({
     isOfflineOnly: true,
     serviceRequestId: placeholder,
@@ -151,8 +155,8 @@ function provisional(
     documents: seed.documents ?? [],
     explLatitude: stamped?.latitude,
     explLongetude: stamped?.longitude,
-    implLatitude: located?.latitude,
-    implLongetude: located?.longitude,
+    implLatitude: fromPhoto?.latitude,
+    implLongetude: fromPhoto?.longitude,
     formData: form.formContent,
     ...(form.jobCost && { jobCostData: parsedCosts(form.jobCost) }),
     questions,

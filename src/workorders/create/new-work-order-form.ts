@@ -1,6 +1,6 @@
 /**
- * Where a new work order is entered, in whatever element holds it. What is entered stays on the device
- * until it is created or given up, for whoever has opened the form.
+ * The form of a new work order, drawn into the elements of its host. Its draft stays on the device until the
+ * order is created or the draft is discarded.
  */
 import { html, render } from 'lit-html';
 import {
@@ -61,13 +61,13 @@ export async function newWorkOrderForm(
   );
   const { typed } = order;
 
-  /** Undefined until it was read the first time. */
+  /** Undefined before the first read. */
   let known: Known | undefined;
   const setup = { suffix: 'WOCreate', screen: 'wo', given: typed.value.seed.documents ?? [] };
   const photos = await newPhotos(order, setup, draw);
   const position = positionSection(() => typed.value, enter, draw, signal);
 
-  /** What the choices lead to, also where it comes to the device only now. */
+  /** Reads what depends on the choices. It is watched, since it may arrive while the form is open. */
   const source = {
     keys: [] as readonly string[],
     async read(): Promise<Known> {
@@ -90,15 +90,15 @@ export async function newWorkOrderForm(
       };
     },
   };
-  const learn = watching(
+  const readKnown = watching(
     source,
-    (now) => {
-      known = now;
+    (latest) => {
+      known = latest;
       draw();
     },
     signal,
   );
-  await learn();
+  await readKnown();
 
   function draw(): void {
     if (!known) return;
@@ -114,19 +114,19 @@ export async function newWorkOrderForm(
   }
 
   async function enter(fields: Partial<Entered>): Promise<void> {
-    const isAsked = clearsEntered(fields, typed.value);
-    if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
+    const losesInput = clearsEntered(fields, typed.value);
+    if (losesInput && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     typed.change(fields);
-    if ('building' in fields || 'issueType' in fields) await learn();
+    if ('building' in fields || 'issueType' in fields) await readKnown();
     else if (!signal.aborted) draw();
   }
 
   async function make() {
-    // A question that is still being read may have to be answered.
-    const now = await source.read();
+    // Read again: questions that the screen doesn't show yet may have to be answered.
+    const latest = await source.read();
     const entered = typed.value;
-    const { session } = now;
-    const form = formOf(entered, now);
+    const { session } = latest;
+    const form = formOf(entered, latest);
     const fault = faultIn(form);
     if (fault) return fault;
     const { template, jobCost, codesOffered, typeForm } = form;

@@ -1,4 +1,4 @@
-/** Where in a building a new work order can be: its suites, and the places within them. */
+/** The suites of a building that a new work order can be for, and the locations within them. */
 import { sayPlace } from '../../buildings/place.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
@@ -25,7 +25,7 @@ interface Reported {
   readonly contact: Contact | undefined;
 }
 
-/** Under their headings in the building's order, and there by name; none where floors are typed. */
+/** Grouped in the building's order, and by name within a group. Empty if floors are typed in the building. */
 export function suitesFor(reported: Reported): readonly OfferedSuite[] {
   const { building, tenants, tenant } = reported;
   if (!building.showSuites) return [];
@@ -53,7 +53,7 @@ const commonAreas = (tenants: readonly Tenant[]) =>
     tenants.flatMap(({ suites }) => suites).filter(({ category }) => category === COMMON_AREAS),
   );
 
-/** Those of the companies that the contact may report for. */
+/** The suites of the other companies that the contact may report for. */
 function affiliatedSuites(
   { building, tenants, contact }: Reported,
   tenant: Tenant,
@@ -70,7 +70,7 @@ function affiliatedSuites(
   );
 }
 
-/** Of the suite or, where it has none of its own, of the whole building. */
+/** The locations of the suite or, if it has none, of the whole building. */
 export function locationsFor(
   suite: OfferedSuite | undefined,
   building: Building,
@@ -86,13 +86,13 @@ function commonLocations({ defaultSuites }: Building, tenants: readonly Tenant[]
   return uniqueByName(suites.flatMap(({ inOfficeLocations }) => inOfficeLocations));
 }
 
-/** The first of each name. */
+/** The first row with each name. */
 function uniqueByName<T extends Pick<Named, 'name'>>(rows: readonly T[]): T[] {
   const names = new Set<string>();
   return rows.filter(({ name }) => !names.has(name) && names.add(name));
 }
 
-/** A suite that is named with its floor, such as 12,1200. */
+/** Floor and suite of a name such as "12,1200"; undefined for other names. */
 export function floorAndSuite(name: string): readonly [floor: string, suite: string] | undefined {
   const parts = name.split(',');
   return parts.length === 2 ? (parts as [string, string]) : undefined;

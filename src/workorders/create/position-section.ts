@@ -1,4 +1,4 @@
-/** Where the new work order is: stamped by the user, or told by the first photo that knows. */
+/** The section for the position of a new work order: stamped by the user, or taken from a photo. */
 import { html } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { watchPositionError } from '../../records/position/position.ts';

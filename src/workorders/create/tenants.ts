@@ -5,11 +5,11 @@ import { byName } from '../../core/text/by-name.ts';
 
 export type Contact = Tenant['contacts'][number];
 
-/** Where they are kept. */
+/** The store keys of all these tenants. */
 export const tenantKeysOf = ({ buildingId, multiUnitTenants }: Building): readonly string[] =>
   [buildingId, ...multiUnitTenants.map(({ bldgId }) => bldgId)].map(tenantsKey);
 
-/** By name; undefined while the device doesn't have the building's own. */
+/** By name; undefined if the device doesn't have the building's own tenants. */
 export async function tenantsOf(building: Building): Promise<readonly Tenant[] | undefined> {
   const [own, ...others] = await Promise.all([
     getTenants(building.buildingId),
@@ -28,7 +28,7 @@ export async function tenantsOf(building: Building): Promise<readonly Tenant[] |
   return own && [...own, ...others].toSorted(byName);
 }
 
-/** Whether they may report for the companies that their own belongs together with. */
+/** Whether the contact may report for the affiliates of their own company. */
 export function mayReportForAffiliates(contact: Contact, tenant: Tenant): boolean {
   return tenant.isAllEmployeesSubmitter || contact.hasAccessToAllAffiliates;
 }

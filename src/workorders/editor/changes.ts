@@ -1,6 +1,6 @@
 /**
- * All that can be done with a work order here: what the server is told, how the record changes with
- * it, and what the history says until the server has answered.
+ * All changes of a work order: the parameters for the server, the parts of the record that they touch, how
+ * the record changes, and the pending entry in its history.
  */
 import { ASSIGNMENT, addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { dateToQor } from '../../core/text/dates.ts';
@@ -40,8 +40,11 @@ import { isAbout, type WorkOrder } from '../work-order.ts';
 
 type Write = records.Write<WorkOrder>;
 
-/** The promises that this step keeps no longer wait for anybody. */
-function met(order: WorkOrder, step: 'acknowledge' | 'arrive'): WorkOrder['targetThresholdArray'] {
+/** The order's targets, with those that this step meets. */
+function withMet(
+  order: WorkOrder,
+  step: 'acknowledge' | 'arrive',
+): WorkOrder['targetThresholdArray'] {
   return order.targetThresholdArray.map((target) =>
     isAbout(target, step) ? { ...target, hasBeenMet: true } : target,
   );
@@ -55,7 +58,7 @@ export const acknowledge = ({ mustArrive }: Session): Write => ({
     hasAcknowledged: true,
     acknowledged: dateToQor(at),
     arrivalRequired: order.arrivalRequired || mustArrive,
-    targetThresholdArray: met(order, 'acknowledge'),
+    targetThresholdArray: withMet(order, 'acknowledge'),
   }),
   pending: STRINGS.ACK2_PENDING,
 });
@@ -67,7 +70,7 @@ export const arrive = (): Write => ({
     ...order,
     hasArrived: true,
     arrived: dateToQor(at),
-    targetThresholdArray: met(order, 'arrive'),
+    targetThresholdArray: withMet(order, 'arrive'),
   }),
   pending: STRINGS.ARR_PENDING,
 });
@@ -90,7 +93,7 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
   pending: STRINGS.PUT_TASK_ON_HOLD,
 });
 
-/** Without a word about Critical it stays as it is. */
+/** If `isCritical` is absent, it stays as it is. */
 export const resolveHold = (
   { comment, isInternal }: Comment = { comment: '', isInternal: false },
   isCritical?: boolean,
@@ -111,11 +114,11 @@ export const resolveHold = (
   pending: STRINGS.RESOLVED_HOLD_PENDNIG,
 });
 
-/** Whoever gets it acknowledges it anew, also one that was acknowledged before; the user does so by taking it. */
+/** A new assignee has to acknowledge the order again. Users who take it themselves do so by that. */
 export function reassign(assignment: Assignment, session: Session): Write[] {
   const { assignee } = assignment;
   const isMine = assignee.id === session.lprty;
-  const given: Write = {
+  const assign: Write = {
     parameters: { ...assignmentParameters(assignment), prm_include_orig: true },
     touches: ASSIGNMENT,
     change: (before) => ({
@@ -127,8 +130,8 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
     pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
   };
   return isMine && session.mustAcknowledge
-    ? [given, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
-    : [given];
+    ? [assign, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
+    : [assign];
 }
 
 export const setFlag = (flag: Named, isCritical: boolean): Write => ({
@@ -143,7 +146,7 @@ export const setFlag = (flag: Named, isCritical: boolean): Write => ({
   pending: STRINGS.SET_FLAG_TO + flag.name + STRINGS.PENDING,
 });
 
-/** The picture goes with the write itself, whatever becomes of the order until it is sent. */
+/** The picture is part of the write itself, so it doesn't depend on the stored order. */
 export const addSignature = (
   { png, firstName, lastName, formValues }: Signature,
   { serviceRequestId: id }: WorkOrder,
@@ -193,7 +196,7 @@ export const addSignature = (
   };
 };
 
-/** Where the user stands now, for good. */
+/** The position that the user has stamped. */
 export const stampPosition = ({ latitude, longitude }: Coordinates): Write => {
   const stamp = { explLatitude: String(latitude), explLongetude: String(longitude) };
   return {
@@ -204,7 +207,7 @@ export const stampPosition = ({ latitude, longitude }: Coordinates): Write => {
   };
 };
 
-/** Where a photo was taken. */
+/** The position where a photo was taken. */
 export const takePosition = ({ latitude, longitude }: Coordinates): Write => {
   const place = { implLatitude: String(latitude), implLongetude: String(longitude) };
   return {
@@ -227,7 +230,7 @@ export const clearPosition = (): Write => ({
   pending: STRINGS.GEO_STAMP_CLEARED,
 });
 
-/** With another type of issue come other questions: those of the last one go, with their answers. */
+/** Another type of issue has other questions: the former ones are removed, with their answers. */
 export const saveDetails = (details: string, issueType?: Named): Write => ({
   parameters: {
     fsbmt: 'submitSaveDetails',
@@ -264,7 +267,7 @@ export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Wri
   pending: STRINGS.FORM_DATA_PENDING,
 });
 
-/** Puts the questions of its type on the work order, answered. */
+/** Adds the questions of its type of issue to the work order, with their answers. */
 export const putQuestions = (template: Template, typeId: string, answers: Answers): Write => {
   const { parameters, questions } = attach(template, typeId, answers, 'WOF');
   return {
@@ -337,7 +340,7 @@ export const closeWork = (
     },
     touches: CLOSE,
     formValues,
-    // Its type says which of them it needs.
+    // The type decides which of the others are required.
     dependsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'material', 'type'],
     change: (order) => ({ ...order, status, workSummary }),
   };

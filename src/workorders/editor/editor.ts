@@ -1,4 +1,4 @@
-/** What the screen of a work order is made of. */
+/** Defines the screen of a work order: its sections and the data they need. */
 import { html } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { getBuildingTag } from '../../buildings/buildings.ts';
@@ -47,7 +47,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
       readTimer(order),
       filesOfRecord(order),
     ]);
-    // Its clock stands still, whoever has put it on hold.
+    // The work clock stops on hold, also if a colleague has put the order on hold.
     if (order.isHeld && timer.clock?.status === 'running') {
       void tryStore(commit(pause(timer.clock.id)));
     }

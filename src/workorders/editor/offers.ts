@@ -1,6 +1,6 @@
 /**
- * What a work order offers to its reader, decided by the organization's rules and the order's own
- * state alone. Each part of the editor asks here; none asks another part.
+ * What the user can do with a work order now, by the organization's rules and the order's state. All sections
+ * ask here, so that none depends on another.
  */
 import type { Session } from '../../core/session/session.ts';
 import { decimal } from '../../core/text/decode.ts';
@@ -11,11 +11,11 @@ import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen, type WorkOrder } from '../work-order.ts';
 import type { Props } from './section.ts';
 
-/** What a work order asks for before it can be worked on. */
+/** What must be done before the user can work on the order. */
 export type NextStep =
   | 'scheduled'
   | 'acknowledge'
-  /** A held one goes on where it stopped. */
+  /** For an order on hold: which step comes after the hold. */
   | 'resolveToAcknowledge'
   | 'arrive'
   | 'resolveToArrive'
@@ -29,23 +29,23 @@ interface Offers {
   readonly comment: boolean;
   readonly labor: boolean;
   readonly material: boolean;
-  /** Giving it to whomever the user chooses. */
+  /** Assigning it to anybody. */
   readonly assign: boolean;
-  /** Taking it, for those who may not choose. */
+  /** Assigning it to themselves, for users who may not choose an assignee. */
   readonly take: boolean;
   readonly photos: boolean;
   /** Flag, Critical and hold. */
   readonly status: boolean;
   readonly editDetails: boolean;
-  /** The order's own form, which others than its assignee read. */
+  /** Reading the order's own form. */
   readonly form: boolean;
-  /** Answering it, and the questions of its type. */
+  /** Answering that form, and the questions of the type of issue. */
   readonly answers: boolean;
-  /** Hours beside the way to its end. */
+  /** The field for hours, or the recorded time. */
   readonly hours: boolean;
-  /** Completing or closing it with them. */
+  /** Completing or closing it together with the hours. */
   readonly close: boolean;
-  /** Closing it from its status. */
+  /** Closing it from its status section. */
   readonly closeFromStatus: boolean;
 }
 
@@ -62,9 +62,9 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
   const offersClock = isClockNew && isWorkable && !awaitsAcknowledgement && !isClosed;
   /** Its time was committed on another phone, the user’s own or a colleague’s. */
   const isTimedElsewhere = isClockNew && decimal(order.timeTrackingOrigHours) > 0;
-  /** Hours come from a clock first, then by hand. */
+  /** The time of the work clock has to be committed before hours can be entered by hand. */
   const isTimed = awaitsTime(props) && !isTimedElsewhere;
-  /** Others than the assignee may help, too. */
+  /** Whether users other than the assignee may work on it, too. */
   const isShared =
     !awaitsAcknowledgement &&
     !isOpenEstimate &&
@@ -83,7 +83,7 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
     if (awaitsAcknowledgement) return order.isHeld ? 'resolveToAcknowledge' : 'acknowledge';
     if (order.isHeld) return awaitsArrival ? 'resolveToArrive' : 'resolveToWork';
     if (!awaitsArrival) return undefined;
-    // Who starts the clock has arrived.
+    // Starting the work clock counts as the arrival.
     return offersClock ? undefined : 'arrive';
   }
 
@@ -95,7 +95,7 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
     comment: isUnderWay,
     labor: isShared && !awaitsArrival && !isTimed,
     material: isShared && !awaitsArrival,
-    // Whoever has counted time on it commits that first.
+    // A user whose clock has counted time on it has to commit that first.
     assign: session.canAssign && !isScheduled && !(isMine && isTimed && !isClockNew),
     take: !session.canAssign && !isScheduled && !isMine,
     photos: isShared && !awaitsArrival,
@@ -109,7 +109,7 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
   };
 }
 
-/** What comments on this order may be made of. */
+/** The rules for comments on this order. */
 export function commentRules(
   { categoryIssueId }: WorkOrder,
   { quickReplyList }: Session,

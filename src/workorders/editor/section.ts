@@ -1,4 +1,4 @@
-/** The sections of a work order draw from the order and what else they have to know. */
+/** The types for the sections of a work order. */
 import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';

@@ -1,4 +1,4 @@
-/** By what work orders can be narrowed: the fields above their lists. */
+/** The filters above the lists of work orders. */
 import type { Building } from '../../buildings/building.ts';
 import { getBuilding, getPartialBuildingList, type Summary } from '../../buildings/buildings.ts';
 import { getAllTenants } from '../../buildings/tenants.ts';
@@ -81,7 +81,7 @@ const only = <T extends Summary<'names'>>(building: Named | undefined, buildings
 const uniqueById = <T extends Named>(rows: readonly T[]): readonly T[] =>
   [...new Map(rows.toReversed().map((row) => [row.id, row])).values()].toReversed();
 
-/** Thousands of names are sorted once, until they change. */
+/** Thousands of names are sorted only once, until they change. */
 const sorted = new WeakMap<object, readonly Named[]>();
 const sortedIn: typeof tenantsIn = (building, tenants, buildings) => {
   if (building) return tenantsIn(building, tenants, buildings);
@@ -90,7 +90,7 @@ const sortedIn: typeof tenantsIn = (building, tenants, buildings) => {
   return rows;
 };
 
-/** Those that share a name are told apart by their building. */
+/** If several tenants have the same name, their building is added. */
 export function tenantsIn(
   building: Named | undefined,
   tenants: Readonly<Record<string, readonly Named[]>>,
@@ -110,7 +110,7 @@ export function tenantsIn(
     .toSorted(byName);
 }
 
-/** Each once under its category, which can be chosen as a whole. */
+/** Each type once, below its category, which can be chosen as a whole. */
 export function issueTypesOf(
   buildings: readonly Summary<'issueTypes'>[],
 ): readonly records.FilterRow[] {

@@ -1,4 +1,4 @@
-/** A work order in a list: what, where, how urgent and by when, without being opened. */
+/** The row of a work order in a list: what, where, how urgent and by when. */
 import { sayPlace } from '../../buildings/place.ts';
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getPMO } from '../../core/session/session.ts';

@@ -1,4 +1,4 @@
-/** The lists that a user can open from the work-orders menu: kept here, or looked up on the server. */
+/** The lists in the menu of work orders: two are stored on the device, the others looked up on the server. */
 import {
   getWorkOrdersByAssignee,
   getWorkOrdersByBuilding,
@@ -61,7 +61,7 @@ export const LISTS = {
 
 export type OrderListName = keyof typeof LISTS;
 
-/** The rows of a list that is on the device, in one building or in all. */
+/** The rows of a stored list, of one building or of all. */
 function keptIn(list: WorkOrderList, { building: chosen }: Chosen): Source<WorkOrderRow> {
   const isThere = ({ buildingName }: WorkOrderRow) =>
     !chosen || buildingName.trim() === chosen.name.trim();
@@ -71,7 +71,7 @@ function keptIn(list: WorkOrderList, { building: chosen }: Chosen): Source<WorkO
   };
 }
 
-/** The narrowest that was chosen. */
+/** The request for the chosen tenant, type of issue or assignee, or else for the building. */
 export function requestFor(chosen: Chosen): RequestProps {
   const site = chosen.building?.id ?? '0';
   if (chosen.tenant) return getWorkOrdersByTenant(chosen.tenant.id, site, true);

@@ -1,4 +1,4 @@
-/** The orders that a list can be read in. The first puts on top what has to be seen to first. */
+/** The sort orders of a list. The first one has the most urgent work orders on top. */
 import { dateToQor } from '../../core/text/dates.ts';
 import { isScheduled, type RowWithStatus, type WorkOrderRow } from '../work-order.ts';
 
@@ -11,11 +11,11 @@ export const SORTS = [
 ] as const;
 export type Sort = (typeof SORTS)[number];
 
-/** What decides over the order, read once for each. The server's dates sort as the texts they are. */
+/** A row with what it is sorted by, computed once. The server's dates can be compared as text. */
 interface Ranked {
   readonly row: WorkOrderRow;
   readonly awaiting: boolean;
-  /** When its first broken promise was due, '' while none is. */
+  /** When its first missed target was due; '' if none was missed. */
   readonly missed: string;
 }
 

@@ -1,4 +1,4 @@
-/** Tells the rows of a list which of their work orders are scheduled. */
+/** Adds the status to rows of a list, so that scheduled work orders can be told from others. */
 import { storedByKey } from '../../core/store/stored.ts';
 import { isPast } from '../../core/text/deadlines.ts';
 import { list, record, text } from '../../core/text/decode.ts';
@@ -26,7 +26,7 @@ export function withStatus(rows: Rows): Rows {
   };
 }
 
-/** Only such a row would mislead; to read the records of all would take too long. */
+/** Only these rows are misleading if the order is scheduled. Reading the records of all rows takes too long. */
 function asksToAcknowledge({ targetThresholdArray }: RowWithStatus, now: number): boolean {
   const next = targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
   return next !== undefined && isAbout(next, 'acknowledge') && !isPast(next.dueDate, now);

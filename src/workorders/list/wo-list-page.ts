@@ -1,4 +1,4 @@
-/** One of the lists of work orders. */
+/** The page that shows one of the lists of work orders. */
 import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
@@ -27,7 +27,7 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pageWOList: {
       readonly list: OrderListName;
-      /** What the list begins with, such as the place behind a door. */
+      /** The filters to begin with, such as the place of a scanned door. */
       readonly chosen?: Ids<FilterName>;
     };
   }

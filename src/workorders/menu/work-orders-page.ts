@@ -1,4 +1,4 @@
-/** The way into work orders: the lists that the user may open, and how much is in each. */
+/** The menu of work orders: the lists that the user may open, with their sizes. */
 import { html, nothing, render } from 'lit-html';
 import { isOneBuildingUser } from '../../buildings/buildings.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
@@ -24,7 +24,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** `badge` begins the ids of its badges, `counter` names what waits on either side. */
+/** `badge` is the first part of the ids of the entry's badges, `counter` the name of its counters. */
 const ENTRIES = [
   {
     list: 'mine',
@@ -118,7 +118,7 @@ export async function pageWorkOrdersShown({ signal }: Visit<'pageWorkOrders'>): 
   }, signal);
   const lists = { mine: MINE, ...(!vendorEmployee && { unassigned: UNASSIGNED }) };
   for (const [name, { rows }] of Object.entries(lists)) {
-    // Thousands of rows are read for one number.
+    // Counting may read thousands of rows, so the page is drawn first.
     await painted();
     if (signal.aborted) return;
     const showSize = (list: readonly unknown[] | undefined) => {

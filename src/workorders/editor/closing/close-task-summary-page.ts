@@ -1,4 +1,4 @@
-/** Where a work order is closed from its status, with a summary of what was done. */
+/** The summary page that closes a work order from its status section. */
 import type { OpenPage } from '../../../kit/pages.ts';
 import { showSummaryPage } from '../../../records/summary/work-summary.ts';
 import markup from './close-task-summary-page.html?raw';

@@ -1,6 +1,6 @@
 /**
- * Ends a work order from the page of its summary. The answers that are due, the summary and the hours
- * are kept in one transaction and sent in this order; whoever turns back on the way has sent nothing.
+ * Completes or closes a work order from its summary page. Required answers, summary and hours are stored in
+ * one transaction and sent in this order. If the user turns back before the end, nothing is saved.
  */
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
@@ -46,7 +46,7 @@ export interface ToClose {
   readonly draftKey: string;
 }
 
-/** `hours` are those typed beside the button; undefined where it has no such field. */
+/** `hours` are those typed beside the button; undefined if there is no such field. */
 export function summaryPageOf(
   { order, draftKey }: ToClose,
   closing: Closing,
@@ -57,7 +57,7 @@ export function summaryPageOf(
   const verb = isCompletion(closing) ? 'Complete' : 'Close';
   const mayCloseFor = askAboutNewAssignee(assigneeOf(order), 'work order', verb);
 
-  /** Others may have changed it since the page opened. */
+  /** Checks the stored order: others may have changed it since the page opened. */
   async function mayCloseNow(): Promise<boolean> {
     const now = await workOrders.read(id);
     if (now && isClosedAlready(closing, now)) {
@@ -102,24 +102,24 @@ export function summaryPageOf(
     async close({ order: now, building }, summary, removal) {
       if (!(await mayCloseNow())) return false;
       if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
-      // Some may end it before they have committed the time of their clock.
-      const lost = await loseTime((await readTimer(now)).clock);
-      if (!lost) return false;
-      const due = await askRequiredAnswers(now, closing, drafts);
-      if (!due) return false;
-      // Answering takes a while, too.
-      if (due.length > 0 && !(await mayCloseNow())) return false;
+      // Users who may close it before they have committed their clock's time are asked about that time.
+      const discardClock = await loseTime((await readTimer(now)).clock);
+      if (!discardClock) return false;
+      const answers = await askRequiredAnswers(now, closing, drafts);
+      if (!answers) return false;
+      // Answering takes a while, so it is checked again.
+      if (answers.length > 0 && !(await mayCloseNow())) return false;
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
-        ...due,
+        ...answers,
         closeWork(closing, summary),
-        // They say that it has ended, and follow only that.
+        // Hours are sent with the new status, so they depend on the closing.
         ...(summary.labor || (hours === undefined && !summary.hours)
           ? []
           : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];
       if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
-      await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...lost]);
+      await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...discardClock]);
       await Promise.all([drafts.hours, drafts.form, drafts.questions].map(discardDraft));
       const done = isCompletion(closing) ? 'Completed' : 'Closed';
       say(`${done}: ${withNumber(now.categoryIssue, now)}`);

@@ -1,4 +1,4 @@
-/** Where that is kept which the user enters on the way to a work order's end, until it has ended. */
+/** The keys of the drafts for closing a work order. They are kept until it is closed. */
 export function closingDrafts(draftKey: string) {
   return {
     hours: `${draftKey}_hours`,

@@ -1,4 +1,4 @@
-/** What has to be answered just before a work order ends: its own form, and its type's questions. */
+/** Asks what must be answered before a work order is closed: its own form, and the questions of its type. */
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import { propose, templateOf } from '../../../forms/templates.ts';
@@ -9,7 +9,7 @@ import type { WorkOrder } from '../../work-order.ts';
 import { answerForm, putQuestions } from '../changes.ts';
 import { isCompletion, type Closing } from './rules.ts';
 
-/** Asks for it on pages of their own; undefined when the user leaves one without an answer. */
+/** Opens a page for each; undefined if the user leaves one without answering. */
 export async function askRequiredAnswers(
   order: WorkOrder,
   closing: Closing,
@@ -33,7 +33,7 @@ export async function askRequiredAnswers(
   const moments = isCompletion(closing) ? ['Completed'] : ['Closed', 'Completed'];
   if (template && moments.includes(template.onStatus ?? '')) {
     const questions = questionsOf(propose(template));
-    // One without questions is sent all the same: the server wants to have it on the order.
+    // A template without questions is sent, too: the server wants to have it on the order.
     const answers =
       questions.length === 0
         ? {}

@@ -1,6 +1,6 @@
 /**
- * When a work order may end, as one list: what its organization, its building and its type of issue
- * want to have first. Labor and signatures that wait to be sent count.
+ * What a work order needs before it can be completed or closed, by the rules of its organization, its
+ * building and its type of issue. Pending labor and signatures count.
  */
 import type { Building } from '../../../buildings/building.ts';
 import type { Session } from '../../../core/session/session.ts';
@@ -10,14 +10,13 @@ import { hasLabor } from '../../../records/labor/labor.ts';
 import { summaryFault } from '../../../records/summary/summary-rules.ts';
 import { isOpen, type WorkOrder } from '../../work-order.ts';
 
-/** What ends a work order, by the server's names. */
+/** The ways to complete or close a work order, by the server's names. */
 export type Closing = 'closeTask' | 'submitCommentandClose' | 'submitCommentandComplete';
 
 export const isCompletion = (closing: Closing) => closing === 'submitCommentandComplete';
-/** What the work order is then. */
 export const statusAfter = (closing: Closing) => (isCompletion(closing) ? 'Completed' : 'Closed');
 
-/** Whether somebody else was faster. One that is completed can still be closed from its status. */
+/** Whether somebody has closed it already. A completed order can still be closed from its status section. */
 export function isClosedAlready(closing: Closing, order: WorkOrder): boolean {
   return !isOpen(order) && (closing !== 'closeTask' || order.status !== 'Completed');
 }
@@ -28,11 +27,11 @@ export interface Case {
   readonly session: Session;
 }
 
-/** Completing it needs none, but whoever closes it later does. */
+/** Completing an order doesn't need labor, but closing it later does. */
 export const lacksLabor = ({ order, session }: Omit<Case, 'building'>) =>
   session.onCloseRequireTimeWO && !hasLabor(order.history);
 
-/** Why it can't end with this summary, in the order in which the user is told. */
+/** Why it can't be closed with this summary, in the order in which the user is told. */
 export function faultsIn(
   closing: Closing,
   { order, building, session }: Case,

@@ -1,4 +1,4 @@
-/** Where a work order is completed or closed together with its hours. */
+/** The summary page that completes or closes a work order together with its hours. */
 import { getPMO } from '../../../core/session/session.ts';
 import type { OpenPage } from '../../../kit/pages.ts';
 import { showSummaryPage } from '../../../records/summary/work-summary.ts';
@@ -10,7 +10,7 @@ export { markup };
 declare module '../../../kit/pages.ts' {
   interface Pages {
     pageSaveCompleteWOSummary: ToClose & {
-      /** Those typed beside the button; undefined where the work clock has recorded them. */
+      /** Those typed beside the button; undefined if the work clock has recorded them. */
       readonly hours: string | undefined;
     };
   }

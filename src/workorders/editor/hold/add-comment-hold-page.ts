@@ -1,4 +1,4 @@
-/** Where the user says why a work order is put on hold, or what there is to say when it goes on. */
+/** The page for the comment when a work order is put on hold, or taken off it. */
 import { render } from 'lit-html';
 import type { FormValues } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
@@ -21,7 +21,7 @@ declare module '../../../kit/pages.ts' {
   interface Pages {
     pageAddCommentHold: {
       readonly title: string;
-      /** What is typed here is kept under it until whoever asked has saved it. */
+      /** The key of the draft, which is kept until the calling section has saved the comment. */
       readonly draftKey: string;
       readonly rules: CommentRules;
     };

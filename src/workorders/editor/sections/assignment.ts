@@ -1,4 +1,4 @@
-/** Gives a work order to somebody else, or lets the user take it. My Tasks follows at once. */
+/** Assigns a work order to somebody, or lets users take it themselves. My Tasks changes at once. */
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
@@ -36,7 +36,7 @@ const byChoice = reassignSection<Props['record'], Known>(IDS, {
   changes,
 });
 
-/** Nothing of it comes up by itself then: the thumb may be on its way to the end of the work. */
+/** Then no button appears by itself: the user may just be about to tap the one that closes the order. */
 const isHandedOver = ({ handedTo }: Props) => handedTo !== undefined;
 
 export async function assignment(editor: Editor) {

@@ -1,4 +1,4 @@
-/** What a work order costs the organization's own books, where its building books its jobs. */
+/** The section for job costs and codings, for buildings that book jobs. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
@@ -30,7 +30,7 @@ const IDS = {
   jobStatus: 'ddEditWOJobStatus',
 };
 
-/** Null for what is as the record has it. */
+/** Null for the record's own values. */
 const AS_BOOKED = { costs: null as Partial<Costs> | null };
 
 export async function codingsSection({ draftKey, signal, save, saveTyped, redraw }: Editor) {

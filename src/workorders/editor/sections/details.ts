@@ -1,4 +1,4 @@
-/** What the office has of a work order, and its description, which some users may edit. */
+/** The facts of a work order, and its description, which some users may edit. */
 import { html, nothing } from 'lit-html';
 import { sayAddress } from '../../../buildings/place.ts';
 import { formatDt } from '../../../core/text/dates.ts';
@@ -30,10 +30,10 @@ export async function detailsSection(editor: Editor) {
   const startsOpen = typed.isUnsaved || issueType.isUnsaved;
   let showsAddress = false;
 
-  async function take({ text: changed }: typeof AS_SAVED, props: Props) {
+  async function toWrites({ text: changed }: typeof AS_SAVED, props: Props) {
     const text = (changed ?? props.record.details).trim();
     if (!text) return { text: STRINGS.ENTER_DETAILS, field: 'txtDetails' };
-    const writes = await issueType.take(props, text);
+    const writes = await issueType.toWrites(props, text);
     return writes && { writes, alongside: issueType.removals };
   }
 
@@ -41,7 +41,7 @@ export async function detailsSection(editor: Editor) {
     const isSaved = await saveTyped(
       'liDetails',
       typed,
-      (taken) => take(taken, props),
+      (entered) => toWrites(entered, props),
       'Details saved',
     );
     if (isSaved) await issueType.discard();

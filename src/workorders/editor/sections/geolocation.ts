@@ -1,4 +1,4 @@
-/** Where the work order is: stamped by the user, or taken from its first photo. */
+/** The section for the position of a work order: stamped by the user, or taken from its first photo. */
 import { html } from 'lit-html';
 import { sayAddress, sayPlace } from '../../../buildings/place.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
@@ -19,9 +19,9 @@ export function geolocation({ save, signal, redraw }: Editor) {
   const positionError = watchPositionError(redraw, signal);
 
   async function stamp(): Promise<void> {
-    const now = await takePosition(signal);
-    if (!now) return;
-    await save(stampPosition(now));
+    const position = await takePosition(signal);
+    if (!position) return;
+    await save(stampPosition(position));
     say('Position stamped');
   }
 
@@ -76,7 +76,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
   };
 }
 
-/** What the user has stamped goes before what a photo has told. */
+/** The position that the user has stamped, or else that of the first photo. */
 function positionOf(order: WorkOrder): Coordinates | undefined {
   const { explLatitude, explLongetude, implLatitude, implLongetude } = order;
   const [latitude, longitude] = explLatitude

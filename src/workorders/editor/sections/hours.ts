@@ -1,4 +1,4 @@
-/** The hours spent on a work order, and the way to its end: completed or closed, as its organization does. */
+/** The hours spent on a work order, and the button that completes or closes it, as its organization does. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { decimal } from '../../../core/text/decode.ts';

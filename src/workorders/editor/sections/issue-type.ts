@@ -1,4 +1,4 @@
-/** The type of issue, chosen from the building's. Another type brings its own questions along. */
+/** The fields for the type of issue. If the user chooses another type, its questions appear. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
 import { agreesToLose } from '../../../core/strings/alerts.ts';
@@ -14,7 +14,7 @@ import type { WorkOrder } from '../../work-order.ts';
 import { putQuestions, saveDetails } from '../changes.ts';
 import type { Editor, Props } from '../section.ts';
 
-/** Ids; null while they are as the work order has them. */
+/** The chosen ids; null for those of the work order. */
 const AS_SAVED = { category: null as string | null, issueType: null as string | null };
 
 export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
@@ -22,7 +22,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     draft(`${draftKey}_issueType`, AS_SAVED, signal),
     draft<Answers>(`${draftKey}_newQuestions`, {}, signal),
   ]);
-  /** What the chosen type asks. */
+  /** The questions of the chosen type. */
   let template: Template | undefined;
 
   async function findTemplate(): Promise<void> {
@@ -41,7 +41,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     await findTemplate();
   }
 
-  /** Null also when the office has made the same change meanwhile. */
+  /** The chosen type; null if the order has it already, even if the office has changed it meanwhile. */
   function newType({ categoryIssueId }: WorkOrder): string | null {
     const { issueType } = chosen.value;
     return issueType === categoryIssueId ? null : issueType;
@@ -65,8 +65,8 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
     ];
   }
 
-  /** The writes that save it with the details; undefined when the user has to mend something first. */
-  async function take({ record: order, building }: Props, details: string) {
+  /** The writes that save the type with the details; undefined if the user has to correct something first. */
+  async function toWrites({ record: order, building }: Props, details: string) {
     const issueType = newType(order);
     if (issueType === null) return [saveDetails(details)];
     const type = typesOf(order, building).find(({ id }) => id === issueType);
@@ -82,13 +82,13 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
       writes.push(putQuestions(template, type.id, answers));
     }
     const losesAnswers = order.formData.questions.length > 0 || order.questions.length > 0;
-    const goesOn = !losesAnswers || (await agreesToLose(STRINGS.PREV_DATA_LOST));
-    return goesOn ? writes : undefined;
+    const mayReplace = !losesAnswers || (await agreesToLose(STRINGS.PREV_DATA_LOST));
+    return mayReplace ? writes : undefined;
   }
 
   return {
     fields,
-    take,
+    toWrites,
     get isUnsaved() {
       return chosen.isUnsaved;
     },
@@ -102,7 +102,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
   };
 }
 
-/** Those of the building; the work order's own also when it is no longer offered. */
+/** The building's types, and that of the work order even if it is no longer offered. */
 function typesOf(order: WorkOrder, building: Building | undefined): readonly Type[] {
   const types = building?.issueTypes ?? [];
   const { categoryIssueId: id, categoryIssue: name } = order;

@@ -1,4 +1,4 @@
-/** The one thing that a work order asks for next: acknowledging it, arriving, or taking it up again. */
+/** The button for a work order's next step: acknowledge it, arrive, or resolve its hold. */
 import { html, nothing } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -10,7 +10,7 @@ import { acknowledge, arrive, resolveHold } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
 
-/** Says when a scheduled work order is to be done; nothing is asked for before that. */
+/** Says when a scheduled work order is due; it has no next step before that. */
 function scheduled(props: Props) {
   if (offersOf(props).nextStep !== 'scheduled') return nothing;
   const { scheduledDate } = props.record;
@@ -39,16 +39,16 @@ export function nextStep({ save }: Editor) {
     const step = offersOf(props).nextStep;
     if (!step || step === 'scheduled') return nothing;
     const [pane, button, { label, change, done }] = PANES[step];
-    async function take(): Promise<void> {
+    async function submit(): Promise<void> {
       await save(change(props.session));
       sayAloud(done);
     }
-    // A button of its own for each step: a second tap must not take the one that comes up under it,
-    // nor a key still held, so that only what surrounds it takes the focus.
+    // Each step has a new button, so that a double tap doesn't press the next one. The focus goes to the
+    // element around it, so that a key still held down doesn't press it either.
     return keyed(
       step,
       html`<div id=${pane} tabindex="-1">
-        <button id=${button} class="main" @click=${tap(take)}>${label}</button>
+        <button id=${button} class="main" @click=${tap(submit)}>${label}</button>
       </div>`,
     );
   }

@@ -1,4 +1,4 @@
-/** What is asked about a work order: by the server's form for it, and by the organization for its type. */
+/** Two sections with questions: the work order's own form, and the organization's questions for its type. */
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import { formSection } from '../../../forms/form-section.ts';
 import { questionsOf as fieldsOf } from '../../../forms/work-order-form.ts';

@@ -1,4 +1,4 @@
-/** The signature of somebody on site, where the type of issue allows or wants one. */
+/** The button for the signature of somebody on site, if the type of issue allows one. */
 import { html, nothing } from 'lit-html';
 import { flag } from '../../../core/text/decode.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -9,7 +9,7 @@ import { sign } from '../signature/sign.ts';
 
 export function signature({ record: order, building }: Props) {
   const issueType = building?.issueTypes.find(({ id }) => id === order.categoryIssueId);
-  // Who can't know yet whether it is wanted may have it signed.
+  // Without the building it isn't known whether a signature is allowed: then it is offered.
   if (building && !issueType?.mobileAllowSignature) return nothing;
   const isSigned = order.documents.some((document) => flag(document['isSignature']));
 

@@ -1,4 +1,4 @@
-/** What has to be done, how urgent it is, and whom to call: all that is read while walking there. */
+/** The top of a work order: what has to be done, how urgent it is, and whom to call. */
 import { html, nothing } from 'lit-html';
 import { dialled } from '../../../core/text/phone.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -16,13 +16,13 @@ export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (props: Props) => {
     const { record: order, session, now } = props;
-    // A held work order has no dates to keep until it goes on.
+    // On hold, a work order has no deadlines.
     const targetThresholdArray = order.isHeld ? [] : order.targetThresholdArray;
     const { mustAcknowledge } = session;
-    const seen = { mustAcknowledge, now, isDated: true };
-    // Somebody else may end it while it is open here.
+    const view = { mustAcknowledge, now, isDated: true };
+    // Somebody else may close the order while it is on screen.
     const state = isOpen(order)
-      ? badgesOf({ ...order, targetThresholdArray }, seen)
+      ? badgesOf({ ...order, targetThresholdArray }, view)
       : [{ label: order.status }];
     return html`<section id="liMainInfoTop" class="record-top">
       <div class="headline">

@@ -1,4 +1,4 @@
-/** Flag, Critical, and the way to a hold and out of it. */
+/** The section for flag, Critical and hold, and for closing a work order from its status. */
 import { html, nothing } from 'lit-html';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -31,7 +31,7 @@ const RESOLVE = {
 };
 
 export function statusSection({ draftKey, redraw }: Editor) {
-  /** What the user has chosen and not saved; all else is as the record has it. */
+  /** The user's unsaved choices; for all others the record's value counts. */
   let chosen: { flag?: string; isCritical?: boolean } = {};
 
   return (props: Props) => {
@@ -39,7 +39,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
     const offers = offersOf(props);
     if (!offers.status) return nothing;
     const flags = building?.flags ?? [];
-    /** What is sent is what the list shows: its first row for a flag that is no longer there. */
+    /** The flag that the list shows and that is sent: the first one if the order's flag no longer exists. */
     const flagNow = () => {
       const id = chosen.flag ?? order.flagSelected;
       return flags.find((flag) => flag.id === id) ?? flags[0] ?? { id, name: '' };
@@ -62,7 +62,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
       if (!comment) return;
       // Somebody else may have changed it while the user was writing.
       const now = (await workOrders.read(order.serviceRequestId)) ?? order;
-      // A hold would open it again.
+      // Putting a closed order on hold would open it again.
       if (isOpen(order) && !isOpen(now)) return nalert(sayClosed(now));
       const write = change(comment, chosen.isCritical ?? now.alert);
       const { formValues } = comment;

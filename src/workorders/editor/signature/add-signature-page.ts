@@ -1,4 +1,4 @@
-/** Where somebody on site signs for the work. */
+/** The page where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
 import type { FormValues } from '../../../core/queue/write.ts';
 import { agrees, agreesToLose, nalert } from '../../../core/strings/alerts.ts';
@@ -19,7 +19,7 @@ export interface Signature {
   readonly png: string;
   readonly firstName: string;
   readonly lastName: string;
-  /** The names under those of their fields. */
+  /** The typed names with the labels of their fields. */
   readonly formValues: FormValues;
 }
 
@@ -29,7 +29,7 @@ declare module '../../../kit/pages.ts' {
       readonly title: string;
       /** Where in the building. */
       readonly place: string;
-      /** Until it is kept for good it stays on screen: whoever has signed may be gone. */
+      /** Saves the signature. It stays on screen until that is done, since whoever signed may be gone. */
       readonly keep: (signature: Signature) => Promise<void>;
     };
   }
@@ -61,7 +61,7 @@ export function pageAddSignatureLoaded({
     if (isSaving) return false;
     return agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS);
   }
-  // On many phones a stroke that begins at the edge means Back.
+  // On many phones a stroke from the edge of the screen means Back.
   holdBack(() => currentPage() !== 'pageAddSignature' || mayLeave(), signal);
   holdElsewhere(mayLeave, signal);
   bindEvent('btnSaveSignature', 'click', async () => {
@@ -69,7 +69,7 @@ export function pageAddSignatureLoaded({
     if (pad.isEmpty()) {
       const name = `${firstName.trim()} ${lastName.trim()}`;
       if (!firstName.trim() || !lastName.trim()) return nalert(STRINGS.SIGNATURE_IS_REQUIRED);
-      // Not everybody can draw.
+      // Not everybody can draw a signature: the typed name can be written instead.
       const question = `${STRINGS.SIGNATURE_IS_REQUIRED}\nWrite “${name}” there instead?`;
       if (!(await agrees(question, STRINGS.CANCEL_WRITE_BUTTONS))) return undefined;
       pad.write(name);

@@ -1,4 +1,4 @@
-/** Has somebody on site sign for a work order, from wherever the user is asked for it. */
+/** Opens the signature page for a work order, and saves the signature. */
 import { sayPlace } from '../../../buildings/place.ts';
 import { say } from '../../../kit/news.ts';
 import { ask } from '../../../kit/pages.ts';

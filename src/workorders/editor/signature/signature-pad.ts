@@ -1,7 +1,10 @@
-/** A canvas that somebody signs with a finger, or with their typed name. The strokes are kept as lines, so that turning the phone loses none. */
+/**
+ * A canvas for a signature, drawn with a finger or written from a typed name. The strokes are kept as lines,
+ * so that they can be drawn again when the phone is turned.
+ */
 
 interface Stroke {
-  /** The size of the canvas that it was drawn on: on another one it is shown as large as fits. */
+  /** The size of the canvas that it was drawn on. On a canvas of another size it is scaled to fit. */
   readonly width: number;
   readonly height: number;
   /** From the middle of the canvas. */
@@ -10,14 +13,14 @@ interface Stroke {
 
 interface SignaturePad {
   readonly isEmpty: () => boolean;
-  /** For who can't draw. */
+  /** Writes a typed name, for people who can't draw. */
   readonly write: (name: string) => void;
   readonly clear: () => void;
   /** The picture in Base64. */
   readonly png: () => string;
 }
 
-/** `changed` is told as each stroke begins and ends. */
+/** `changed` is called when a stroke begins or ends. */
 export function signaturePad(
   canvas: HTMLCanvasElement,
   changed: () => void,
@@ -26,7 +29,7 @@ export function signaturePad(
   const pen = canvas.getContext('2d')!;
   let strokes: Stroke[] = [];
   let written = '';
-  /** By the pointer that draws them: a hand that rests on the screen must not bend the line of the finger. */
+  /** Unfinished strokes by pointer: a hand resting on the screen must not add points to the finger's line. */
   const growing = new Map<number, Stroke>();
 
   function draw(): void {
@@ -60,14 +63,14 @@ export function signaturePad(
     pen.fillText(written, width / 2, height / 2);
   }
 
-  function take({ pointerId, offsetX, offsetY }: PointerEvent): void {
+  function addPoint({ pointerId, offsetX, offsetY }: PointerEvent): void {
     const stroke = growing.get(pointerId);
     if (!stroke) return;
     stroke.points.push({ x: offsetX - stroke.width / 2, y: offsetY - stroke.height / 2 });
     draw();
   }
 
-  function lift({ pointerId }: PointerEvent): void {
+  function endStroke({ pointerId }: PointerEvent): void {
     if (growing.delete(pointerId)) changed();
   }
 
@@ -77,12 +80,12 @@ export function signaturePad(
       const stroke = { width: canvas.clientWidth, height: canvas.clientHeight, points: [] };
       strokes.push(stroke);
       growing.set(event.pointerId, stroke);
-      take(event);
+      addPoint(event);
       changed();
     },
-    onpointermove: take,
-    onpointerup: lift,
-    onpointercancel: lift,
+    onpointermove: addPoint,
+    onpointerup: endStroke,
+    onpointercancel: endStroke,
   });
 
   const resized = new ResizeObserver(() => {
