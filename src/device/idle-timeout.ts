@@ -1,4 +1,4 @@
-/** A timeout that starts again at every sign of progress: its signal aborts once there was none for too long. */
+/** A timeout that starts again at every sign of progress: its signal aborts after too long without one. */
 export class IdleTimeout {
   readonly #duration: number;
   readonly #controller = new AbortController();

@@ -33,7 +33,8 @@ export const webTransfer: Transfer = {
   async download(url, { idleTimeout, signal }) {
     const idle = new IdleTimeout(idleTimeout, signal);
     try {
-      // The client stores the file itself: the browser's cache would keep a second copy, and may have an old one.
+      // The client stores the file itself: the browser's cache would keep a second copy, and may have an old
+      // one.
       const answer = await fetch(url, { cache: 'no-store', signal: idle.signal });
       const pieces: Uint8Array<ArrayBuffer>[] = [];
       const reader = answer.body?.getReader();
