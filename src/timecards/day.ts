@@ -1,6 +1,6 @@
 /**
- * A day as it is filled in: a line for each time type, with what was reported and, over it, what the
- * user has typed. Nothing here is kept anywhere; saving makes a day of the time card from the lines.
+ * A day as the user fills it in: a line for each time type, with the reported time and what the user has
+ * typed over it. Nothing is stored here.
  */
 import type { Session } from '../core/session/session.ts';
 import type { TimeType } from '../core/session/session-decode.ts';
@@ -12,19 +12,19 @@ import type { TimeCardDay, TimeEntry } from './time-card.ts';
 type Types = Pick<Session, 'defaultTimeTypes' | 'otherTimeTypes'>;
 
 export interface Entered {
-  /** NaN for what was typed and is no number; it is kept as null. */
+  /** NaN if the input is no number; null in stored drafts. */
   readonly minutes: number;
   readonly note: string;
 }
 
-/** By their keys: the lines that the user has changed or added. */
+/** The lines that the user has changed or added, by their keys. */
 export type Typed = Readonly<Record<string, Entered>>;
 
 export interface Line extends Entered {
   /** The id of its time type, with a number for each further entry of that type. */
   readonly key: string;
   readonly type: Omit<TimeType, 'isActive'>;
-  /** As it was reported before. */
+  /** The stored entry; undefined for a new one. */
   readonly reported: TimeEntry | undefined;
   readonly isUnsaved: boolean;
 }
@@ -35,21 +35,25 @@ export const A_DAY = 24 * 60;
 export const LONGEST_NOTE = 4000;
 
 export const commentFor = (type: string) => `Comment for ${type}`;
-/** The ids of its fields on the page. */
+/** The ids of a line's fields on the page. */
 export const hoursField = ({ key }: Line) => `tv${key}`;
 export const commentField = ({ key }: Line) => `tc${key}`;
 
-/** The types of every day first; one that is no longer in use only where it was reported. */
+/**
+ * First the types that every day has, then those that were reported or added. A type that is no longer in use
+ * has a line only if it was reported.
+ */
 export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed): readonly Line[] {
   const { defaultTimeTypes, otherTimeTypes } = types;
   const entries = keyed(day?.list ?? []);
 
   function line(type: Line['type'], key = type.id, isAdded = false): Line {
     const reported = entries.get(key);
-    const before = { minutes: fromFloatHours(reported?.hours ?? 0), note: reported?.note ?? '' };
-    const now = typed[key] ?? before;
-    const isChanged = now.minutes !== before.minutes || now.note.trim() !== before.note.trim();
-    return { ...now, key, type, reported, isUnsaved: isChanged || isAdded };
+    const saved = { minutes: fromFloatHours(reported?.hours ?? 0), note: reported?.note ?? '' };
+    const current = typed[key] ?? saved;
+    const isChanged =
+      current.minutes !== saved.minutes || current.note.trim() !== saved.note.trim();
+    return { ...current, key, type, reported, isUnsaved: isChanged || isAdded };
   }
 
   const usual = defaultTimeTypes.filter(({ id, isActive }) => isActive || entries.has(id));
@@ -65,7 +69,7 @@ export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed
   ];
 }
 
-/** By the keys of their lines. */
+/** The entries by the keys of their lines. */
 function keyed(entries: readonly TimeEntry[]): ReadonlyMap<string, TimeEntry> {
   const all = new Map<string, TimeEntry>();
   for (const entry of entries) {
@@ -87,23 +91,26 @@ export function totalOf(lines: readonly Entered[]): number {
   return lines.reduce((total, { minutes }) => total + (minutes || 0), 0);
 }
 
-/** What the user has to mend before the day can be saved. */
+/** What the user has to correct before the day can be saved. */
 export function faultIn(lines: readonly Line[]): Fault | undefined {
-  const unread = lines.find(({ minutes }) => !Number.isFinite(minutes));
-  if (unread) {
-    const text = `${STRINGS.ENTER_VALID_HOURS} for ${unread.type.name}`;
-    return { text, field: hoursField(unread) };
+  const unreadable = lines.find(({ minutes }) => !Number.isFinite(minutes));
+  if (unreadable) {
+    const text = `${STRINGS.ENTER_VALID_HOURS} for ${unreadable.type.name}`;
+    return { text, field: hoursField(unreadable) };
   }
-  const silent = lines.find(
+  const uncommented = lines.find(
     ({ type, minutes, note }) => type.requireComment && minutes > 0 && !note.trim(),
   );
-  if (silent) {
-    return { text: `${commentFor(silent.type.name)} is required`, field: commentField(silent) };
+  if (uncommented) {
+    return {
+      text: `${commentFor(uncommented.type.name)} is required`,
+      field: commentField(uncommented),
+    };
   }
   return totalOf(lines) > A_DAY ? { text: STRINGS.CANT_REPORT_MORE_24 } : undefined;
 }
 
-/** As it is reported, not yet submitted. */
+/** The day as it is saved, not yet submitted. */
 export function toDay(date: string, lines: readonly Line[]): TimeCardDay {
   return {
     date,

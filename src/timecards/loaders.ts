@@ -1,4 +1,4 @@
-/** Brings the user's time card to the device: all months that they can report time for. */
+/** Loads the user's time card: all months for which they can report time. */
 import { CONST } from '../core/constants.ts';
 import { onQueue } from '../core/queue/events.ts';
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
@@ -29,20 +29,26 @@ export async function loadTCards(run: Run): Promise<void> {
   await run.store([...timeCard.keep(sent.text), ...upToDate('timecards', sent.timestamp)]);
 }
 
-/** Renews the time card that the user is looking at, where that is due. */
+/** Reads the time card again, if that is due, while the user looks at it. */
 export function renewTimeCard(): Promise<void> {
   return renewList(timeCard.key, loadTCards);
 }
 
-/** Hours that were given up before they were sent still stand on their day, in ON-DEMAND mode, too. */
-export function followGivenUp(): void {
-  onQueue((news) => {
-    if (news.type !== 'deleted' || !news.about?.startsWith(keyOf(''))) return;
+/**
+ * When the user deletes unsent hours, their day still shows them: the time card is read again, in ON-DEMAND
+ * mode, too.
+ */
+export function refreshAfterDelete(): void {
+  onQueue((event) => {
+    if (event.type !== 'deleted' || !event.about?.startsWith(keyOf(''))) return;
     void quietly(renewList(timeCard.key, loadTCards, { isAskedFor: true }));
   });
 }
 
-/** Of a day that is submitted the server is asked for the whole week, and with it for all others. */
+/**
+ * Reads the day as the server has it. For a submission that is the whole week, so that one reply serves all
+ * its days.
+ */
 export const rebaser: Rebaser = {
   request(date, { week = [date, date] }) {
     const [first = '', last = ''] = list(week, String).map(formatDtOnly);

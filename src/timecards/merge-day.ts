@@ -1,17 +1,17 @@
 /**
- * A day as the server is told of it: with all its entries, of which another phone may have changed some,
- * put in others, or taken some out. Entries of one type have no names: they go by their order.
+ * Rebases a day of the time card. A call sends all entries of the day, while another phone may have changed,
+ * added or deleted some. Entries of one type have no ids, so they are matched by their order.
  */
 import type { Parameters } from '../core/requests/builders.ts';
 import { decimal, text } from '../core/text/decode.ts';
 import { fromFloatHours } from '../core/text/hours.ts';
 import type { TimeEntry } from './time-card.ts';
 
-type Told = Pick<TimeEntry, 'hours' | 'note'>;
-type ByType = ReadonlyMap<string, readonly Told[]>;
+type Entry = Pick<TimeEntry, 'hours' | 'note'>;
+type ByType = ReadonlyMap<string, readonly Entry[]>;
 
-/** What a line says that nobody has filled in. */
-const BLANK: Told = { hours: 0, note: '' };
+/** A line that nobody has filled in. */
+const BLANK: Entry = { hours: 0, note: '' };
 
 export const entryParameters = (list: readonly TimeEntry[]): Parameters =>
   toParameters(Map.groupBy(list, ({ id }) => id));
@@ -42,13 +42,13 @@ function entriesIn(parameters: Parameters): ByType {
   );
 }
 
-/** The day as the server has it `now`, with what the user has changed. */
+/** The server's entries, with the user's changes on top. */
 export function mergeDay(server: Parameters, base: Parameters, own: Parameters): Parameters {
-  const [there, known, mine] = [server, base, own].map(entriesIn) as [ByType, ByType, ByType];
-  const ids = [...new Set([...mine.keys(), ...there.keys()])];
+  const [onServer, inBase, inOwn] = [server, base, own].map(entriesIn) as [ByType, ByType, ByType];
+  const ids = [...new Set([...inOwn.keys(), ...onServer.keys()])];
   const merged = ids.map((id) => {
-    const [one, other, third] = [there, known, mine].map((byType) => byType.get(id) ?? []);
-    return [id, mergeEntries(one!, other!, third!)] as const;
+    const entries = (byType: ByType) => byType.get(id) ?? [];
+    return [id, mergeEntries(entries(onServer), entries(inBase), entries(inOwn))] as const;
   });
   const others = Object.entries(own).filter(([name]) => !NAME.test(name));
   return {
@@ -57,36 +57,38 @@ export function mergeDay(server: Parameters, base: Parameters, own: Parameters):
   };
 }
 
-/** To the minute: that is how hours are filled in. */
-const isSameTime = (one: Told, other: Told) =>
+/** Compares to the minute, since hours are entered that way. */
+const isSameTime = (one: Entry, other: Entry) =>
   fromFloatHours(one.hours) === fromFloatHours(other.hours);
-const isSame = (one: Told, other: Told) => isSameTime(one, other) && one.note === other.note;
+const isSame = (one: Entry, other: Entry) => isSameTime(one, other) && one.note === other.note;
 
 function mergeEntries(
-  now: readonly Told[],
-  before: readonly Told[],
-  told: readonly Told[],
-): readonly Told[] {
-  const left = [...now.keys()];
-  const take = (isIt: (index: number) => boolean) => {
-    const index = left.findIndex(isIt);
-    return index < 0 ? undefined : left.splice(index, 1)[0];
+  server: readonly Entry[],
+  base: readonly Entry[],
+  own: readonly Entry[],
+): readonly Entry[] {
+  const unmatched = [...server.keys()];
+  const take = (matches: (index: number) => boolean) => {
+    const index = unmatched.findIndex(matches);
+    return index < 0 ? undefined : unmatched.splice(index, 1)[0];
   };
-  const found = before.map((one, index) =>
-    take((other) => (now.length === before.length ? other === index : isSame(now[other]!, one))),
+  const found = base.map((one, index) =>
+    take((other) =>
+      server.length === base.length ? other === index : isSame(server[other]!, one),
+    ),
   );
-  const merged = [...now];
-  for (const [index, mine] of told.entries()) {
-    const then = before[index] ?? BLANK;
-    const its = found[index] ?? left.shift();
-    const there = its === undefined ? then : now[its]!;
-    const one = {
-      hours: (isSameTime(mine, then) ? there : mine).hours,
-      note: (mine.note === then.note ? there : mine).note,
+  const merged = [...server];
+  for (const [index, mine] of own.entries()) {
+    const before = base[index] ?? BLANK;
+    const serverIndex = found[index] ?? unmatched.shift();
+    const theirs = serverIndex === undefined ? before : server[serverIndex]!;
+    const entry = {
+      hours: (isSameTime(mine, before) ? theirs : mine).hours,
+      note: (mine.note === before.note ? theirs : mine).note,
     };
-    if (its !== undefined) merged[its] = one;
-    // What was taken out elsewhere comes back only with what is new in it.
-    else if (index >= before.length || !isSame(mine, then)) merged.push(one);
+    if (serverIndex !== undefined) merged[serverIndex] = entry;
+    // An entry that another phone has deleted comes back only if the user has changed it.
+    else if (index >= base.length || !isSame(mine, before)) merged.push(entry);
   }
   return merged;
 }

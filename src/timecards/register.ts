@@ -4,7 +4,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { invalidateAfterSend } from '../sync/engine/fresh.ts';
-import { followGivenUp, loadTCards, renewTimeCard, rebaser } from './loaders.ts';
+import { refreshAfterDelete, loadTCards, renewTimeCard, rebaser } from './loaders.ts';
 import { keyOf, timeCard } from './repository.ts';
 import { timeCardsTile } from './tile.ts';
 
@@ -15,7 +15,7 @@ export function registerTimeCards(): void {
   });
   registerRebaser('timeCardsList', async () => rebaser);
   invalidateAfterSend(keyOf, () => timeCard.key);
-  followGivenUp();
+  refreshAfterDelete();
   registerModule({
     tile: timeCardsTile,
     open: () => transition('pageTimeCards'),

@@ -1,6 +1,6 @@
 /**
- * The user's time card on the device, and the one road of its changes: the days and what the server
- * is told of them are kept together or not at all.
+ * Stores the user's time card, and saves its changes: the changed days are stored in one transaction with the
+ * calls that send them.
  */
 import { getRefusedCalls, makeCall, unsentRecords } from '../core/queue/queue.ts';
 import { requireRebaser } from '../core/queue/sending/rebase.ts';
@@ -26,10 +26,10 @@ import {
 import { entryParameters } from './merge-day.ts';
 import type { Week } from './weeks.ts';
 
-/** As the server has sent it. */
+/** The time card as the server has sent it. */
 const sent = new Stored(() => `timeCardsList_${getPMO().id}`, decodeTimeCard, undefined);
-/** The days that have changed here since, so that a tap doesn't write two years of them. */
-const since = new Stored<readonly TimeCardDay[]>(
+/** The days that were changed here since then. A tap stores only these, not two years of days. */
+const changedDays = new Stored<readonly TimeCardDay[]>(
   () => `${sent.key}_since`,
   (json) => list(json, decodeDay),
   [],
@@ -39,59 +39,62 @@ export const timeCard = {
   get key(): string {
     return sent.key;
   },
-  /** Whatever changes here changes the time card. */
+  /** The store keys to watch for changes of the time card. */
   get keys(): readonly string[] {
-    return [sent.key, since.key];
+    return [sent.key, changedDays.key];
   },
-  /** Undefined while it has never been loaded. */
+  /** Undefined until it was loaded for the first time. */
   async read(): Promise<TimeCard | undefined> {
-    const [card, changed] = await readTogether(sent, since);
+    const [card, changed] = await readTogether(sent, changedDays);
     return card && withDays(card, changed);
   },
-  /** The steps that store the server's next one. */
+  /** The operations that store a time card that was just loaded. */
   keep(reply: string): StoreOps {
     return [
       [sent.key, reply],
-      [since.key, '[]'],
+      [changedDays.key, '[]'],
     ];
   },
 };
 
-/** Names a day to the queue, so that it can be marked while its hours wait to be sent. */
+/** The key under which the queue knows a day, so that days with unsent hours can be marked. */
 export function keyOf(day: Date | string): string {
   return `${timeCard.key}_${typeof day === 'string' ? day : formatDateQor(day)}`;
 }
 
-/** `before` is the day that the user has changed; `alongside` is kept with it. */
+/** `base` is the stored day that the user has changed; `alongside` is stored in the same transaction. */
 export async function saveDay(
   day: TimeCardDay,
-  before: TimeCardDay | undefined,
+  base: TimeCardDay | undefined,
   alongside: StoreOps,
 ): Promise<void> {
-  await makeCall([report(day, entriesOf(before))], [change([day]), ...alongside]);
+  await makeCall([report(day, entriesOf(base))], [change([day]), ...alongside]);
 }
 
 /** Saves the day and submits its whole week, in one transaction. */
 export async function submitWeek(
   day: TimeCardDay,
-  before: TimeCardDay | undefined,
+  base: TimeCardDay | undefined,
   week: Week,
   alongside: StoreOps,
 ): Promise<void> {
-  const { calls, steps } = await submissionOf(day, before, week);
-  await makeCall(calls, [...steps, ...alongside]);
+  const { calls, ops } = await submissionOf(day, base, week);
+  await makeCall(calls, [...ops, ...alongside]);
 }
 
-/** What the server would be told, and how the days change. */
-export async function submissionOf(day: TimeCardDay, before: TimeCardDay | undefined, week: Week) {
+/** The calls that submit the week, and the operations that change its days. */
+export async function submissionOf(day: TimeCardDay, base: TimeCardDay | undefined, week: Week) {
   const card = withDays((await timeCard.read()) ?? [], [day]);
   const days = week.days.flatMap((one) => (one ? formatDateQor(one) : []));
   const reported = days.flatMap((date) => dayOn(card, date) ?? []);
-  const { calls, steps } = submit(reported, [days[0]!, days.at(-1)!]);
-  return { calls: [report(day, entriesOf(before)), ...calls], steps };
+  const { calls, ops } = submit(reported, [days[0]!, days.at(-1)!]);
+  return { calls: [report(day, entriesOf(base)), ...calls], ops };
 }
 
-/** What another phone has reported for a week that is submitted here goes along, as of the same tap. */
+/**
+ * Also submits what another phone has reported for a week that is submitted here. `at` is the time of the
+ * tap.
+ */
 export async function submitOtherPhonesDays(
   card: TimeCard,
   week: readonly string[],
@@ -99,42 +102,42 @@ export async function submitOtherPhonesDays(
 ): Promise<void> {
   const { key } = timeCard;
   const [waiting, refused] = await Promise.all([unsentRecords(), getRefusedCalls()]);
-  // Somebody else may have come in.
+  // Another user may have logged in meanwhile.
   if (timeCard.key !== key) return;
-  // Else a server that takes none would be told of them for ever.
+  // Days that were refused once are left out, or they would be sent and refused for ever.
   const refusedNow = refused.flatMap(({ call }) =>
     call && timeOf(call) === at ? call.recordKey : [],
   );
   const [first = '', last = ''] = week;
   const others = card.filter(
     ({ date, list }) =>
-      // The server may answer more than it was asked for.
+      // Some servers answer with more days than they were asked for.
       date >= first &&
       date <= last &&
       !waiting.has(keyOf(date)) &&
       !refusedNow.includes(keyOf(date)) &&
       !list.some((one) => one.is_submitted),
   );
-  const { calls, steps } = submit(others, week, at);
-  if (calls.length > 0) await tryStore(makeCall(calls, steps));
+  const { calls, ops } = submit(others, week, at);
+  if (calls.length > 0) await tryStore(makeCall(calls, ops));
 }
 
-/** Days without entries are passed over. */
+/** Days without entries are left out. */
 function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date.now()) {
   const reported = days.filter(({ list }) => list.length > 0).map(submitted);
   return {
     calls: reported.map((day) => ({
       ...report(day, { ...entriesOf(day), week }, 1, at),
-      // The server takes no more hours for any day of the week then.
+      // Pending hours go first: after a submission, the server accepts none for any day of the week.
       dependsOn: ['hours', ...days.map(({ date }) => keyOf(date))],
     })),
-    steps: [change(reported)],
+    ops: [change(reported)],
   };
 }
 
 function change(days: readonly TimeCardDay[]): StoreOp {
   const isChanged = ({ date }: TimeCardDay) => days.some((day) => day.date === date);
-  return since.updateOp((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
+  return changedDays.updateOp((kept) => [...kept.filter((day) => !isChanged(day)), ...days]);
 }
 
 const entriesOf = (day: TimeCardDay | undefined) => entryParameters(day?.list ?? []);
@@ -164,7 +167,7 @@ function report(
       touches: isSubmitted ? 'submission' : 'hours',
       formValues: sayHours(list),
       base,
-      // What is submitted can't be told again, and a line that nobody has filled in needn't be.
+      // What is sent again if another phone overwrites it: no submission, and no blank lines.
       ...(!isSubmitted && {
         target: entryParameters(
           list.filter(({ id, hours, note }) => hours || note || `hours_${id}` in base),
@@ -181,7 +184,7 @@ const sayHours = (list: readonly TimeEntry[]): FormValues =>
     [commentFor(name), note],
   ]);
 
-/** All that a day of this change would have. */
+/** The time that the call reports for its day. */
 export function minutesIn({ parameters }: QueuedWrite): number {
   const hours = Object.entries(parameters).flatMap(([name, value]) =>
     name.startsWith('hours_') ? list(value, decimal) : [],

@@ -2,7 +2,7 @@
 import { decimal, flag, id, list, record, text } from '../core/text/decode.ts';
 
 export interface TimeEntry {
-  /** Of its time type. */
+  /** The id of its time type. */
   readonly id: string;
   readonly code: string;
   readonly name: string;
@@ -10,7 +10,7 @@ export interface TimeEntry {
   readonly hours: number;
   readonly note: string;
   readonly is_submitted: boolean;
-  /** The approver's word, '' while there is none: "submitted", "approved", "approved_and_locked", "rejected". */
+  /** "submitted", "approved", "approved_and_locked" or "rejected"; '' for none. */
   readonly status: string;
   /** Why it was rejected. */
   readonly reason: string;
@@ -22,10 +22,10 @@ export interface TimeCardDay {
   readonly list: readonly TimeEntry[];
 }
 
-/** In the order in which the server names them. Of several days of one date the first is filled in; all count. */
+/** The days in the server's order. If there are several for one date, the first is edited, but all count. */
 export type TimeCard = readonly TimeCardDay[];
 
-/** Undefined for what is no time card. */
+/** Undefined if the reply has no time card. */
 export function decodeTimeCard(reply: unknown): TimeCard | undefined {
   const { listTimeCards } = record(reply);
   return Array.isArray(listTimeCards) ? listTimeCards.map(decodeDay) : undefined;
@@ -35,7 +35,7 @@ export function dayOn(card: TimeCard, date: string): TimeCardDay | undefined {
   return card.find((day) => day.date === date);
 }
 
-/** Each takes the place of the one that was filled in before; a new one comes last. */
+/** Replaces the days of these dates. Days that the card doesn't have yet come last. */
 export function withDays(card: TimeCard, changed: readonly TimeCardDay[]): TimeCard {
   const all = [...card];
   for (const day of changed) {

@@ -1,16 +1,16 @@
-/** What the approver says of each week. */
+/** Whether each week was approved or rejected. */
 import { formatDateQor } from '../core/text/dates.ts';
 import type { TimeCard, TimeEntry } from './time-card.ts';
 import type { Week } from './weeks.ts';
 
 export interface Verdict {
-  /** It is submitted and was not sent back: nothing can be changed. */
+  /** Whether it was submitted and not rejected: then nothing can be changed. */
   readonly isLocked: boolean;
-  /** As the server has it, '' for none. */
+  /** The server's word for it, '' for none. */
   readonly status: string;
   /** Why it was rejected. */
   readonly reason: string;
-  /** Something in it has been sent back. */
+  /** Whether any entry was rejected. */
   readonly isRejected: boolean;
 }
 
@@ -19,7 +19,10 @@ export const OPEN: Verdict = { isLocked: false, status: '', reason: '', isReject
 const REJECTED = 'rejected';
 const DECISIVE = ['', 'submitted', 'approved', 'approved_and_locked', REJECTED];
 
-/** Weeks without one are open. Of several days the last one that the server names decides. */
+/**
+ * The verdicts of the weeks in this time card; all others are open. If the days of a week differ, the last
+ * one in the server's order decides.
+ */
 export function judge(card: TimeCard, weeks: readonly Week[]): ReadonlyMap<Week, Verdict> {
   const weekOf = new Map(
     weeks.flatMap((week) =>

@@ -1,6 +1,6 @@
 /**
- * The weeks that time can be reported for: whole months around today, cut as the organization counts
- * its weeks. Every day that it reports time for is in one of them.
+ * The weeks for which time can be reported. They cover whole months around today, and begin on the
+ * organization's first day of the week.
  */
 import type { Session } from '../core/session/session.ts';
 import { formatDateShort } from '../core/text/dates.ts';
@@ -8,7 +8,7 @@ import { formatDateShort } from '../core/text/dates.ts';
 export interface Week {
   /** Such as Mar 4-8, or Sep 30-Oct 4. */
   readonly label: string;
-  /** From the organization's first day of the week on; undefined outside the months. */
+  /** From the organization's first day of the week on; undefined for days outside those months. */
   readonly days: readonly (Date | undefined)[];
 }
 
@@ -17,10 +17,10 @@ type Range = Pick<Session, 'timeCardsPastMonthRange' | 'timeCardsFutureMonthRang
 export const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 
 const WEEK = DAY_NAMES.length;
-/** What the organization takes for a month, in milliseconds. */
+/** The length of a month in the organization's settings, in milliseconds. */
 const MONTH = 31 * 24 * 60 * 60 * 1000;
 
-/** From the first day of a month to the last of another one. */
+/** The first and the last day for which time can be reported. */
 export function monthRange(
   { timeCardsPastMonthRange, timeCardsFutureMonthRange }: Range,
   now: Date,
@@ -51,7 +51,7 @@ export function makeWeeks(
   return weeks;
 }
 
-/** The last one that has begun: on a day off the one just past. */
+/** The last week that has begun. On a day off between two weeks, that is the one before. */
 export function currentWeek(weeks: readonly Week[], now: Date): Week {
   return weeks.findLast((week) => firstDay(week) <= now) ?? weeks[0]!;
 }

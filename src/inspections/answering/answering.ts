@@ -160,10 +160,10 @@ export async function answering(editor: Editor) {
       await nalert(sayClosed(record));
       return false;
     }
-    const { completion } = offersOf({ ...props, record });
-    if (completion !== 'possible') {
+    const { close } = offersOf({ ...props, record });
+    if (close !== 'ready') {
       await nalert(
-        completion === 'needsBuilding'
+        close === 'awaitsBuilding'
           ? STRINGS.INSP_AWAITS_BUILDING
           : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
       );

@@ -17,8 +17,8 @@ function offers(status: Status | undefined, inspection: object = { status: 'Open
   });
 }
 
-const all = { start: false, questions: true, labor: true, completion: 'possible' };
-const timed = { ...all, labor: false, completion: 'needsTime' };
+const all = { start: false, questions: true, labor: true, close: 'ready' };
+const timed = { ...all, labor: false, close: 'awaitsTime' };
 
 test.each<[Status | undefined, object]>([
   [undefined, all],
@@ -34,5 +34,5 @@ test.each<[Status | undefined, object]>([
 test('the questions of a completed inspection can be read, and its clock is not started', () => {
   const completed = { status: 'Completed' };
   expect(offers('start', completed)).toMatchObject({ start: false, questions: true });
-  expect(offers('stopped', completed).completion).toBeUndefined();
+  expect(offers('stopped', completed).close).toBeUndefined();
 });

@@ -16,7 +16,7 @@ export interface Offers {
    * Whether it can be completed. Where time is tracked, that has to be committed first; whether it is
    * tracked, only the building says. Undefined once the inspection is closed.
    */
-  readonly completion: 'possible' | 'needsTime' | 'needsBuilding' | undefined;
+  readonly close: 'ready' | 'awaitsTime' | 'awaitsBuilding' | undefined;
 }
 
 export function offersOf(
@@ -26,10 +26,10 @@ export function offersOf(
   const isClockNew = clockStatus(props) === 'start';
   const isStillOpen = isOpen(props.record);
 
-  function completion(): Offers['completion'] {
+  function close(): Offers['close'] {
     if (!isStillOpen) return undefined;
-    if (isTimed) return 'needsTime';
-    return props.isBuildingAwaited ? 'needsBuilding' : 'possible';
+    if (isTimed) return 'awaitsTime';
+    return props.isBuildingAwaited ? 'awaitsBuilding' : 'ready';
   }
 
   return {
@@ -37,6 +37,6 @@ export function offersOf(
     // A closed inspection shows its answers even to users who have never started its clock.
     questions: !isClockNew || !isStillOpen,
     labor: !isTimed,
-    completion: completion(),
+    close: close(),
   };
 }

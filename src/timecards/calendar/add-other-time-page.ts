@@ -1,4 +1,4 @@
-/** Where the user adds a kind of time to a day that not every day has, such as a vacation. */
+/** The page where the user adds time of a type that not every day has, such as a vacation. */
 import { html, nothing, render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { TimeType } from '../../core/session/session-decode.ts';
@@ -18,11 +18,11 @@ export { markup };
 declare module '../../kit/pages.ts' {
   interface Pages {
     pageAddOtherTime: {
-      /** To choose from. */
+      /** The types to choose from. */
       readonly types: readonly TimeType[];
-      /** Of the minutes to choose from. */
+      /** The interval between the minutes to choose from. */
       readonly step: number;
-      /** What the day has so far, in minutes. */
+      /** The time that the day has so far, in minutes. */
       readonly reported: number;
     };
   }

@@ -1,6 +1,6 @@
 /**
- * The day that is being filled in, and all that the user can do from there. What they type is a draft
- * until it is saved; whichever way they leave the day, they are asked about it first.
+ * The state of the page: the chosen week and day, and what the user can do there. What they type is a draft
+ * until it is saved. They are asked about it before they leave the day.
  */
 import { agrees, confirm, nalert } from '../../core/strings/alerts.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -27,7 +27,7 @@ import { dayOn, type TimeCard, type TimeCardDay } from '../time-card.ts';
 import { judge, OPEN, type Verdict } from '../verdicts.ts';
 import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
-/** Of one day at a time. */
+/** The unsaved lines of one day. */
 interface TypedDay {
   readonly date: string;
   readonly lines: Typed;
@@ -35,25 +35,25 @@ interface TypedDay {
 
 export const NOTHING: TypedDay = { date: '', lines: {} };
 
-/** Of a day, in milliseconds since 1970. */
-const beginningOf = (moment: Date) => new Date(moment).setHours(0, 0, 0, 0);
+/** In milliseconds since 1970. */
+const startOfDay = (moment: Date) => new Date(moment).setHours(0, 0, 0, 0);
 
 const CANCEL = 1;
 const SAVE = 2;
 
-/** By another phone, while this user was asked something or was on another page. */
+/** Shown if another phone has submitted the week while a question or another page was open here. */
 const SUBMITTED_MEANWHILE =
   'This week has been submitted meanwhile. What you have entered is not in it.';
 
 export class Calendar {
   readonly session = getPMO();
   weeks = makeWeeks(this.session, new Date());
-  /** Undefined while it has never been loaded. */
+  /** Undefined until it was loaded for the first time. */
   card: TimeCard | undefined;
   week = currentWeek(this.weeks, new Date());
   day = firstDay(this.week);
 
-  #today = beginningOf(new Date());
+  #today = startOfDay(new Date());
   readonly #typed: Draft<TypedDay>;
   readonly #redraw: () => void;
   #verdicts: ReadonlyMap<Week, Verdict> = new Map();
@@ -74,12 +74,12 @@ export class Calendar {
   }
 
   /**
-   * For a page that was left open until another day, or taken to another time zone, where its days would
-   * begin on the evening before: its hours are no others'. What was typed stays where it is.
+   * Shows today's week when the page was left open until another day, or the phone's time zone has changed.
+   * Stays on a day with unsaved lines.
    */
   goToToday(): void {
     const now = new Date();
-    const today = beginningOf(now);
+    const today = startOfDay(now);
     if (today === this.#today || this.#isUnsaved) return;
     this.#today = today;
     this.weeks = makeWeeks(this.session, now);
@@ -97,7 +97,7 @@ export class Calendar {
     return this.verdictOn(this.week).isLocked;
   }
 
-  /** Of a day in the week on screen. */
+  /** The lines of a day in the chosen week. */
   linesOn(day: Date): readonly Line[] {
     const date = formatDateQor(day);
     const isTyped = this.#typed.value.date === date && !this.#isLocked;
@@ -105,7 +105,7 @@ export class Calendar {
     return linesOf(dayOn(this.card ?? [], date), this.session, typed);
   }
 
-  /** Of all that is reported for a day, also where the server has several entries for its date. */
+  /** All time that is reported for a day. The server may have several days of one date. */
   minutesOn(day: Date): number {
     const date = formatDateQor(day);
     const [, ...others] = (this.card ?? []).filter((one) => one.date === date);
@@ -129,7 +129,7 @@ export class Calendar {
     this.#redraw();
   }
 
-  /** The client may have ended while hours were typed somewhere. */
+  /** Shows the day with unsaved lines, if any: the client may have been closed while the user typed. */
   #goToUnsaved(): void {
     const { date } = this.#typed.value;
     for (const week of this.weeks) {
@@ -145,11 +145,11 @@ export class Calendar {
 
   async cellClicked(day: Date, week = this.week): Promise<void> {
     if (day !== this.day && (await this.mayLeave())) [this.week, this.day] = [week, day];
-    // Also for a user who stays: the week that they had chosen goes back.
+    // Needed even if the user stays: the choice of a week has to show the present one again.
     this.#redraw();
   }
 
-  /** What isn't saved of the day is saved or dropped; false when the user stays there. */
+  /** Asks whether to save unsaved lines or to discard them; false if the user stays on the day. */
   async mayLeave(): Promise<boolean> {
     await this.#saving?.catch(() => {});
     if (!this.#isUnsaved) return true;
@@ -174,10 +174,10 @@ export class Calendar {
     if (isSubmitted) say(STRINGS.CARD_SUBMITTED);
   }
 
-  /** False when it wasn't saved: the user has to mend something first, and was told what, or doesn't want it. */
+  /** False if the user has to correct something first, which they are shown, or has decided against it. */
   async #save(
     save: typeof saveDay,
-    isMeant?: (day: TimeCardDay, before: TimeCardDay | undefined) => Promise<boolean>,
+    isConfirmed?: (day: TimeCardDay, before: TimeCardDay | undefined) => Promise<boolean>,
   ): Promise<boolean> {
     const lines = this.linesOn(this.day);
     const fault = this.#isLocked ? { text: SUBMITTED_MEANWHILE } : faultIn(lines);
@@ -189,7 +189,7 @@ export class Calendar {
     const taken = typed.value;
     const day = toDay(formatDateQor(this.day), lines);
     const before = dayOn(this.card ?? [], day.date);
-    if (isMeant && !(await isMeant(day, before))) return false;
+    if (isConfirmed && !(await isConfirmed(day, before))) return false;
     const saving = typed.save(taken, (removal) => save(day, before, [removal]));
     this.#saving = saving;
     const isSaved = await saving;

@@ -1,4 +1,4 @@
-/** The day on screen: a line for each kind of time. */
+/** The chosen day: a line for each type of time. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { formatDateShort } from '../../core/text/dates.ts';
 import { toHHMM } from '../../core/text/hours.ts';

@@ -8,7 +8,7 @@ import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { enter, find, shows, type } from '../../testing/screen.ts';
 import { synchronize } from '../../sync/on-demand/mode.ts';
-import { followGivenUp, rebaser } from '../loaders.ts';
+import { refreshAfterDelete, rebaser } from '../loaders.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
 
@@ -19,7 +19,7 @@ registerPages({
   pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
 registerRebaser('timeCardsList', async () => rebaser);
-followGivenUp();
+refreshAfterDelete();
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 
 const timeType = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });

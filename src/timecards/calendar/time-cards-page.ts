@@ -1,4 +1,4 @@
-/** The week's time card, filled in day by day. */
+/** The page of the time card, where each day of a week is filled in. */
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -48,10 +48,10 @@ async function showCalendar({ content, actions, spinner }: Host, signal: AbortSi
 
   function draw(): void {
     if (signal.aborted) return;
-    const isThere = calendar.card !== undefined;
-    spinner.hidden = !isThere || !fetching.isUnderWay;
-    actions.hidden = !isThere;
-    if (!isThere) {
+    const isLoaded = calendar.card !== undefined;
+    spinner.hidden = !isLoaded || !fetching.isUnderWay;
+    actions.hidden = !isLoaded;
+    if (!isLoaded) {
       render(fetching.state, content);
       return;
     }
@@ -64,7 +64,7 @@ async function showCalendar({ content, actions, spinner }: Host, signal: AbortSi
   holdElsewhere(mayLeave, signal);
   unsent.follow(draw, signal);
   onMinute(() => {
-    // Nothing changes under a thumb, nor behind a question or a page that lies above.
+    // Not while the user types, answers a question, or is on a page above this one.
     if (isIdle() && !isAsked() && currentPage() === 'pageTimeCards') calendar.goToToday();
   }, signal);
   await watch(timeCard, (card) => calendar.update(card), signal);

@@ -1,4 +1,4 @@
-/** The weeks to choose from; of the one on screen the approver's word, and its days with their hours. */
+/** The choice of a week, and the chosen week: its status, and its days with their hours. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { touchesKind } from '../../core/queue/touched-parts.ts';
 import { toHHMM } from '../../core/text/hours.ts';
@@ -20,7 +20,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   const minutes = week.days.map((day) => (day ? calendar.minutesOn(day) : 0));
   const total = minutes.reduce((sum, one) => sum + one);
 
-  /** Hours that the server has refused stand in the place of none, until others are entered. */
+  /** The refused hours of a day. They are shown until the user enters others. */
   function refusedOn(day: Date): number | undefined {
     if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
     const last = unsent.refusedOf([keyOf(day)]).findLast(({ call }) => touchesKind('hours', call));
@@ -50,7 +50,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
     <p>
       <span class="unseen" id="weekLabel">${week.label}</span>
       <strong id="weekRepHrsTCrd">${toHHMM(total)} hours</strong>
-      ${wordOf(verdict)}
+      ${statusBadge(verdict)}
       ${unsent.badges(week.days.flatMap((day) => (day ? keyOf(day) : []))).map(badge)}
     </p>
     ${
@@ -77,8 +77,8 @@ function arrow(id: string, sign: 'back' | 'next', label: string, go: () => unkno
 
 const TONES: Readonly<Record<string, Tone>> = { approved: 'good', rejected: 'bad' };
 
-/** As the approver has it. A week that nobody has looked at yet can't be changed either, and says why. */
-function wordOf({ isLocked, status }: Verdict) {
+/** The status of a week: "Submitted" if it can't be changed, and has no other status yet. */
+function statusBadge({ isLocked, status }: Verdict) {
   if (!isLocked && !status) return nothing;
   const word = status.toLowerCase();
   const label = word === 'approved_and_locked' ? 'LOCKED' : status || 'Submitted';

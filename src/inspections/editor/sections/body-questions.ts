@@ -157,7 +157,7 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
     },
     next(latest: Props) {
       props = latest;
-      if (!offersOf(latest).completion) return nothing;
+      if (!offersOf(latest).close) return nothing;
       const only = plain();
       return html`${
           only
