@@ -1,4 +1,4 @@
-/** Who gets a task that nobody has planned: somebody has to. */
+/** The field for the assignee of an unscheduled task, who has to be chosen. */
 import type { Assignee, Building } from '../buildings/building.ts';
 import { sayBuildingMissing } from '../buildings/not-here.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -8,7 +8,7 @@ import { blocker, sayNone } from '../kit/views/blocker.ts';
 
 interface AssigneeChoice {
   readonly id: string;
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if the device doesn't have it. */
   readonly building: Building | undefined;
   readonly chosen: Assignee | undefined;
   readonly choose: (assignee: Assignee) => unknown;

@@ -1,4 +1,4 @@
-/** What sets a PM task apart, in the same words in a list and on its own screen. */
+/** The badges of a PM task, the same in lists and on its own screen. */
 import { CRITICAL, overdue, type Badge } from '../kit/views/rows.ts';
 import type { PMTaskRow } from './pm-task.ts';
 

@@ -1,21 +1,21 @@
-/** What some changes of a PM task tell the server besides what the user has changed. */
+/** For changes of a PM task that send more than the user has changed: all values that they send. */
 import { mergeChanges } from '../core/queue/sending/rebase.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';
 import type { PMTask } from './pm-task.ts';
 
-/** The server knows steps by their number, and those that nobody has ticked by their absence. */
+/** The server identifies steps by their number. Steps without a tick are left out. */
 export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
-  const told = steps.flatMap(({ isStepDone, isStepNA }, index) =>
+  const ticked = steps.flatMap(({ isStepDone, isStepNA }, index) =>
     isStepDone || isStepNA
       ? [[`steps_${index + 1}`, isStepDone ? 'qorrqstcheckbox' : 'qorrqstchecknappl'] as const]
       : [],
   );
-  return Object.fromEntries(told);
+  return Object.fromEntries(ticked);
 }
 
-/** The server has a name for each reading, and one for where it was read. */
+/** Each reading has a parameter of its own, and another one for the location where it was read. */
 export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings'>): Parameters {
   const places = meterReadings.filter(({ isLocation }) => isLocation);
   return {
@@ -24,19 +24,19 @@ export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings
   };
 }
 
-/** The office may put in steps and take some out, while we know them by their text. */
+/** The office may add or remove steps, which changes their numbers. So steps are matched by their texts. */
 export function mergeSteps(server: Parameters, base: Parameters, own: Parameters): Parameters {
-  const placed = (one: Parameters) => followSteps(one, base, server);
-  return mergeChanges(server, placed(base), placed(own));
+  const renumbered = (one: Parameters) => renumberSteps(one, base, server);
+  return mergeChanges(server, renumbered(base), renumbered(own));
 }
 
-function followSteps(own: Parameters, base: Parameters, server: Parameters): Parameters {
-  const [then, today] = [base, server].map(({ texts }) => [texts ?? []].flat());
+function renumberSteps(own: Parameters, base: Parameters, server: Parameters): Parameters {
+  const [baseTexts, serverTexts] = [base, server].map(({ texts }) => [texts ?? []].flat());
   const all = Object.entries(own).flatMap(([name, value]) => {
     const [, number] = /^steps_(\d+)$/.exec(name) ?? [];
     if (!number) return [[name, value] as const];
-    const indexNow = today!.indexOf(then![Number(number) - 1]!);
-    return indexNow < 0 ? [] : [[`steps_${indexNow + 1}`, value] as const];
+    const index = serverTexts!.indexOf(baseTexts![Number(number) - 1]!);
+    return index < 0 ? [] : [[`steps_${index + 1}`, value] as const];
   });
   return Object.fromEntries(all);
 }

@@ -1,4 +1,4 @@
-/** Brings PM tasks to the device, for the loads and for the screens alike: lists, and one by itself. */
+/** Reads PM tasks from the server, for loads and screens: lists, and single tasks. */
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { encode, getReadReq, type Parameters } from '../core/requests/builders.ts';
 import type { StoreOps } from '../core/store/store.ts';
@@ -43,7 +43,7 @@ function extras(listKey: string, { extras: equipment }: Fresh<RowWithRecord<PMTa
   return [[extrasKey(listKey), JSON.stringify(equipment)]];
 }
 
-/** The tasks that the server finds by these parameters, for one of the lists that keep them. */
+/** Looks up tasks on the server by these parameters. The results are stored for this list. */
 export function lookUpPMTasks(
   list: keyof typeof foundPMTasks,
   parameters: Parameters,
@@ -69,12 +69,12 @@ export function lookUpPMTasks(
   });
 }
 
-/** Renews the user's own tasks while they look at them, where that is due. */
+/** Loads the user's own tasks again if that is due. */
 export function renewMyPMTasks(): Promise<void> {
   return renewList(myPMTasks.key, loadPMs);
 }
 
-/** Reads all of the user's own tasks anew, whatever is stored of them. */
+/** Reads all of the user's own tasks again, even those that haven't changed. */
 export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Promise<void> {
   await startRun('reload', loadPMs, { signal, watcher });
 }
@@ -94,7 +94,7 @@ export const { renew: updateSinglePM, find: findPMTask } = singleRecords(
       subject: 'PM Task',
       timeout,
     });
-    // It is kept as its list keeps it, not as this reply has it.
+    // Without the reply's text: the task is stored as it is stored from a list.
     return [task];
   },
 );

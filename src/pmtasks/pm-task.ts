@@ -1,6 +1,6 @@
 /**
- * A task of preventive maintenance, and the short row of it that every list keeps. The fields named
- * here are clean; all others that the server sent stay on the record as they came.
+ * A task of preventive maintenance, and the short row that lists have of it. The fields named here are
+ * decoded. All others stay on the record as the server sent them.
  */
 import { flag, id, list, overlay, record, text, texts, type Named } from '../core/text/decode.ts';
 import { dateToQor } from '../core/text/dates.ts';
@@ -32,7 +32,7 @@ export function decodeRow(value: unknown) {
   } as const;
 }
 
-/** As My Tasks lists it. One that was created here has neither a start nor details yet. */
+/** As My Tasks lists it. A task that was created here has no start date and no details yet. */
 export const toTask = (task: PMTask): RecordAsTask => ({
   ...task,
   objectType: 'PM',
@@ -50,7 +50,7 @@ export function decodePMTask(value: unknown) {
       'status',
       'details',
       'taskNote',
-      /** The note that all tasks of its kind have. */
+      /** The note that is the same on all tasks of this kind. */
       'taskNoteParent',
       'assignedTo',
       'workSummary',
@@ -64,15 +64,14 @@ export function decodePMTask(value: unknown) {
     stepsEditable: flag(fields['stepsEditable']),
     meterReadings: list(fields['meterReadings'], decodeReading),
     partsAndTools: list(fields['partsAndTools'], (line) => text(line)),
-    /** It can't be closed before all steps are done. */
+    /** Whether all steps have to be done before it can be closed. */
     onCloseRequireStepsPM: flag(fields['onCloseRequireStepsPM']),
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
   } as const);
 }
 
-/** Finished tasks are in no list. */
-/** Nobody has the id 0 here; the server leaves it out. */
+/** For nobody the server leaves the id out; here it is '0', as everywhere. */
 export const assigneeOf = ({ assignedToId: id, assignedTo: name }: PMTask): Named => ({
   id: id || '0',
   name,
@@ -87,7 +86,7 @@ function decodeStep(value: unknown) {
   return overlay(fields, {
     text: text(fields['text']),
     isStepDone: flag(fields['isStepDone']),
-    /** It doesn't apply. */
+    /** Whether the step doesn't apply. */
     isStepNA: flag(fields['isStepNA']),
   });
 }
@@ -98,10 +97,10 @@ function decodeReading(value: unknown) {
     /** Names the reading to the server. */
     id: id(fields['id']),
     ...texts(fields, 'text', 'units', 'value', 'locationValue'),
-    /** Undefined where there is no bound. */
+    /** Undefined if there is no bound. */
     minValue: bound(fields['minValue']),
     maxValue: bound(fields['maxValue']),
-    /** Where it was read can be noted, under a name of its own. */
+    /** Whether the location of the reading can be entered, too; `locationId` is its parameter. */
     isLocation: flag(fields['isLocation']),
     locationId: id(fields['locationId']),
   });

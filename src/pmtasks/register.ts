@@ -1,4 +1,4 @@
-/** Makes preventive maintenance known to the rest of the client. */
+/** Registers the module of PM tasks with the rest of the client. */
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { ask, registerPages, transition } from '../kit/pages.ts';
@@ -6,7 +6,7 @@ import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { offerModuleLinks } from '../records/module-links.ts';
-import { beginIn } from './list/view.ts';
+import { preselectBuilding } from './list/view.ts';
 import { findPMTask, loadPMs, renewMyPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { myPMTasks, pmTasks } from './repository.ts';
 import { pmTasksTile } from './tile.ts';
@@ -44,13 +44,13 @@ export function registerPMTasks(): void {
     {
       tasksOfEquipment: (equipment) => transition('pagePMList', { list: 'equipment', equipment }),
       pickTask(buildingId) {
-        beginIn(buildingId);
+        preselectBuilding(buildingId);
         return ask('pagePMList', { list: 'building', isPicking: true });
       },
     },
     'pms',
   );
-  // Whoever inspects a machine may ask for its repair.
+  // For everybody: a user who inspects a machine may not see this module, but may ask for a repair.
   offerModuleLinks({
     newTask: (seed, alongside) => ask('pageUnscheduledTaskEdit', { seed, alongside }),
   });

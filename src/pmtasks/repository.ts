@@ -1,7 +1,4 @@
-/**
- * The PM tasks on the device: whole records, the user's own list, and what the server has found when
- * they looked for others. Nothing else writes them.
- */
+/** The stored PM tasks: records, the user's own list and the results of lookups. Nothing else writes them. */
 import { getPMO } from '../core/session/session.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
@@ -15,11 +12,11 @@ import { FULL_PARAMETERS } from './full-parameters.ts';
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
-/** Whether it is still open, and the same person's. */
+/** Whether it is still open and has the same assignee. */
 const stays = (after: PMTask, before: PMTask) =>
   isOpen(after) && after.assignedToId === before.assignedToId;
 
-/** All of the user's own, whatever they look for among them. */
+/** All of the user's own tasks. Filtered, they are a lookup. */
 export const myPMTasks = storedList({
   key: () => `pmMyTasks${getPMO().id}`,
   decodeRow,
@@ -33,11 +30,11 @@ const found = (name: string) =>
     key: () => `${name}${getPMO().id}`,
     decodeRow,
     toRow,
-    // Who has been given one finds it among their own.
+    // Users find a task that was assigned to them in their own list.
     stays,
   });
 
-/** What the user has looked up, by kind of list. */
+/** The results of the user's lookups, by kind of list. */
 export const foundPMTasks = {
   mine: found('pmMyTasksFiltered'),
   critical: found('pmCritical'),
@@ -61,10 +58,10 @@ export const pmTasks = createRecordCache({
   fullParameters: FULL_PARAMETERS,
 });
 
-/** The equipment that came with a list, for those of its tasks whose equipment the device lacks. */
+/** The key of the equipment data that came with a list, for tasks whose equipment isn't stored. */
 export const extrasKey = (listKey: string) => `extras-${listKey}`;
 
-/** What came of one machine, with whatever list; undefined for nothing. */
+/** What is known of a machine from any of these lists; undefined if nothing is. */
 export async function summaryOf(equipmentId: string): Promise<Fields | undefined> {
   const lists = [myPMTasks, ...Object.values(foundPMTasks)];
   const kept = await getKVs(lists.map(({ key }) => extrasKey(key)));

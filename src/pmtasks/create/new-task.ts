@@ -1,4 +1,4 @@
-/** What an unscheduled PM task is made of, and what the user has to mend first. */
+/** Turns the form of an unscheduled PM task into its record and its writes, or says what is wrong with it. */
 import type { Assignee } from '../../buildings/building.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -37,7 +37,7 @@ export function faultIn(
   return text && field ? { text, field } : undefined;
 }
 
-/** It enters the lists of whoever gets it, and no others. */
+/** The task is added to the user's lists only if they are its assignee. */
 export function newTaskOf(
   { opener, answerId, scheduledIssueId }: TaskSeed,
   { name, days, notes, placeholder }: Entered & { readonly placeholder: string },

@@ -1,4 +1,4 @@
-/** A PM task besides the planned ones, for another record that asks for it. */
+/** The form of an unscheduled PM task that is created from another record. */
 import { html, render } from 'lit-html';
 import type { Assignee, Building } from '../../buildings/building.ts';
 import { buildingSource } from '../../buildings/buildings.ts';

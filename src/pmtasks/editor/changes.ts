@@ -1,6 +1,6 @@
 /**
- * All that can be done with a PM task here: what the server is told, how the task changes with it, and
- * what the history says until the server has answered.
+ * All changes of a PM task: the parameters for the server, the parts of the record that they touch, how the
+ * task changes, and the pending entry in its history.
  */
 import { ASSIGNMENT, addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -12,12 +12,12 @@ import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
 import { readingParameters, stepParameters } from '../full-parameters.ts';
-import { entered, type Entries } from './work/entries.ts';
-import { ticked, type Ticks } from './work/ticks.ts';
+import { withEntries, type Entries } from './work/entries.ts';
+import { withTicks, type Ticks } from './work/ticks.ts';
 
 type Write = records.Write<PMTask>;
 
-/** A comment on a PM task is always for everybody. */
+/** Comments on PM tasks are never internal. */
 export const addComment = (comment: string, { status }: PMTask): Write => ({
   parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
   touches: addition('comment'),
@@ -25,7 +25,7 @@ export const addComment = (comment: string, { status }: PMTask): Write => ({
 });
 
 export function saveSteps(shown: PMTask, ticks: Ticks): Write {
-  const change = (task: PMTask) => ({ ...task, steps: ticked(task.steps, ticks) });
+  const change = (task: PMTask) => ({ ...task, steps: withTicks(task.steps, ticks) });
   return {
     parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
     touches: 'steps',
@@ -41,7 +41,7 @@ export function saveSteps(shown: PMTask, ticks: Ticks): Write {
 export function saveReadings(shown: PMTask, entries: Entries): Write {
   const change = (task: PMTask) => ({
     ...task,
-    meterReadings: entered(task.meterReadings, entries),
+    meterReadings: withEntries(task.meterReadings, entries),
   });
   return {
     parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
@@ -68,7 +68,7 @@ export const reassign = (assignment: Assignment): Write => {
 export const addLabor = (labor: PlainLabor, building: Building | undefined): Write =>
   asBuildingBills(addHoursAsLabor(labor, building), building);
 
-/** As its building calls the end of a task. */
+/** How the building closes a task, and what it calls that. */
 export function closingOf(building: Building | undefined) {
   return building?.hasPMMobileComplete
     ? ({ fsbmt: 'submitCommentandComplete', status: 'Completed', verb: 'Complete' } as const)
@@ -77,13 +77,13 @@ export function closingOf(building: Building | undefined) {
 
 export function closeWork(
   building: Building | undefined,
-  { text: workSummary, formValues: summed }: Pick<WorkSummary, 'text' | 'formValues'>,
+  { text: workSummary, formValues }: Pick<WorkSummary, 'text' | 'formValues'>,
 ): Write {
   const { fsbmt, status } = closingOf(building);
   return {
     parameters: { fsbmt, workSummary, qorsrstatus: status },
     touches: CLOSE,
-    formValues: summed,
+    formValues,
     dependsOn: ['photo', 'steps', 'readings', 'labor', 'material'],
     change: (task) => ({ ...task, status, workSummary }),
   };

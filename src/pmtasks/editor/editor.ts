@@ -1,4 +1,4 @@
-/** What the screen of a PM task is made of. */
+/** Defines the screen of a PM task: its sections and the data they need. */
 import { html } from 'lit-html';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../buildings/charges.ts';
@@ -37,7 +37,7 @@ export const PM_TASK: RecordScreen<PMTask, Known> = {
       filesOfRecord(task),
     ]);
     const isBuildingAwaited = !building && (await isAwaited(task.buildingId));
-    // Nobody is billed for maintenance by name.
+    // For maintenance no payer is chosen.
     return { building, isBuildingAwaited, timer, files, payers: [] };
   },
   knownFrom: ({ buildingId }) => [...clockKeys(), getBuildingTag(buildingId), pendingPhotosKey()],

@@ -1,6 +1,6 @@
 /**
- * What a PM task offers to its reader. Where it has a work clock, that decides it: work begins with its
- * start, and ends once its time is committed.
+ * What the user can do with a PM task now. If it has a work clock, the work begins when that is started, and
+ * the task can be closed once its time is committed.
  */
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen } from '../pm-task.ts';
@@ -11,16 +11,13 @@ export interface Offers {
   readonly start: boolean;
   /** Ticking steps and entering readings. */
   readonly work: boolean;
-  /** Giving it to somebody else. */
+  /** Assigning it to somebody else. */
   readonly assign: boolean;
-  /** By hand; the clock brings its own. */
+  /** Adding labor by hand. */
   readonly labor: boolean;
-  /** The same beside the way to its end. */
+  /** The field for hours beside the button that closes it. */
   readonly hours: boolean;
-  /**
-   * The way to its end: there, but still closed while time is to be committed, or while nobody knows
-   * how its building wants it to end.
-   */
+  /** Closing it, or what has to come first: the time of the work clock, or the building with its rules. */
   readonly close: 'ready' | 'awaitsTime' | 'awaitsBuilding' | undefined;
 }
 

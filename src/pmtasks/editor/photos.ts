@@ -1,4 +1,4 @@
-/** Photos of a PM task: added by whoever has it open. */
+/** Everybody who has a PM task open may add photos to it. */
 import type { RecordPhotos } from '../../photos/files-section.ts';
 import type { PMTask } from '../pm-task.ts';
 import type { Known } from './section.ts';

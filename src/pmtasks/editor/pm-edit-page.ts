@@ -14,7 +14,7 @@ declare module '../../kit/pages.ts' {
     pagePMEdit: {
       /** Its number or the placeholder under which a phone created it. */
       readonly id: string;
-      /** The user looks for one that another record is to refer to. */
+      /** Whether the user is picking a task for another record. */
       readonly isPicking?: boolean;
     };
   }

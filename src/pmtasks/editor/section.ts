@@ -1,4 +1,4 @@
-/** The sections of a PM task draw from the task and what else they have to know. */
+/** The types for the sections of a PM task. */
 import type { Files } from '../../photos/files-section.ts';
 import type { Billed } from '../../records/charges/billing-fields.ts';
 import type * as records from '../../records/editor/section.ts';
@@ -6,7 +6,7 @@ import type { Clocked } from '../../timer/tracked.ts';
 import type { PMTask } from '../pm-task.ts';
 
 export interface Known extends Files, Billed, Clocked {
-  /** Whether the server has still to be asked for the building. */
+  /** Whether the building has still to be read from the server. */
   readonly isBuildingAwaited: boolean;
 }
 

@@ -1,10 +1,10 @@
-/** By what the server can narrow a list of tasks. */
+/** The filters above the lists of PM tasks. */
 import { getBuilding, getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { buildingFilter } from '../../records/list/building-filter.ts';
 import type * as records from '../../records/list/filters.ts';
 
-/** Also the names under which the device remembers what was chosen. */
+/** These names are also stored with the user's choices. */
 export type FilterName = 'buildingId' | 'suiteId' | 'equipmentCategoryTypesId' | 'assigneeId';
 export type Chosen = records.Chosen<FilterName>;
 

@@ -1,4 +1,4 @@
-/** A PM task in a list: what, on which equipment, where, how urgent and by when. */
+/** The row of a PM task in a list: what, on which equipment, where, how urgent and by when. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';
 import type { RowProps } from '../../records/list/list.ts';
@@ -30,7 +30,7 @@ export function listRow(
   });
 }
 
-/** Day and time; the day alone where the server names no time. */
+/** Day and time, or the day alone if the server sends no time. */
 function dueAt(text: string): string[] {
   const date = parseQorDate(text);
   if (!date) return [];

@@ -9,7 +9,7 @@ import { FILTERS, type Chosen, type FilterName } from './filters.ts';
 interface ShownList {
   readonly title: (session: Session) => string;
   readonly filters: Filters<FilterName>;
-  /** `equipmentId` names the machine that the list is about. */
+  /** `equipmentId` is the machine of the list `equipment`; '' for other lists. */
   readonly parameters: (chosen: Chosen, equipmentId: string) => Parameters;
 }
 
@@ -18,7 +18,7 @@ const TASK_LIST = { subTT: 'TaskList' };
 
 const idOf = (row: Named | undefined) => row?.id ?? '0';
 
-/** Parameters for what is chosen. */
+/** The parameters for those filters that are set. */
 const given = (rows: Readonly<Record<string, Named | undefined>>) =>
   Object.fromEntries(Object.entries(rows).flatMap(([name, row]) => (row ? [[name, row.id]] : [])));
 

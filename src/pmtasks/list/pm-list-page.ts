@@ -1,4 +1,4 @@
-/** One of the lists of PM tasks, with what the user looks for in it. */
+/** The page that shows one of the lists of PM tasks. */
 import { html, nothing } from 'lit-html';
 import { isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -30,7 +30,7 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pagePMList: {
       readonly list: TaskListName;
-      /** The user looks for one that another record is to refer to. */
+      /** Whether the user is picking a task for another record. */
       readonly isPicking?: boolean;
       /** For the list of one machine. */
       readonly equipment?: MachineOfBuilding;
@@ -55,7 +55,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
   const [content, spinner] = [getDOM('pmListContent'), getDOM('pmLoading2')];
   let view = await readView(list);
 
-  /** Only the server can look for tasks. Without it, the user's own are shown whole. */
+  /** Only the server can filter tasks. Without it, all of the user's own are shown. */
   const canFilter = () => isOnline() && !(isMine && getPMO().syncMode === 'ON-DEMAND');
 
   function change(changes: Partial<View>): Promise<void> {
@@ -86,7 +86,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
 
   async function openTask({ serviceRequestId: id }: PMTaskRow): Promise<void> {
     await checkForServerUpdates('pms');
-    // That may take a while, and they may have gone elsewhere.
+    // The user may have left the list meanwhile.
     if (signal.aborted) return;
     if (isPicking) {
       const picked = await ask('pagePMEdit', { id, isPicking });

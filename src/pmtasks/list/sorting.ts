@@ -1,4 +1,4 @@
-/** The orders in which a user can read their own tasks. */
+/** The sort orders for the user's own tasks. */
 import type { PMTaskRow } from '../pm-task.ts';
 
 export const SORTS = { dueDate: 'Sort by Due Date', startDate: 'Sort by Start Date' } as const;
@@ -8,7 +8,7 @@ export interface Sort {
   readonly isDesc: boolean;
 }
 
-/** The server's dates sort as the texts they are. Tasks without one come last either way. */
+/** The server's dates can be compared as text. Tasks without a date come last in both directions. */
 export function sortTasks<Row extends PMTaskRow>(
   rows: readonly Row[],
   { sortingPmType: field, isDesc }: Sort,

@@ -1,4 +1,4 @@
-/** Adds a task for a machine besides what is planned. It is in the list once the server has made it. */
+/** The form that adds an unscheduled task for a machine. It is listed once the server has created it. */
 import { html, render } from 'lit-html';
 import type { Assignee, Building } from '../../buildings/building.ts';
 import { buildingSource } from '../../buildings/buildings.ts';
@@ -39,20 +39,20 @@ export async function offerUnscheduled(
   }
 
   async function add(): Promise<void> {
-    const taken = typed.value;
+    const entered = typed.value;
     const assignee = chosen();
-    if (!taken.name.trim()) return showFault({ text: STRINGS.ENTER_NAME, field: 'txtNameEQ2' });
+    if (!entered.name.trim()) return showFault({ text: STRINGS.ENTER_NAME, field: 'txtNameEQ2' });
     if (!assignee || assignee.id === '0') {
       return showFault({ text: STRINGS.SELECT_ASSIGNEE2, field: 'ddAssignToEQ2' });
     }
     const parameters = {
       subTT: 'UpdatePM',
       fsbmt: 'parseUnscheduledByEquipment' as const,
-      task_name: taken.name,
+      task_name: entered.name,
       assign_to: assignee.id,
       id_site: buildingId,
-      qorpmdays: taken.days,
-      qorpmnotes: taken.notes,
+      qorpmdays: entered.days,
+      qorpmnotes: entered.notes,
       tz: Date.now(),
       extMappings: 1,
       ...referenceParameters(equipmentReference(id)),
@@ -63,7 +63,7 @@ export async function offerUnscheduled(
       touches: addition('task'),
       formValues: formInWords(content),
     });
-    if (!(await typed.save(taken, (removal) => makeCall(write, [removal])))) return;
+    if (!(await typed.save(entered, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');
     await leave();
   }
@@ -73,7 +73,7 @@ export async function offerUnscheduled(
       id: elementId,
       label,
       value: typed.value[field],
-      change: (entered) => typed.change({ [field]: entered }),
+      change: (value) => typed.change({ [field]: value }),
       longest,
       isRequired: field === 'name',
       keyboard: field === 'days' ? 'numeric' : undefined,

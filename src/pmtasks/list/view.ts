@@ -1,4 +1,4 @@
-/** How the user looks at a list. For their own tasks it is remembered; the others begin anew at the menu. */
+/** The user's filters and sort order of a list. Those of their own tasks are stored, others are forgotten. */
 import { getPMO } from '../../core/session/session.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
@@ -23,8 +23,9 @@ export async function readView(list: TaskListName): Promise<View> {
   return list === 'mine' ? mine.read() : viewSettingsFor(`pms ${list}`, AT_FIRST);
 }
 
-/** The user may look in other buildings, too. */
-export const beginIn = (buildingId: string) => saveViewSettings('pms building', { buildingId });
+/** Preselects a building, which the user can change. */
+export const preselectBuilding = (buildingId: string) =>
+  saveViewSettings('pms building', { buildingId });
 
 export async function keepView(list: TaskListName, view: View): Promise<void> {
   if (list === 'mine') await tryStore(mine.write(view));

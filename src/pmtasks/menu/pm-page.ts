@@ -38,7 +38,7 @@ export async function pagePMShown({ signal }: Visit<'pagePM'>): Promise<void> {
   const spinner = getDOM('loadingPM');
   let count: number | undefined;
 
-  // Who has one building finds all of its tasks in the other lists.
+  // With only one building, the list by building would add nothing.
   const hidden = (await isOneBuildingUser()) ? 'building' : undefined;
 
   function entry({ list, id }: (typeof ENTRIES)[number]) {

@@ -26,7 +26,7 @@ export function withStatus(rows: Rows): Rows {
   };
 }
 
-/** Only these rows are misleading if the order is scheduled. Reading the records of all rows takes too long. */
+/** Only these rows are misleading for a scheduled order. Reading the records of all rows takes too long. */
 function asksToAcknowledge({ targetThresholdArray }: RowWithStatus, now: number): boolean {
   const next = targetThresholdArray.find(({ hasBeenMet }) => !hasBeenMet);
   return next !== undefined && isAbout(next, 'acknowledge') && !isPast(next.dueDate, now);

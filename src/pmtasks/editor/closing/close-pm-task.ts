@@ -1,6 +1,6 @@
 /**
- * Ends a PM task from the page of its summary. What was ticked, entered and typed before is kept in the
- * same transaction and sent first; whoever turns back on the way has sent nothing.
+ * Closes a PM task from its summary page. Unsaved steps, readings and hours are stored in the same
+ * transaction and sent first. If the user turns back before the end, nothing is saved.
  */
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
@@ -22,9 +22,9 @@ import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
 import { addLabor, closingOf, closeWork, saveReadings, saveSteps } from '../changes.ts';
-import { entered, type Entries } from '../work/entries.ts';
-import { areMeant } from '../work/meter-readings.ts';
-import { changesSteps, ticked, type Ticks } from '../work/ticks.ts';
+import { withEntries, type Entries } from '../work/entries.ts';
+import { confirmOutOfRange } from '../work/meter-readings.ts';
+import { changesSteps, withTicks, type Ticks } from '../work/ticks.ts';
 import { workDrafts } from './drafts.ts';
 import { faultsIn, lacksLabor, type Case } from './rules.ts';
 
@@ -32,9 +32,9 @@ export interface ToClose {
   /** As it is on screen. */
   readonly task: PMTask;
   readonly draftKey: string;
-  /** What its building calls it: "Close". */
+  /** What the building calls it: "Close" or "Complete". */
   readonly verb: string;
-  /** What was entered there and not saved; '' for no hours. */
+  /** The unsaved input on the task's screen; '' for no hours. */
   readonly hours: string;
   readonly ticks: Ticks;
   readonly entries: Entries;
@@ -67,12 +67,12 @@ export function summaryPageOf({
           pmTasks.read(id),
           getChargedBuilding(buildingId, tenantId),
         ]);
-        // Nobody is billed for maintenance by name.
+        // For maintenance no payer is chosen.
         return { task: stored ?? task, building, payers: [], session: getPMO() };
       },
     },
     faultsIn({ task: now, ...known }, text) {
-      return faultsIn({ task: { ...now, steps: ticked(now.steps, ticks) }, ...known }, text);
+      return faultsIn({ task: { ...now, steps: withTicks(now.steps, ticks) }, ...known }, text);
     },
     labor: {
       fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM,
@@ -90,7 +90,8 @@ export function summaryPageOf({
       if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
       if (!(await agreesToLeaveInput(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
-      if (isTested && !(await areMeant(entered(now.meterReadings, entries)))) return false;
+      if (isTested && !(await confirmOutOfRange(withEntries(now.meterReadings, entries))))
+        return false;
       const writes: Write<PMTask>[] = [
         ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
         ...(hasEntries ? [saveReadings(now, entries)] : []),

@@ -1,4 +1,4 @@
-/** Where that is kept which the user has entered for a PM task and not yet saved. */
+/** The keys of the drafts for the work on a PM task. They are kept until their input is saved. */
 export function workDrafts(draftKey: string) {
   return {
     ticks: `${draftKey}_ticks`,

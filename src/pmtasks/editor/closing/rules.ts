@@ -1,4 +1,4 @@
-/** What a PM task must have before it can end, in the order in which the user is told. */
+/** What a PM task needs before it can be closed, in the order in which the user is told. */
 import type { Building } from '../../../buildings/building.ts';
 import type { Session } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -12,7 +12,7 @@ export interface Case {
   readonly session: Pick<Session, 'onCloseRequireTimePM'>;
 }
 
-/** Labor that waits to be sent counts, too. */
+/** Pending labor counts. */
 export const lacksLabor = ({ task, session }: Omit<Case, 'building'>) =>
   session.onCloseRequireTimePM && !hasLabor(task.history);
 

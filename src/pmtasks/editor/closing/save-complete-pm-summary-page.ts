@@ -1,4 +1,4 @@
-/** Where a PM task is completed or closed, as its building calls it. */
+/** The summary page that completes or closes a PM task, whichever its building does. */
 import type { OpenPage } from '../../../kit/pages.ts';
 import { showSummaryPage } from '../../../records/summary/work-summary.ts';
 import { summaryPageOf, type ToClose } from './close-pm-task.ts';

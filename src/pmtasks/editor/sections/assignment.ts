@@ -1,4 +1,4 @@
-/** Hands a PM task on. My Tasks and whatever list it was found in follow at once. */
+/** The section that reassigns a PM task. My Tasks and the other lists change at once. */
 import { addMyTasksItem, removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { reassignSection } from '../../../records/reassign/reassign-section.ts';
 import { toTask } from '../../pm-task.ts';

@@ -1,4 +1,4 @@
-/** The facts of a PM task. */
+/** The section with the facts of a PM task. */
 import { html } from 'lit-html';
 import { getPMO } from '../../../core/session/session.ts';
 import { formatDtOnly } from '../../../core/text/dates.ts';
@@ -11,7 +11,7 @@ import type { PMTask } from '../../pm-task.ts';
 import { summaryOf } from '../../repository.ts';
 import type { Props } from '../section.ts';
 
-/** Plain words where no module shows equipment. */
+/** The name of the equipment, as a link if there is a module that shows it. */
 function equipmentLink({ details, equipment, equipmentId: id, buildingId }: PMTask) {
   const name = details || equipment;
   const open = moduleLink('equipment');

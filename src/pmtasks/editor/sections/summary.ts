@@ -1,4 +1,4 @@
-/** What the task is about, how urgent it is, and where: all that is read while walking there. */
+/** The top of a PM task: what has to be done, how urgent it is, and where. */
 import { html, nothing } from 'lit-html';
 import { formatDtOnly } from '../../../core/text/dates.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -16,7 +16,7 @@ export function summary(editor: Editor) {
   const photos = photoButton(editor, PHOTOS);
   return (props: Props) => {
     const { record: task, now } = props;
-    // Somebody else may end it while it is open here.
+    // Somebody else may close the task while it is on screen.
     const state = isOpen(task) ? badgesOf(task, now) : [{ label: task.status }];
     const badges = [...state, ...unsentBadges(props)];
     return html`<section class="record-top" id="pmTop">

@@ -1,4 +1,4 @@
-/** What the user has read off the meters. One out of range can be saved, once they say that it is meant. */
+/** The section for meter readings. One that is out of range can be saved if the user confirms it. */
 import { html, nothing } from 'lit-html';
 import { escapeValue } from '../../../core/requests/builders.ts';
 import { agrees } from '../../../core/strings/alerts.ts';
@@ -10,15 +10,15 @@ import type { MeterReading, PMTask } from '../../pm-task.ts';
 import { saveReadings } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
-import { entered, type Entries, type Entry } from './entries.ts';
+import { withEntries, type Entries, type Entry } from './entries.ts';
 import { isOutOfRange } from './range.ts';
 
 export interface EntryDraft {
   readonly entries: Entries;
 }
 
-/** True when all are in range, or the user wants to keep those that aren't. */
-export async function areMeant(readings: readonly MeterReading[]): Promise<boolean> {
+/** True if all readings are in range, or the user confirms the others. */
+export async function confirmOutOfRange(readings: readonly MeterReading[]): Promise<boolean> {
   return (
     !readings.some((reading) => isOutOfRange(reading, reading.value)) ||
     (await agrees(STRINGS.M_READING_OORANGE))
@@ -27,11 +27,11 @@ export async function areMeant(readings: readonly MeterReading[]): Promise<boole
 
 export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<EntryDraft>) {
   async function saveEntries(task: PMTask): Promise<void> {
-    const take = async ({ entries }: EntryDraft) =>
-      (await areMeant(entered(task.meterReadings, entries)))
+    const toWrite = async ({ entries }: EntryDraft) =>
+      (await confirmOutOfRange(withEntries(task.meterReadings, entries)))
         ? saveReadings(task, entries)
         : undefined;
-    await saveTyped('divMeterReadingsPM', typed, take, 'Meter readings saved');
+    await saveTyped('divMeterReadingsPM', typed, toWrite, 'Meter readings saved');
   }
 
   function enter(id: string, entry: Entry): void {
@@ -73,7 +73,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
     return html`<details id="liPMMeterReadings" open>
       <summary><h2>Meter Readings</h2></summary>
       <div class="fields" id="divMeterReadingsPM">
-        ${entered(task.meterReadings, typed.value.entries).map(field)}
+        ${withEntries(task.meterReadings, typed.value.entries).map(field)}
         <button
           id="btnSaveReadingsPM"
           class=${typed.isUnsaved ? 'main' : ''}

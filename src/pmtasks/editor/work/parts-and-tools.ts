@@ -1,4 +1,4 @@
-/** What to bring along. */
+/** The list of what the user has to bring to the task. */
 import { html, nothing } from 'lit-html';
 import type { Props } from '../section.ts';
 

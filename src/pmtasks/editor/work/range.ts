@@ -1,4 +1,4 @@
-/** Which meter readings lie out of the range that they should keep to. */
+/** Checks whether a meter reading is in its expected range. */
 import { isNumber } from '../../../core/text/validators.ts';
 
 interface Bounds {
@@ -6,7 +6,7 @@ interface Bounds {
   readonly maxValue?: number | undefined;
 }
 
-/** One without an upper bound may be any text, and none has to be entered. */
+/** A reading without an upper bound may be any text, and an empty one is never out of range. */
 export function isOutOfRange({ minValue = -Infinity, maxValue }: Bounds, entered: string): boolean {
   const value = entered.trim();
   if (maxValue === undefined || value === '') return false;

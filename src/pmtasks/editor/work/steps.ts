@@ -1,4 +1,4 @@
-/** The steps of a PM task: each is done, or doesn't apply. */
+/** The section for the steps of a PM task. Each is ticked as done or as not applicable. */
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
@@ -7,7 +7,7 @@ import type { PMTask, Step } from '../../pm-task.ts';
 import { saveSteps } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
-import { changesSteps, ticked, tickKeys, type Ticks } from './ticks.ts';
+import { changesSteps, withTicks, tickKeys, type Ticks } from './ticks.ts';
 
 export interface TickDraft {
   readonly ticks: Ticks;
@@ -17,7 +17,7 @@ const isTicked = ({ isStepDone, isStepNA }: Step, isDone: boolean) =>
   isDone ? isStepDone : isStepNA;
 
 export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
-  /** The ticks as they were before all steps got the same one. */
+  /** The ticks before "all steps" was ticked, to be restored when that is undone. */
   let before: Ticks | undefined;
 
   function change(ticks: Ticks): void {
@@ -25,7 +25,7 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
     redraw();
   }
 
-  /** A second tap takes the tick back. */
+  /** A second tap removes the tick. */
   function tick(steps: readonly Step[], index: number, isDone: boolean): void {
     before = undefined;
     const key = tickKeys(steps)[index]!;
@@ -33,10 +33,10 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
   }
 
   function tickAll(steps: readonly Step[], isDone: boolean): void {
-    const isTakenBack = steps.every((step) => isTicked(step, isDone));
+    const isUndone = steps.every((step) => isTicked(step, isDone));
     const same = (value: boolean | null) =>
       Object.fromEntries(tickKeys(steps).map((key) => [key, value]));
-    if (isTakenBack) {
+    if (isUndone) {
       change(before ?? same(null));
       before = undefined;
     } else {
@@ -74,7 +74,7 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
 
   function checklist(task: PMTask) {
     const { ticks } = typed.value;
-    const steps = ticked(task.steps, ticks);
+    const steps = withTicks(task.steps, ticks);
     return html`<div id="tblStepsPM" class="checklist">
         <div>
           <span aria-hidden="true">All steps</span>

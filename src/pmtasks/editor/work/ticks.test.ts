@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodePMTask } from '../../pm-task.ts';
-import { ticked, tickKeys } from './ticks.ts';
+import { withTicks, tickKeys } from './ticks.ts';
 
 const stepsOf = (...texts: string[]) =>
   decodePMTask({ steps: texts.map((text) => ({ text })) }).steps;
@@ -8,7 +8,7 @@ const stepsOf = (...texts: string[]) =>
 test('Of steps with one text each keeps its own tick, in their order', () => {
   const [first, , second] = tickKeys(stepsOf('Oil', 'Test', 'Oil'));
   const ticks = { [first!]: true, [second!]: false };
-  const now = ticked(stepsOf('Sweep', 'Oil', 'Oil', 'Oil'), ticks);
+  const now = withTicks(stepsOf('Sweep', 'Oil', 'Oil', 'Oil'), ticks);
   expect(now.map(({ isStepDone, isStepNA }) => [isStepDone, isStepNA])).toEqual([
     [false, false],
     [true, false],

@@ -1,24 +1,24 @@
-/** Steps as the user has ticked them and not yet saved. */
+/** The user's unsaved ticks of steps. */
 import type { Step } from '../../pm-task.ts';
 
 /**
- * Whether a step is done; else it doesn't apply, and null where the user has taken their tick back. By
- * the step's text, since the office may put in others or change what is to be done.
+ * True for a step that is done, false for one that doesn't apply, null for a removed tick. The keys are made
+ * from the steps' texts, since the office may add or change steps meanwhile.
  */
 export type Ticks = Readonly<Record<string, boolean | null>>;
 
-/** Of several steps with one text each has its turn. */
+/** The text of each step, numbered in case several steps have the same text. */
 export function tickKeys(steps: readonly Step[]): string[] {
-  const turns = new Map<string, number>();
+  const counts = new Map<string, number>();
   return steps.map(({ text }) => {
-    const turn = (turns.get(text) ?? 0) + 1;
-    turns.set(text, turn);
-    return `${turn} ${text}`;
+    const count = (counts.get(text) ?? 0) + 1;
+    counts.set(text, count);
+    return `${count} ${text}`;
   });
 }
 
-/** What was ticked last goes before what is saved. */
-export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
+/** The saved steps with the unsaved ticks on top. */
+export function withTicks(steps: readonly Step[], ticks: Ticks): Step[] {
   const keys = tickKeys(steps);
   return steps.map((step, index) => {
     const isDone = ticks[keys[index]!];
@@ -27,9 +27,9 @@ export function ticked(steps: readonly Step[], ticks: Ticks): Step[] {
   });
 }
 
-/** Whether there is anything to be saved. */
+/** Whether the ticks differ from the saved steps. */
 export function changesSteps(steps: readonly Step[], ticks: Ticks): boolean {
-  return ticked(steps, ticks).some(
+  return withTicks(steps, ticks).some(
     ({ isStepDone, isStepNA }, index) =>
       isStepDone !== steps[index]!.isStepDone || isStepNA !== steps[index]!.isStepNA,
   );

@@ -1,6 +1,6 @@
 /**
- * The work on a PM task: its steps, its readings, the hours spent, and the way to its end. What is not
- * saved yet by then goes along.
+ * The work on a PM task: its steps, its meter readings, the hours spent, and the button that closes it.
+ * Closing also saves what isn't saved yet.
  */
 import { html, nothing } from 'lit-html';
 import { nalert } from '../../../core/strings/alerts.ts';
