@@ -1,6 +1,6 @@
 /**
- * Where questions are answered: one view for every kind of answer, and the same in words for those
- * who may only read them. What the user enters is a draft, by the question's id.
+ * Draws questions: with a field for each kind of answer, or as text for users who may only read them. What
+ * the user enters is a draft, by the question's id.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
@@ -31,56 +31,56 @@ import {
   type Question,
 } from './question.ts';
 
-/** A draft, or the part of one. */
+/** A draft, or a part of one. */
 interface Entered {
   readonly value: Answers;
   change(answers: Answers): void;
 }
 
-type Beside = (question: Question, answer: Answer) => unknown;
+type DrawExtras = (question: Question, answer: Answer) => unknown;
 
-/** A question with all that is known of it. */
+/** What a question is drawn from. */
 interface Asked {
   readonly question: Question;
   readonly answers: Answers;
   readonly entered: Entered;
-  readonly beside: Beside | undefined;
+  readonly drawExtras: DrawExtras | undefined;
 }
 
-/** `beside` draws what else belongs to a question: photos, buttons. */
+/** `drawExtras` draws what belongs to a question besides its field, such as photos and buttons. */
 export function answerFields(
   questions: readonly Question[],
   entered: Entered,
-  beside?: Beside,
+  drawExtras?: DrawExtras,
 ): unknown {
-  // A draft puts its value together each time.
+  // Read once: a draft puts its value together each time.
   const answers = entered.value;
-  const draw = (question: Question) => answerField({ question, answers, entered, beside });
+  const draw = (question: Question) => answerField({ question, answers, entered, drawExtras });
   return gradually(questions, draw);
 }
 
-/** The same for a draft that holds nothing but answers. */
+/** The same for a draft that consists of answers alone. */
 export const draftFields = (questions: readonly Question[], typed: Draft<Answers>) =>
   answerFields(questions, {
     value: typed.value,
     change: (given) => typed.change(asInput(questions, given)),
   });
 
-/** Draws itself anew once the user has answered, so that nobody else has to. */
+/** The field of one question. It draws itself again after each answer, so that the page needn't. */
 const answerField = directive(
   class extends AsyncDirective {
     #asked!: Asked;
 
     render(asked: Asked): unknown {
       this.#asked = asked;
-      const { question, answers, beside } = asked;
+      const { question, answers, drawExtras } = asked;
       const field = this.#fieldFor(question);
-      if (!beside) return field;
-      const also = beside(question, answerTo(question, answers));
-      return html`<div class="answer">${field}${also}</div>`;
+      if (!drawExtras) return field;
+      const extras = drawExtras(question, answerTo(question, answers));
+      return html`<div class="answer">${field}${extras}</div>`;
     }
 
-    /** The field, and those that the answer opens. */
+    /** The field, and those of the questions that the answer opens. */
     #fieldFor(question: Question): unknown {
       const answer = answerTo(question, this.#asked.answers);
       return [
@@ -200,7 +200,7 @@ export function answersInWords(questions: readonly Question[]): TemplateResult {
   </dl>`;
 }
 
-/** What is on screen; undefined when the user has to mend something first, and was told what. */
+/** The answers on screen; undefined if one has to be corrected, which the user is shown. */
 export async function takeAnswers(
   questions: readonly Question[],
   entered: Answers,

@@ -1,13 +1,13 @@
 /**
- * The questions of a record that was made here get other ids with its number, and so do their choices. By
- * their client keys what is typed or taken finds them again; where the server doesn't send those back, a
- * question is known by its index and text.
+ * When the server has created a record that was made on this device, its questions and choices get new ids.
+ * Drafts and photos refer to them by client keys, which are copied to the server's questions here. If the
+ * server doesn't send the keys back, a question is recognized by its place and text.
  */
 import type { Fields } from '../core/text/decode.ts';
 import { readsAlike } from '../core/text/markup.ts';
 import type { CustomQuestion, Option } from './custom-questions.ts';
 
-/** Those of inspections have two each. */
+/** Questions and choices of inspections have two keys each. */
 const QUESTION_KEYS = ['externalKey', 'externalAnswerIdKey'];
 const CHOICE_KEYS = ['externalKey', 'promptExternalKey'];
 
@@ -35,7 +35,7 @@ function choicesWithKeys(choices: readonly Option[], before: readonly Option[]):
   });
 }
 
-/** Those that the newer one lacks. */
+/** The keys that the server's copy lacks. */
 function keysFrom(known: Fields, fresh: Fields, names: readonly string[]): Fields {
   const missing = names.filter((name) => !fresh[name] && known[name]);
   return Object.fromEntries(missing.map((name) => [name, known[name]]));

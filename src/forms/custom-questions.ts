@@ -1,6 +1,6 @@
 /**
- * The questions that an organization asks about its types of issues and incidents. The server knows
- * them by their ids; those that were put on a record here have client keys until it has read them.
+ * The questions that an organization asks about its types of issues and incidents. The server's questions
+ * have ids. Those that were added to a record on this device have client keys until the server has read them.
  */
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -34,15 +34,15 @@ export function decodeQuestion(value: unknown) {
   return {
     ...fields,
     inputId: id(fields['inputId']),
-    /** The client key, also once the server has given it an id of its own. */
+    /** The client key. It stays the same when the server gives the question an id. */
     externalKey: id(fields['externalKey']),
     inputType: text(fields['inputType']),
     text: text(fields['text']),
     isRequired: flag(fields['isRequired']),
-    /** Of a question to choose from, the title of a choice. */
+    /** If there are choices, the title of one. */
     defaultAnswer: text(fields['defaultAnswer']),
     value: text(fields['value']),
-    /** A second parameter, for the short ids of the ticked boxes. */
+    /** The name of a second parameter, for the short ids of ticked boxes. */
     mpId: text(fields['mpId']),
     enforceMaxChars: flag(fields['enforceMaxChars']),
     maxChars: integer(fields['maxChars']),
@@ -67,13 +67,13 @@ export function decodeOption(value: unknown) {
   };
 }
 
-/** What is typed while the server gives a question its own id stays with it. */
+/** Names a question in drafts: by its client key, if it has one, since that stays when it gets an id. */
 export const nameOf = ({ externalKey, inputId }: CustomQuestion) => externalKey || inputId;
 export const nameOfOption = ({ externalKey, id }: Option) => externalKey || id;
 
 const kindOf = ({ inputType }: CustomQuestion) => KINDS[inputType] ?? 'caption';
 
-/** Those to choose from: only one of the two lists is filled. */
+/** The choices: only one of the two lists is filled. */
 const optionsOf = ({ options, checkboxes }: CustomQuestion) => [...options, ...checkboxes];
 
 export function questionsOf(questions: readonly CustomQuestion[]): readonly Question[] {
@@ -82,7 +82,7 @@ export function questionsOf(questions: readonly CustomQuestion[]): readonly Ques
   );
 }
 
-/** One of them under a label of its own; the name stands in messages about its answer. */
+/** A single question with this label; `name` is used in messages about its answer. */
 export function questionOf(question: CustomQuestion, label: string, name: string): Question {
   const kind = kindOf(question);
   const choices = optionsOf(question).map((option) => ({
@@ -137,7 +137,7 @@ function faultIn(question: CustomQuestion, name: string, answer: Answer): string
   return undefined;
 }
 
-/** The questions with their answers, as the record keeps them. */
+/** The questions with their answers filled in, to store them on the record. */
 export function questionsWithAnswers(
   questions: readonly CustomQuestion[],
   answers: Answers,
@@ -157,23 +157,26 @@ export function questionsWithAnswers(
   });
 }
 
-/** Each answer under its question's id, or in `answerJSON` while the server has none for it. */
+/**
+ * The answers as parameters, by the ids of their questions. Those without an id from the server are in
+ * `answerJSON`.
+ */
 export function answerParameters(
   questions: readonly CustomQuestion[],
   answers: Answers,
 ): Parameters {
-  const told = questions
+  const answered = questions
     .map((question) => ({ question, values: valuesOf(question, answers) }))
-    // Who has pressed none of the round buttons says nothing.
+    // An unanswered radio button is not sent.
     .filter(({ question, values }) => kindOf(question) !== 'radio' || !isEmpty(values))
     .filter(({ question }) => kindOf(question) !== 'caption');
-  const isNew = ({ question }: (typeof told)[number]) => isClientKey(question.inputId);
-  const entries = told.filter(isNew).map(({ question, values }) => ({
+  const isNew = ({ question }: (typeof answered)[number]) => isClientKey(question.inputId);
+  const entries = answered.filter(isNew).map(({ question, values }) => ({
     questionType: question.inputType,
     externalMapping: question.inputId,
     externalAnswer: values,
   }));
-  const parameters = told
+  const parameters = answered
     .filter((one) => !isNew(one))
     .map(({ question, values }) => parametersOf(question, values));
   return {
@@ -183,10 +186,10 @@ export function answerParameters(
 }
 
 /**
- * The answers of a record as it is, for a change that tells all of them again. None for one that names the
- * questions as this phone did when it made them: the server's names would tell them a second time.
+ * The record's present answers, for a change that sends all of them. Undefined if the change names the
+ * questions by their client keys: by the server's ids they would be sent a second time.
  */
-export function answersBeside(
+export function presentAnswers(
   { answerJSON, templateJSON }: Parameters,
   questions: readonly CustomQuestion[],
 ): Parameters | undefined {
@@ -194,20 +197,23 @@ export function answersBeside(
   return answerParameters(questions, answersTo(questionsOf(questions), {}));
 }
 
-/** A question that the server doesn't know yet; WOF for work orders, INCF for incidents. */
+/** Whether it is a client key: WOF in work orders, INCF in incidents. */
 const isClientKey = (id: string) => /^(WOF|INCF)/.test(id);
 
 function parametersOf(question: CustomQuestion, values: Answer): Parameters {
   const { inputId, mpId } = question;
   if (kindOf(question) !== 'boxes') return { [inputId]: values.join('') };
   return {
-    // The server takes a comma for the end of an id.
+    // To the server, a comma is the end of an id.
     [inputId]: values.map((id) => id.replaceAll(',', '%2C')),
     ...(values.length > 0 && { [mpId]: values.map((id) => id.split('|')[0]!) }),
   };
 }
 
-/** An answer as it is told: texts, and the ids of options; one text, if empty, unless boxes were ticked. */
+/**
+ * An answer as it is sent. Ticked boxes are a list of ids, which may be empty; all others are one text or id,
+ * '' for none.
+ */
 export function valuesOf(question: CustomQuestion, answers: Answers): Answer {
   const answer = answers[nameOf(question)] ?? [];
   const chosen = optionsOf(question)
@@ -217,7 +223,7 @@ export function valuesOf(question: CustomQuestion, answers: Answers): Answer {
   return [optionsOf(question).length > 0 ? (chosen[0] ?? '') : plain(question, answer)];
 }
 
-/** Numbers in their shortest form. */
+/** The text; a number in its shortest form. */
 function plain(question: CustomQuestion, [text = '']: Answer): string {
   return kindOf(question) === 'number' && text !== '' ? String(Number(text)) : text;
 }

@@ -1,4 +1,7 @@
-/** Questions on a page of their own, before a record goes on. What was answered stays until it is saved. */
+/**
+ * A page with questions that have to be answered before a record can be saved or closed. The answers are a
+ * draft until then.
+ */
 import { render } from 'lit-html';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
@@ -7,7 +10,7 @@ import { draftFields, takeAnswers } from './answer-fields.ts';
 import type { Answers, Question } from './question.ts';
 
 interface Asking {
-  /** Why they are asked. */
+  /** Says why they are asked. */
   readonly title: string;
   readonly draftKey: string;
   readonly questions: readonly Question[];

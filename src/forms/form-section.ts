@@ -1,4 +1,7 @@
-/** Questions in a record's own screen, answered there at any time and saved by themselves. */
+/**
+ * The section of a record's screen that asks questions. They can be answered at any time, and have a button
+ * of their own to save them.
+ */
 import { html, nothing } from 'lit-html';
 import { tap } from '../kit/controls/binding.ts';
 import { draft } from '../kit/drafts.ts';
@@ -15,13 +18,13 @@ interface Ids {
 
 interface Asked<T extends Editable, K> {
   readonly heading: string;
-  /** Tells the drafts of a record's sections apart. */
+  /** The last part of the draft's key. */
   readonly name: string;
-  /** Without any the section isn't there. */
+  /** If there are none, the section isn't shown. */
   readonly questions: (props: SectionProps<T, K>) => readonly Question[];
-  /** Closed at first, unless something in it isn't saved. */
+  /** Whether it is folded at first, unless it has unsaved answers. */
   readonly startsClosed?: boolean;
-  /** Others read the answers. */
+  /** Whether the user may answer; if not, they see the answers as text. */
   readonly mayAnswer: (props: SectionProps<T, K>) => boolean;
   readonly write: (record: T, answers: Answers) => Write<T>;
 }
@@ -35,11 +38,11 @@ export function formSection<T extends Editable, K>(
     const startsOpen = !startsClosed || entered.isUnsaved;
 
     async function saveAnswers(props: SectionProps<T, K>): Promise<void> {
-      const take = async (taken: Answers) => {
-        const answers = await takeAnswers(questions(props), taken);
+      const toWrite = async (typed: Answers) => {
+        const answers = await takeAnswers(questions(props), typed);
         return answers && write(props.record, answers);
       };
-      await saveTyped(ids.fields, entered, take, `${heading} saved`);
+      await saveTyped(ids.fields, entered, toWrite, `${heading} saved`);
     }
 
     return (props: SectionProps<T, K>) => {

@@ -10,7 +10,7 @@ interface Entry {
 }
 let templates: Record<string, Entry>;
 let reads: string[];
-/** Stands in the place of every template. */
+/** Sent instead of every template. */
 let page: string | undefined;
 
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 /**
- * Keeps the forms of issues and incidents: only new and changed ones are read, and those that the server
- * has dropped go.
+ * Loads the forms for types of issues and incidents. Only new and changed ones are read; those that the
+ * server no longer lists are removed.
  */
 import { getReadReq } from '../core/requests/builders.ts';
 import { id, isList, list, record } from '../core/text/decode.ts';
@@ -11,7 +11,7 @@ import { templateKey, templatesKey } from './templates.ts';
 
 const FORMS = { qorBT: 'OB', json: 'T', subTT: 'GetFormTemplatesShared' };
 
-/** A form is asked for by a type that it belongs to; one that belongs to none can't be had. */
+/** The server sends a form by one of its types; a form without types can't be read. */
 interface FormRow extends Row {
   readonly type: string | undefined;
 }

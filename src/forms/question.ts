@@ -1,19 +1,19 @@
 /**
- * A question as the user meets it, whatever kind of form it stands in. Each kind turns its own
- * questions into these; the view, the checks and the draft know no others.
+ * A question as it is shown to the user, in any kind of form. Each kind of form turns its own questions into
+ * these, so that fields, checks and drafts are written once.
  */
 import type { FormValues } from '../core/queue/write.ts';
 import { integer, type Named } from '../core/text/decode.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 
-/** What was typed, or the ids of the choices; nothing while it is unanswered. A tick is TICKED. */
+/** The text that was typed, or the ids of the choices; empty if unanswered. A ticked box is TICKED. */
 export type Answer = readonly string[];
 export const TICKED: Answer = ['true'];
-/** By the question's id. */
+/** The answers by the ids of their questions. */
 export type Answers = Readonly<Record<string, Answer>>;
 
-/** A date is a text, such as 08/15/2016, a time 01:05 PM, and a moment has both. */
+/** Answers are texts: a date 08/15/2016, a time 01:05 PM, a moment both. */
 export type Kind =
   | 'line'
   | 'text'
@@ -29,9 +29,8 @@ export type Kind =
   | 'hidden'
   | 'caption';
 
-/** One to choose from. */
 interface Choice extends Named {
-  /** What is asked once it is chosen: an answer of its own, told whether or not it is shown. */
+  /** A question that is shown while this is chosen. Its answer is sent even if it is hidden. */
   readonly opens?: Question | undefined;
 }
 
@@ -40,26 +39,26 @@ export interface Question {
   /** The id of its field on the page. */
   readonly field: string;
   readonly kind: Kind;
-  /** It may carry markup, and so may the names of its choices. */
+  /** May contain markup, like the names of its choices. */
   readonly label: string;
-  /** What has to be known to answer it, with markup, too. */
+  /** An explanation below the label; may contain markup. */
   readonly note?: string | undefined;
   readonly isRequired: boolean;
-  /** It is shown in words among the others. */
+  /** Whether the answer is only shown, as text. */
   readonly isReadOnly?: boolean | undefined;
   /** In characters; undefined for any length. */
   readonly longest?: number | undefined;
-  /** Of a number; undefined where it may be below zero. */
+  /** The lowest number allowed; undefined if there is none. */
   readonly lowest?: number | undefined;
-  /** Those of a list begin with the row for no choice. */
+  /** For a list, the first row is the one for no choice. */
   readonly choices: readonly Choice[];
-  /** As it was saved, or as it is proposed. */
+  /** The saved answer, or the default. */
   readonly answer: Answer;
-  /** What the user has to mend in an answer, in words. */
+  /** What the user has to correct in an answer; undefined if it is valid. */
   readonly faultIn: (answer: Answer) => string | undefined;
 }
 
-/** The longest text that is allowed. No length is no limit, or nothing could be typed. */
+/** The longest text allowed. 0 means no limit: otherwise nothing could be typed. */
 export function limitIn(sent: unknown): number | undefined {
   const length = integer(sent);
   return length > 0 ? length : undefined;
@@ -67,7 +66,7 @@ export function limitIn(sent: unknown): number | undefined {
 
 const CHOSEN: readonly Kind[] = ['list', 'radio', 'boxes'];
 
-/** Whether it must be answered by a choice, and there is none. */
+/** Whether a choice is required, but there is none to choose. */
 export const lacksChoices = ({ kind, isRequired, choices, faultIn }: Question): boolean =>
   isRequired &&
   CHOSEN.includes(kind) &&
@@ -79,13 +78,13 @@ export const isEmpty = (answer: Answer) => answer.join('') === '';
 export const hasAnswers = (answers: Answers) =>
   !Object.values(answers).every((answer) => isEmpty(answer));
 
-/** The answer on screen: what the user has entered goes before what was saved. */
+/** The answer on screen: what the user has entered, or else what was saved. */
 export function answerTo({ id, choices, answer }: Question, entered: Answers): Answer {
-  const now = entered[id] ?? answer;
-  // What is no longer offered isn't shown either.
+  const current = entered[id] ?? answer;
+  // A choice that is no longer offered isn't shown, either.
   return choices.length > 0
-    ? now.filter((one) => choices.some((choice) => choice.id === one))
-    : now;
+    ? current.filter((one) => choices.some((choice) => choice.id === one))
+    : current;
 }
 
 export function answersTo(questions: readonly Question[], entered: Answers): Answers {
@@ -94,8 +93,8 @@ export function answersTo(questions: readonly Question[], entered: Answers): Ans
 }
 
 /**
- * What a draft takes of the answers that the user has given. One that is as it was saved is no input: it
- * would hide what others enter from now on.
+ * The answers to store in a draft. One that equals the saved answer is left out: later it would hide a
+ * colleague's change.
  */
 export function asInput(questions: readonly Question[], given: Answers): Answers {
   const all = questions.flatMap((question) => [question, ...openedBy(question)]);
@@ -106,14 +105,14 @@ export function asInput(questions: readonly Question[], given: Answers): Answers
   return Object.fromEntries(taken) as Answers;
 }
 
-/** What is asked besides, once one of these choices is made; without any, what each of them asks. */
+/** The questions that these choices open; without `chosen`, those of all choices. */
 export function openedBy({ choices }: Question, chosen?: Answer): readonly Question[] {
   return choices.flatMap(({ id, opens }) =>
     opens && (!chosen || chosen.includes(id)) ? [opens] : [],
   );
 }
 
-/** The first one that the user has to mend. */
+/** The first answer that the user has to correct. */
 export function faultAmong(questions: readonly Question[], answers: Answers): Fault | undefined {
   for (const question of questions) {
     const answer = answerTo(question, answers);
@@ -126,7 +125,7 @@ export function faultAmong(questions: readonly Question[], answers: Answers): Fa
   return undefined;
 }
 
-/** All that is answered, in words. */
+/** All answers as text, by their labels. */
 export function sayAnswers(questions: readonly Question[], answers: Answers): FormValues {
   return questions
     .flatMap((question) => [question, ...openedBy(question, answers[question.id])])
@@ -134,7 +133,7 @@ export function sayAnswers(questions: readonly Question[], answers: Answers): Fo
     .map((one) => [withoutMarkup(one.label), sayAnswer({ ...one, answer: answers[one.id]! })]);
 }
 
-/** The saved answer in words, for those who may only read it. */
+/** The saved answer as text. */
 export function sayAnswer(question: Question): string {
   if (question.kind === 'tick') return isEmpty(question.answer) ? 'No' : 'Yes';
   const names = new Map(question.choices.map(({ id, name }) => [id, withoutMarkup(name)]));

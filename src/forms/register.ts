@@ -1,4 +1,4 @@
-/** Makes the forms known: their pages, and what loads them. */
+/** Registers the pages of forms, and their loader. */
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
 import { loadIncidentTemplates } from './load-templates.ts';

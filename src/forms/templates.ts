@@ -1,4 +1,4 @@
-/** The forms that the organization has for its types of issues and incidents, as the device keeps them. */
+/** Reads the organization's forms for types of issues and incidents, and puts them on new records. */
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
@@ -15,7 +15,7 @@ import type { Answers } from './question.ts';
 
 export type Template = ReturnType<typeof decodeTemplate>;
 
-/** Which form belongs to which types. */
+/** The list of forms, each with the types that it belongs to. */
 const templates = new Stored(
   templatesKey,
   (json) =>
@@ -38,15 +38,15 @@ export function decodeTemplate(value: unknown) {
   const fields = record(value);
   return {
     ...fields,
-    /** When it is asked: "New", "Closed" or "Completed"; '' where the server puts it on records by itself. */
+    /** When it has to be filled in: "New", "Closed" or "Completed"; '' if the server adds the form itself. */
     onStatus: fields['onStatus'] === undefined ? undefined : text(fields['onStatus']),
-    /** What to tell whoever fills it in. */
+    /** Shown to users who fill it in. */
     note: text(fields['note']),
     questions: list(fields['questions'], decodeQuestion),
   };
 }
 
-/** The form of a type; undefined when it has none. */
+/** The form of a type; undefined if it has none. */
 export async function templateOf(typeId: string): Promise<Template | undefined> {
   const entry = (await templates.read()).find((one) => one.categoryIssueIds.includes(typeId));
   if (!entry) return undefined;
@@ -55,7 +55,7 @@ export async function templateOf(typeId: string): Promise<Template | undefined> 
   return template;
 }
 
-/** The questions with what the organization proposes for an answer. */
+/** The questions, answered with the organization's defaults. */
 export function propose({ questions }: Template): readonly CustomQuestion[] {
   return questions.map((question) => {
     const { defaultAnswer, value } = question;
@@ -73,8 +73,9 @@ export function propose({ questions }: Template): readonly CustomQuestion[] {
 }
 
 /**
- * Puts a form on a record. The server is sent the form as it was asked, whatever has become of it
- * there, with keys under which the record's own questions are answered until it has read them.
+ * Adds a form to a record. The form is sent along as the user has seen it, since the organization may change
+ * it meanwhile. Its questions get client keys, by which they are answered until the server has given them
+ * ids.
  */
 export function attach(
   template: Template,
@@ -89,31 +90,31 @@ export function attach(
     keys.set(path, key);
     return key;
   }
-  function giveKeys(question: CustomQuestion): CustomQuestion {
+  function withKeys(question: CustomQuestion): CustomQuestion {
     const { inputId } = question;
-    const give = (option: Option) => ({ ...option, externalKey: keyOf(inputId, option.id) });
+    const withKey = (option: Option) => ({ ...option, externalKey: keyOf(inputId, option.id) });
     return {
       ...question,
       externalKey: keyOf(inputId),
-      options: question.options.map(give),
-      checkboxes: question.checkboxes.map(give),
+      options: question.options.map(withKey),
+      checkboxes: question.checkboxes.map(withKey),
     };
   }
   const sent = {
     ...template,
     categoryIssueId: typeId,
-    questions: template.questions.map((one) => ({ ...giveKeys(one), value: '' })),
+    questions: template.questions.map((one) => ({ ...withKeys(one), value: '' })),
   };
   return {
     parameters: {
       ...answerParameters(template.questions, answers),
       templateJSON: template.onStatus === '' ? '' : JSON.stringify(sent),
     },
-    questions: questionsWithAnswers(template.questions, answers).map(giveKeys).map(goByKeys),
+    questions: questionsWithAnswers(template.questions, answers).map(withKeys).map(withKeysAsIds),
   };
 }
 
-function goByKeys(question: CustomQuestion) {
+function withKeysAsIds(question: CustomQuestion) {
   const rename = (option: Option) => ({ ...option, idOrig: option.id, id: option.externalKey });
   return {
     ...question,

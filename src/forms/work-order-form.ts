@@ -1,4 +1,4 @@
-/** The form of a work order: a few fields that the server attaches to it, answered by their own names. */
+/** The form of a work order: fields that the server adds to it. They are answered by their field names. */
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { flag, integer, list, record, text } from '../core/text/decode.ts';
@@ -9,7 +9,7 @@ type WorkOrderForm = ReturnType<typeof decodeForm>;
 type Field = ReturnType<typeof decodeField>;
 
 const NOT_CHOSEN = { id: '', name: '-- Select One --' };
-/** In characters, where the form doesn't say. */
+/** In characters; for forms that set no limit. */
 const LONGEST = 1000;
 
 export function decodeForm(value: unknown) {
@@ -18,7 +18,7 @@ export function decodeForm(value: unknown) {
     ...fields,
     /** Whether it can be answered on a phone. */
     editable: flag(fields['editable']),
-    /** When it is answered: at any time ("new"), or before the order is closed or completed. */
+    /** When it has to be answered: at any time ("new"), or before the order is closed or completed. */
     onStatus: text(fields['onStatus']),
     questions: list(fields['questions'], decodeField),
   };
@@ -61,7 +61,7 @@ export function questionsOf({ questions }: WorkOrderForm): readonly Question[] {
 }
 
 function kindOf({ inputType, valueType, fieldName }: Field): Question['kind'] {
-  // The answer could not be told.
+  // Without a name, the answer couldn't be sent.
   if (!fieldName) return 'caption';
   switch (inputType) {
     case 'Text Input':
@@ -97,13 +97,13 @@ function faultIn(field: Field, answer: Answer): string | undefined {
     : undefined;
 }
 
-/** The lowest and the highest number, where there are both. */
+/** The lowest and the highest number allowed; empty if the form doesn't have both. */
 function rangeOf({ rangeValues }: Field): readonly number[] {
   const range = rangeValues.split(' to ').map(Number.parseFloat);
   return range.length === 2 ? range : [];
 }
 
-/** Each answer under its field's name. */
+/** The answers as parameters, by their field names. */
 export function formParameters({ questions }: WorkOrderForm, answers: Answers): Parameters {
   return Object.fromEntries(
     questions
@@ -112,7 +112,7 @@ export function formParameters({ questions }: WorkOrderForm, answers: Answers): 
   );
 }
 
-/** The form with its answers, as the record keeps it. */
+/** The form with its answers filled in, to store it on the record. */
 export function formWithAnswers(form: WorkOrderForm, answers: Answers): WorkOrderForm {
   const questions = form.questions.map((field) =>
     kindOf(field) === 'caption' ? field : { ...field, savedValue: valueOf(field, answers) },

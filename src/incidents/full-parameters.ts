@@ -1,7 +1,7 @@
 /** What changes of an incident tell the server besides what the user has changed. */
 import { mergeChanges } from '../core/queue/sending/rebase.ts';
 import type { Parameters } from '../core/requests/builders.ts';
-import { answersBeside } from '../forms/custom-questions.ts';
+import { presentAnswers } from '../forms/custom-questions.ts';
 import type { FullParameters } from '../records/save.ts';
 import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
@@ -48,7 +48,7 @@ export const FULL_PARAMETERS: FullParameters<Incident> = {
     type: incident.incidentType,
     ...caseParameters(incident, undefined, ''),
     ...handlingParameters(incident),
-    ...answersBeside(told, incident.questions),
+    ...presentAnswers(told, incident.questions),
   }),
   updateEmergencyServices: ({ emergencyServices }) =>
     emergencyServices && serviceParameters(emergencyServices),

@@ -1,5 +1,5 @@
 /** For changes of a work order that send more than the user has changed: all values that they send. */
-import { answersBeside } from '../forms/custom-questions.ts';
+import { presentAnswers } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
 import { costParameters } from '../records/costs/job-cost.ts';
@@ -18,7 +18,7 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitEndHold: (order, sent) => ('prm_alert' in sent ? criticalOf(order) : undefined),
   submitSaveDetails: ({ details }) => ({ prm_details: details.trim() }),
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
-  submitUpdateForm: ({ questions }, sent) => answersBeside(sent, questions),
+  submitUpdateForm: ({ questions }, sent) => presentAnswers(sent, questions),
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),
 };
 
