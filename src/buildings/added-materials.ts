@@ -1,10 +1,10 @@
-/** Materials that were created on this phone: they stay with their building until it is read anew. */
+/** Keeps materials that were created on this phone with their building until that is loaded again. */
 import { commit } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record } from '../core/text/decode.ts';
 import { getBuildingTag } from './buildings.ts';
 
-/** Takes the material as the server has sent it. False when the device doesn't have the building. */
+/** Adds a material as the server has sent it. False if the device doesn't have the building. */
 export async function keepMaterial(buildingId: string, created: unknown): Promise<boolean> {
   let isKept = false;
   function put(stored: string | undefined): string | undefined {

@@ -1,36 +1,36 @@
-/** What buildings have for messages to their tenants. */
+/** What a building offers for messages to its tenants: groups of tenants, templates, and telephone calls. */
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { canBeChosen, flag, list, named, record, text, type Named } from '../core/text/decode.ts';
 import { getBuildingTag } from './buildings.ts';
 
-/** A message that is written already. */
+/** A prepared message. */
 export interface Template {
   readonly name: string;
   readonly subject: string;
   readonly message: string;
-  /** What people can answer. */
+  /** The answers that people can choose from. */
   readonly prompts: readonly string[];
 }
 
 interface Broadcasting {
   readonly groups: readonly Named[];
   readonly templates: readonly Template[];
-  /** Whether tenants can be called, and asked for an answer. */
+  /** Whether messages can be read out by telephone, and ask for an answer. */
   readonly hasTelephone: boolean;
 }
 
-/** At a time: hundreds would keep the page from answering. */
-const PART = 5;
+/** The buildings that are decoded at a time: with hundreds, the page would freeze. */
+const BATCH = 5;
 
-/** In parts, in the order of the ids; undefined for a building that the device lacks. */
+/** Reads them in batches, in the order of the ids; undefined for a building that is not on the device. */
 export async function* readBroadcasting(
   buildingIds: readonly string[],
 ): AsyncGenerator<readonly [id: string, Broadcasting | undefined]> {
-  for (let from = 0; from < buildingIds.length; from += PART) {
-    const part = buildingIds.slice(from, from + PART);
-    const records = await getKVs(part.map((id) => getBuildingTag(id)));
-    for (const [index, id] of part.entries()) {
+  for (let from = 0; from < buildingIds.length; from += BATCH) {
+    const batch = buildingIds.slice(from, from + BATCH);
+    const records = await getKVs(batch.map((id) => getBuildingTag(id)));
+    for (const [index, id] of batch.entries()) {
       yield [id, list(record(decodeJSON(records[index]))['data'], decodeBroadcasting)[0]];
     }
   }

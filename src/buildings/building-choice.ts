@@ -1,4 +1,4 @@
-/** The field for one of the user's buildings, by the word that their organization has for these. */
+/** The field for one of the user's buildings. It is labelled with the organization's word for them. */
 import type { TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
 import { choice } from '../kit/controls/choice.ts';
@@ -12,14 +12,14 @@ interface Named {
 interface BuildingChoice {
   readonly id: string;
   readonly buildings: readonly Named[];
-  /** The id of one, anything else for none. */
+  /** The id of the chosen building; any other text for none. */
   readonly chosen: string | undefined;
-  /** Gets '' for none. */
+  /** Called with '' for none. */
   readonly choose: (buildingId: string) => unknown;
   readonly isRequired?: boolean;
-  /** What the first row says, where no building is chosen. */
+  /** The text of the first row, which stands for no choice. */
   readonly none?: string;
-  /** Whether there has to be one at any time. */
+  /** Whether a building is always chosen: then there is no such row. */
   readonly isGiven?: boolean;
 }
 

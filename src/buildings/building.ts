@@ -1,6 +1,6 @@
 /**
- * A building as its organization keeps it: where things are, who works there and by which rules.
- * Lists that the user chooses from start with the row for no choice.
+ * A building, decoded from what the server sends: its places, its people and its rules. In lists that the
+ * user chooses from, the first row stands for no choice.
  */
 import { decimal, flag, id, list, named, record, text } from '../core/text/decode.ts';
 
@@ -31,11 +31,11 @@ export function decodeBuilding(value: unknown) {
     })),
     /** Suites that belong to no tenant. */
     defaultSuites: list(fields['defaultSuites'], suite),
-    /** Suites are chosen from lists; otherwise a floor is typed. */
+    /** Whether suites are chosen from lists; if not, the floor is typed. */
     showSuites: is('showSuites'),
     referToSuiteAs: text(fields['referToSuiteAs']) || 'Suite',
     showSelfReportedWO: is('showSelfReportedWO'),
-    /** A location must be one of the building's, not free text. */
+    /** Whether a location must be one of the building's; if not, it is free text. */
     isStrictLocation: is('isStrictLocation'),
 
     assignees: list(fields['assignees'], assignee),
@@ -53,31 +53,31 @@ export function decodeBuilding(value: unknown) {
     defaultLaborRate: id(fields['defaultLaborRate']),
     laborMarkups: choices(fields['laborMarkups'], '-- Select Markup --', markup),
     materials: list(fields['materials'], material),
-    /** Those of them that were created on this phone. */
+    /** The materials that were created on this phone; `materials` has them, too. */
     addedMaterials: list(fields['addedMaterials'], material),
     materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', markup),
 
-    /** Whether the user decides what is billed; elsewhere the default does. */
+    /** Whether the user decides if work is billed; if not, `billable` does. */
     showBillableFlag: flag(fields['showBillableFlag'] ?? true),
-    /** Whether work is billed where no user decides it, in the server's own word; '' where it says nothing. */
+    /** Whether work is billed if the user doesn't decide it, as the server sends it; '' if it doesn't say. */
     billable: word(fields['billable']),
     billableFlagDefault: flag(fields['billableFlagDefault'] ?? true),
     isBillableNoteNone: is('isBillableNoteNone'),
     isSplitBillingEnabled: is('isSplitBillingEnabled'),
-    /** Whether a comment can be kept from the tenant, and is unless the user says otherwise. */
+    /** Whether comments can be hidden from the tenant, and whether they are by default. */
     keepInternal: {
       supported: flag(keepInternal['supported']),
       default: flag(keepInternal['default']),
     },
     isCommentRequired: is('isCommentRequired'),
-    /** "Comment" where the summary of closed work is called so. */
+    /** "Comment" in organizations that call the summary of closed work so. */
     getPromptForOptionDisp: text(fields['getPromptForOptionDisp']),
     hasWOMobileClose: is('hasWOMobileClose'),
-    /** PM tasks are completed, not closed. */
+    /** Whether PM tasks are completed instead of closed. */
     hasPMMobileComplete: is('hasPMMobileComplete'),
     jobCosting: is('jobCosting'),
     allowMaterialCreate: is('allowMaterialCreate'),
-    /** New work orders don't go to the user who may not assign them. */
+    /** Whether new work orders stay unassigned if the user may not assign them. */
     noMobileAutoAssign: is('noMobileAutoAssign'),
 
     hasInspectionsModule: is('hasInspectionsModule'),
@@ -130,7 +130,7 @@ function assignee(value: unknown) {
     canFax: flag(fields['canFax']),
     canSMS: flag(fields['canSMS']),
     isCompany: flag(fields['isCompany']),
-    /** Whether inspections can be given to them. */
+    /** Whether inspections can be assigned to them. */
     inspectionsAssignee: flag(fields['inspectionsAssignee']),
     /** "vendor" for a vendor. */
     type: text(fields['type']),
@@ -153,7 +153,7 @@ function issueType(value: unknown) {
   };
 }
 
-/** What belongs to an incident of this type. */
+/** A type of incident, and which sections its incidents have. */
 function incidentType(value: unknown) {
   const fields = record(value);
   return {
@@ -165,7 +165,7 @@ function incidentType(value: unknown) {
 }
 
 export function markup(value: unknown) {
-  /** Of a tenant's own terms: what they replace. */
+  /** For a tenant's own terms, the id of the standard ones that they replace. */
   return { ...named(value), defaultId: id(record(value)['defaultId']) };
 }
 
@@ -174,7 +174,7 @@ export function rate(value: unknown) {
   return {
     ...markup(value),
     cost: decimal(fields['cost']),
-    /** The markup to begin with, '0' for none. */
+    /** The id of the default markup, '0' for none. */
     defaultMarkup: id(fields['defaultMarkup']) || '0',
   };
 }
@@ -188,7 +188,7 @@ export function material(value: unknown) {
   };
 }
 
-/** The rows of a list that is there at all, after the one for no choice. */
+/** The rows with the one for no choice before them. Empty if the server hasn't sent the list. */
 function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
   const rows = list(value, decode);
   return Array.isArray(value) ? [decode({ id: 0, name: none }), ...rows] : rows;

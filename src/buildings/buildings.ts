@@ -1,13 +1,13 @@
 /**
- * The user's buildings as they are kept on the device. What has been read stays in memory until it
- * changes, so that pickers over hundreds of buildings open at once.
+ * Reads the stored buildings. What was read stays in memory until it changes, so that pickers over hundreds
+ * of buildings open at once.
  */
 import { list, record } from '../core/text/decode.ts';
 import { getPMO } from '../core/session/session.ts';
 import { Stored, storedByKey } from '../core/store/stored.ts';
 import { type Building, decodeBuilding } from './building.ts';
 
-/** What screens want to know of all buildings at once, besides their names. */
+/** What the summaries of all buildings have besides their names, for screens that need no full record. */
 export const SUMMARIES = {
   names: [],
   namesForImpairments: ['hasImpairmentModule', 'buildingHours', 'buildingAddress'],
@@ -30,7 +30,7 @@ export type Summary<T extends SummaryType> = Pick<
   'buildingId' | 'buildingName' | (typeof SUMMARIES)[T][number]
 >;
 
-/** Where a building's record is kept, or what `tg` names of it. */
+/** The store key of a building, or of what `tg` names of it. */
 export function getBuildingTag(buildingId: string, tg = ''): string {
   return `building_${buildingId}_${getPMO().id}${tg && `_${tg}`}`;
 }
@@ -62,12 +62,12 @@ const readBuilding = storedByKey((json): Building | undefined => {
   return building;
 });
 
-/** The whole record; undefined when the device doesn't have it. */
+/** The full record; undefined if it is not on the device. */
 export function getBuilding(buildingId: string): Promise<Building | undefined> {
   return readBuilding(getBuildingTag(buildingId));
 }
 
-/** The same to be watched: it may come to the device while a form that needs it is open. */
+/** The same as a source to watch: the building may be loaded while a form that needs it is open. */
 export const buildingSource = (buildingId: string) => ({
   keys: [getBuildingTag(buildingId)],
   read: () => getBuilding(buildingId),
@@ -79,7 +79,7 @@ export async function getFullBuildingList(): Promise<Building[]> {
   return buildings.filter((building) => building !== undefined);
 }
 
-/** Such a user is asked for no building. */
+/** A user with one building isn't asked to choose one. */
 export async function isOneBuildingUser(): Promise<boolean> {
   return (await getPartialBuildingList('names')).length === 1;
 }

@@ -1,7 +1,6 @@
 /**
- * What work and material cost in a building. The organization keeps rates, markups and materials for
- * all its modules: where it has some, they go before the building's own, and a tenant's terms before
- * both.
+ * What labor and material cost in a building. The organization's rates, markups and materials, if it has any,
+ * replace those of the building; a tenant's own terms replace both.
  */
 import { getPMO } from '../core/session/session.ts';
 import { storedByKey } from '../core/store/stored.ts';
@@ -20,7 +19,7 @@ const readCharges = storedByKey((json) => {
   return charges ?? decodeCharges({});
 });
 
-/** The building as work for this tenant is charged there; undefined when the device doesn't have it. */
+/** The building with the charges for this tenant; undefined if it is not on the device. */
 export async function getChargedBuilding(
   buildingId: string,
   tenantId = '',
@@ -37,7 +36,7 @@ function listsFor(charges: Charges, building: Building, tenantId: string) {
   const laborRates = onTerms(charges.laborRates, terms?.laborRates);
   const laborMarkups = onTerms(charges.laborRateMarkups, terms?.laborRateMarkups);
   const materialMarkups = onTerms(charges.materialMarkups, terms?.materialMarkups);
-  // The organization may know those that were created here by now.
+  // Materials that were created on this phone may be among the organization's by now.
   const isNew = (one: Material) => !charges.materials.some(({ id: known }) => known === one.id);
   return {
     laborRates: laborRates.length > 0 ? [NO_RATE, ...laborRates] : building.laborRates,

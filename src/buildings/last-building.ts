@@ -1,11 +1,11 @@
-/** The building that the user has last worked in: other screens begin with it. */
+/** Remembers the building in which the user has worked last: other screens preselect it. */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { getKV, setKV } from '../core/store/store.ts';
 
 const key = () => `lastAccessedBulding${getPMO().id}`;
 
-/** Its id; '' for none yet. */
+/** The building's id; '' if there is none yet. */
 export function getLastAccessedBuilding(): Promise<string> {
   return getKV(key());
 }

@@ -1,4 +1,4 @@
-/** Keeps what work and material cost in each building; only changed buildings are read. */
+/** Loads what labor and material cost in each building. Only changed buildings are read. */
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { list, record } from '../core/text/decode.ts';

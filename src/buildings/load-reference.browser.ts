@@ -10,7 +10,7 @@ import { getAllTenants, getTenants } from './tenants.ts';
 /** The change code of the charges and tenants, by building. */
 let buildings: Record<string, number>;
 let chargesCode: number | string;
-/** What stands in the place of the named replies. */
+/** Sent instead of the named replies. */
 let broken: Record<string, string>;
 let reads: string[];
 

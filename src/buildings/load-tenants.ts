@@ -1,7 +1,4 @@
-/**
- * Keeps the tenants of each building. The server has one change code for each building's tenants, and
- * none for all of them.
- */
+/** Loads the tenants of each building. The server has a change code for each building's tenants. */
 import { getReadReq } from '../core/requests/builders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getChangeCodes } from '../core/store/change-codes.ts';
@@ -16,7 +13,7 @@ import { allTenantsKey, namesKey, tenantsKey } from './tenants.ts';
 type Removal = (tenantId: string, buildingId: string) => StoreOps;
 const removals: Removal[] = [];
 
-/** Modules say here how what they keep of a tenant goes once the tenant has left the building. */
+/** Modules register here how to remove what they store of a tenant who has left the building. */
 export function registerTenantRemoval(removal: Removal): void {
   removals.push(removal);
 }
@@ -66,7 +63,7 @@ export async function loadBuildingsTenants(run: Run): Promise<void> {
   await joinNames(run, buildings);
 }
 
-/** The names of all tenants by building, joined anew when one of the buildings has changed. */
+/** Stores the names of all tenants by building, if those of any building have changed. */
 async function joinNames(run: Run, buildings: readonly Row[]): Promise<void> {
   const ids = buildings.map(({ id }) => id);
   const [joined, ...codes] = await getChangeCodes([allTenantsKey(), ...ids.map(tenantsKey)]);
@@ -74,7 +71,7 @@ async function joinNames(run: Run, buildings: readonly Row[]): Promise<void> {
   if (joined === code) return;
   run.progress('Caching tenants list');
   const texts = await getKVs(ids.map(namesKey));
-  // Each is JSON already.
+  // Each text is JSON already.
   const all = ids.map((id, index) => `${JSON.stringify(id)}:${texts[index] ?? '[]'}`);
   await run.store([[allTenantsKey(), `{${all.join()}}`, code]]);
 }

@@ -1,6 +1,6 @@
 /**
- * Keeps the user's buildings on the device: only changed records are read, and the summaries are
- * built anew when there were any. Whatever belongs to a building goes when the user no longer has it.
+ * Loads the user's buildings. Only changed records are read, and the summaries are built again if there were
+ * any. A building that the user no longer has is removed with all that belongs to it.
  */
 import { CONST } from '../core/constants.ts';
 import { getBuildingUpdates, getReadReq } from '../core/requests/builders.ts';
@@ -20,17 +20,20 @@ function pick(building: Fields, fields: readonly string[]): Fields {
   return Object.fromEntries(fields.map((field) => [field, building[field]]));
 }
 
-/** Where the fields are kept a second time, so that no summary needs the whole record. */
+/**
+ * The key of a building's fields for summaries. They are stored separately, so that no full record has to be
+ * read to build one.
+ */
 export const partsKey = (buildingId: string) => getBuildingTag(buildingId, 'summary');
 
 const belongings: KeysOf[] = [];
 
-/** Modules name here what they keep for a building; it goes with the building. */
+/** Modules register here what they store for a building: it is removed together with that. */
 export function registerBelongings(keysOf: KeysOf): void {
   belongings.push(keysOf);
 }
 
-/** What every list of buildings says of one. */
+/** The row of a building, in all lists of them. */
 export function decodeBuildingCode(row: unknown): Row {
   return { id: id(record(row)['buildingId']), code: id(record(row)['hashCode']) };
 }
@@ -47,7 +50,7 @@ export const BUILDINGS: KeptSource<Row> = {
   request: getBuildingUpdates,
   subject: 'Buildings Update.',
   doing: 'Loading building',
-  // Every user has a building.
+  // Every user has a building: an empty list is an error.
   isNeeded: true,
   recordKey: (buildingId) => getBuildingTag(buildingId),
   async load(row, run) {
@@ -74,19 +77,19 @@ export const BUILDINGS: KeptSource<Row> = {
   },
 };
 
-/** By the signal of the run, which all that it loads have in common. */
-const asked = new WeakMap<AbortSignal, Promise<Fresh<Row>>>();
+/** The list that each run has read, by the signal of the run, which its loaders share. */
+const listsOfRuns = new WeakMap<AbortSignal, Promise<Fresh<Row>>>();
 
-/** The user's buildings with their change codes, asked for once in a run. */
+/** The user's buildings with their change codes. They are read once in each run. */
 export function buildingUpdates(run: Run): Promise<Fresh<Row>> {
-  const updates = asked.get(run.signal) ?? readList(run, BUILDINGS);
-  asked.set(run.signal, updates);
+  const updates = listsOfRuns.get(run.signal) ?? readList(run, BUILDINGS);
+  listsOfRuns.set(run.signal, updates);
   return updates;
 }
 
-/** The ids of the user's buildings, as the run has heard of them, or else as they were stored last. */
+/** The ids of the user's buildings: as this run has read them, or else as they are stored. */
 export async function buildingIds(run: Run): Promise<readonly string[]> {
-  const updates = await asked.get(run.signal);
+  const updates = await listsOfRuns.get(run.signal);
   return updates ? updates.rows.map((row) => row.id) : kept.rows.ids();
 }
 
@@ -99,7 +102,7 @@ export async function loadBuilding(run: Run): Promise<void> {
   await loadChanged(run, await buildingUpdates(run), BUILDINGS);
 }
 
-/** The names come last: they tell that a user's buildings are all there. */
+/** The names are stored last: once they are there, all buildings are. */
 const ORDER = (Object.keys(SUMMARIES) as SummaryType[]).reverse();
 
 export async function cacheLists(run: Run): Promise<void> {
@@ -107,10 +110,10 @@ export async function cacheLists(run: Run): Promise<void> {
   if (code === built && !run.anew) return;
 
   run.progress('Organizing your records');
-  // In the organization's order.
+  // The order is the organization's.
   const ids = (await kept.read()).map((row) => row.id);
   const texts = await getKVs(ids.map(partsKey));
-  // One that the server could not give comes with a later load.
+  // A building that couldn't be loaded is left out until a later load.
   const buildings = ids.flatMap((buildingId, index) => {
     const parts = decodeJSON(texts[index]);
     return parts ? { buildingId, ...record(parts) } : [];

@@ -5,7 +5,7 @@ import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { getBuilding, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding } from './loaders.ts';
-import { bringBuilding, bringBuildings, isAwaited } from './missing.ts';
+import { loadMissingBuilding, loadMissingBuildings, isAwaited } from './missing.ts';
 
 /** What the server answers for building 12. */
 let answer: () => unknown;
@@ -39,7 +39,7 @@ const names = async () => (await getPartialBuildingList('names')).map((one) => o
 
 test('What a load could not get comes by itself, and again once there is a network', async () => {
   answer = () => undefined;
-  await bringBuildings(stay());
+  await loadMissingBuildings(stay());
   expect([await isAwaited('12'), await names()]).toEqual([true, ['Tower 11']]);
   answer = () => ({ data: [{ buildingId: 12, buildingName: 'Mill' }] });
   setOnline(false);
@@ -50,7 +50,7 @@ test('What a load could not get comes by itself, and again once there is a netwo
 });
 
 test('Who opens a record finds its building, also one that is in no list yet', async () => {
-  await Promise.all(['12', '13', '12'].map((id) => bringBuilding(id, stay())));
+  await Promise.all(['12', '13', '12'].map((id) => loadMissingBuilding(id, stay())));
   expect(await getBuilding('13')).toMatchObject({ buildingName: 'Tower 13' });
   expect(reads.toSorted()).toEqual(['12', '13']);
 });
@@ -58,13 +58,13 @@ test('Who opens a record finds its building, also one that is in no list yet', a
 test('Nobody waits for a building that the server can’t give', async () => {
   for (const no of [500, { data: [] }]) {
     answer = () => no;
-    await bringBuilding('12', stay());
+    await loadMissingBuilding('12', stay());
     expect([await isAwaited('12'), await getBuilding('12')]).toEqual([false, undefined]);
   }
   answer = () => ({ data: [{ buildingId: 12, buildingName: 'Mill' }] });
   reads = [];
-  await bringBuildings(stay());
+  await loadMissingBuildings(stay());
   expect(reads).toEqual([]);
-  await bringBuilding('12', stay());
+  await loadMissingBuilding('12', stay());
   expect(await getBuilding('12')).toMatchObject({ buildingName: 'Mill' });
 });

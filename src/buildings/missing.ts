@@ -1,7 +1,6 @@
 /**
- * Buildings that the device lacks: a load could not get them, or the user has them only since. They are
- * read as soon as there is a network. Until the server has been asked nothing is known of them, and
- * nothing is to be decided as if they had said no.
+ * Loads buildings that are not on the device, as soon as there is a network: a load has failed for them, or
+ * the user got them since. Until then their rules are unknown: nothing may be decided as if they were known.
  */
 import { LoadFailure } from '../core/reads/failure.ts';
 import type { Reason } from '../core/requests/failure.ts';
@@ -12,30 +11,30 @@ import { startRun } from '../sync/engine/run.ts';
 import { getBuilding, getBuildingTag } from './buildings.ts';
 import { BUILDINGS, cacheLists, partsKey } from './loaders.ts';
 
-/** Kept in the place of a building that the server can't give. */
+/** Stored for a building that the server can't send. */
 const NONE = '{}';
 
-/** Whether the server has still to be asked for the building. */
+/** Whether the building is not on the device, and the server hasn't been asked for it yet. */
 export async function isAwaited(buildingId: string): Promise<boolean> {
   return Number(buildingId) !== 0 && !(await getKV(getBuildingTag(buildingId)));
 }
 
-/** Gets what is missing now and whenever the network is back, until the signal ends. */
-export function bringBuildings(signal: AbortSignal): Promise<void> {
+/** Reads missing buildings, now and whenever the network is back, until the signal ends. */
+export function loadMissingBuildings(signal: AbortSignal): Promise<void> {
   return keepFresh(
-    () => inTurn(readMissing),
+    () => runInOrder(readMissing),
     signal,
     () => false,
   );
 }
 
-/** The same while a record of this building is open, which may be in no list yet. */
-export function bringBuilding(buildingId: string, signal: AbortSignal): Promise<void> {
+/** The same for the building of an open record, which may be in no list yet. */
+export function loadMissingBuilding(buildingId: string, signal: AbortSignal): Promise<void> {
   async function read(): Promise<void> {
     if (!(await getBuilding(buildingId))) await readMissing(buildingId);
   }
   return keepFresh(
-    () => inTurn(read),
+    () => runInOrder(read),
     signal,
     () => false,
   );
@@ -43,8 +42,8 @@ export function bringBuilding(buildingId: string, signal: AbortSignal): Promise<
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** What one has brought, the next doesn't read again. */
-function inTurn(read: () => Promise<void>): Promise<void> {
+/** Runs these reads one after the other, so that none reads again what another has just stored. */
+function runInOrder(read: () => Promise<void>): Promise<void> {
   const done = last.then(read);
   last = done.catch(() => {});
   return done;
@@ -55,29 +54,29 @@ async function readMissing(wanted?: string): Promise<void> {
   if (rows.length === 0) return;
   await startRun('list', async (run) => {
     const refused: string[] = [];
-    let hasCome = false;
+    let hasLoaded = false;
     await run.each('Loading buildings', rows, async (row) => {
       try {
         await run.store(await BUILDINGS.load(row, run));
-        hasCome = true;
+        hasLoaded = true;
       } catch (error) {
-        // One that takes too long, or whose network is gone, may still come.
-        const isNo = error instanceof LoadFailure && NOES.includes(error.reason);
-        if (isNo) refused.push(row.id);
+        // After a timeout, or without a network, the building may still come.
+        const isRefused = error instanceof LoadFailure && REFUSALS.includes(error.reason);
+        if (isRefused) refused.push(row.id);
         throw error;
       }
     });
-    // The server gives other things: it has answered for these.
+    // `each` fails if the server answers nothing at all: so these buildings alone are refused.
     await run.store(refused.map((id) => [getBuildingTag(id), (stored) => stored ?? NONE]));
-    if (hasCome) await cacheLists(run);
+    if (hasLoaded) await cacheLists(run);
   });
 }
 
-const NOES: readonly Reason[] = ['refused', 'unreadable'];
+const REFUSALS: readonly Reason[] = ['refused', 'unreadable'];
 
-/** Those that the server has refused are asked for again by whoever opens a record there, and by the next load. */
+/** Refused buildings are read again by the next load, or when the user opens a record there. */
 async function missingRows(wanted: string | undefined): Promise<readonly Row[]> {
-  // The list has its code only once all of them are there.
+  // The list has a change code only once all its buildings are stored.
   if (wanted === undefined && (await BUILDINGS.code())) return [];
   const rows = await BUILDINGS.read();
   const parts = await getKVs(rows.map(({ id }) => partsKey(id)));

@@ -1,9 +1,9 @@
-/** What stands in a form for something new, where the building has no types of it. */
+/** Shown in the form of a new record if the building has no types for it. */
 import type { TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
 import { blocker, sayNone } from '../kit/views/blocker.ts';
 
-/** `things` as people call them: "incidents". */
+/** `things` are the records, as people call them: "incidents". */
 export const sayNoTypes = (things: string): string =>
   sayNone(getPMO().referToBuildingAs, `types of ${things}`);
 

@@ -1,4 +1,4 @@
-/** What a form says while the device lacks what there is to choose from: the building, or who rents in it. */
+/** Shown in forms if the choices are not on the device: those of a building, or its tenants. */
 import { getPMO } from '../core/session/session.ts';
 import { sayMissing } from '../kit/views/blocker.ts';
 

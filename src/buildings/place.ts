@@ -1,4 +1,4 @@
-/** How a building's address, and a place within it, are written everywhere: in the order of the way there. */
+/** How addresses and places within a building are written, everywhere the same. */
 import { getPMO } from '../core/session/session.ts';
 import type { Building } from './building.ts';
 
@@ -13,7 +13,7 @@ export function sayPlace({ floor = '', suite = '', location = '' }: Within): str
   return [sayFloor(floor), numbered('Suite', suite), location].filter(Boolean).join(', ');
 }
 
-/** In lines; '' while the building isn't on the device. */
+/** In several lines; '' if the building is not on the device. */
 export function sayAddress(building: Building | undefined): string {
   if (!building) return '';
   const { street, city, state, zip } = building.buildingAddress;
@@ -22,5 +22,5 @@ export function sayAddress(building: Building | undefined): string {
 
 export const sayFloor = (floor: string) => numbered(getPMO().referToFloorAs, floor);
 
-/** A number alone tells nobody what it counts. */
+/** Names that are only a number get a noun: "Floor 3". */
 const numbered = (noun: string, name: string) => (/^\d+$/.test(name) ? `${noun} ${name}` : name);

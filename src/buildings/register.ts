@@ -1,4 +1,4 @@
-/** Makes the buildings known to what loads them. */
+/** Registers the loaders of buildings, and what is stored for each building. */
 import { registerData } from '../sync/modules.ts';
 import { getPartialBuildingList } from './buildings.ts';
 import { chargesKey } from './charges.ts';

@@ -1,4 +1,7 @@
-/** Who rents in a building, with their suites and people: one value, read when a picker needs it. */
+/**
+ * The tenants of a building, with their suites and contacts. They are stored by building, and read when a
+ * picker needs them.
+ */
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
@@ -12,7 +15,7 @@ export function tenantsKey(buildingId: string): string {
   return getBuildingTag(buildingId, 'tenants');
 }
 
-/** Where only the names are kept, for the list of all. */
+/** The key of the names alone. The list of all tenants is built from them. */
 export function namesKey(buildingId: string): string {
   return getBuildingTag(buildingId, 'tenantNames');
 }
@@ -33,10 +36,10 @@ const allTenants = new Stored<Readonly<Record<string, readonly Named[]>>>(
   {},
 );
 
-/** By building: those of all buildings, by name alone. The same object until they change. */
+/** The names of all tenants, by building. The same object until they change. */
 export const getAllTenants = () => allTenants.read();
 
-/** In the organization's order; undefined while the device doesn't have them. */
+/** In the organization's order; undefined if they are not on the device. */
 export async function getTenants(buildingId: string): Promise<readonly Tenant[] | undefined> {
   const stored = decodeJSON(await getKV(tenantsKey(buildingId)));
   return isList(stored) ? list(stored, decodeTenant) : undefined;

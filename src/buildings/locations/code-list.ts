@@ -1,6 +1,6 @@
 /**
- * What the codes of one kind stand for, as the server lists them. What has changed here since lies
- * beside that list, so that a scan or a new code touches only what it needs.
+ * The codes of one kind, and what each stands for. Changes made on this device are stored beside the server's
+ * list, so that a new code doesn't write the whole list again.
  */
 import type { Group } from '../../core/reads/reads.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
@@ -11,25 +11,28 @@ import { readRawList } from '../../sync/engine/empty-lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
 
 interface Coded {
-  /** What a scan of it reads. */
+  /** The text that a scan reads. */
   readonly qrCode: string;
 }
 
 interface Change<E> {
   readonly code: string;
-  /** Undefined once it stands for nothing. */
+  /** Undefined if the code was removed. */
   readonly entry: E | undefined;
 }
 
 interface CodeSource<E extends Coded> {
   readonly key: () => string;
   readonly decode: (row: unknown) => E;
-  /** Where the record is stored that it stands for: while the server refuses that, it doesn't know the code either. */
+  /**
+   * The key of the record that a code stands for. If the server has refused to create that, its list lacks
+   * the code, which is kept here then.
+   */
   readonly recordKey?: (entry: E) => string;
   readonly subTT: string;
-  /** Said while they are loaded. */
+  /** Shown while the codes are loaded. */
   readonly doing: string;
-  /** Names them to the user when they can't be had. */
+  /** Names the codes to the user if they can't be loaded. */
   readonly subject: string;
 }
 
@@ -45,12 +48,12 @@ export function codeList<E extends Coded>({
     key,
     (json) => {
       const entries = list(record(json)['qrData'], decode);
-      // Where a code stands twice, the first one counts.
+      // If a code is listed twice, the first one counts.
       return new Map(entries.toReversed().map((entry) => [entry.qrCode, entry]));
     },
     new Map(),
   );
-  const since = new Stored<readonly Change<E>[]>(
+  const localChanges = new Stored<readonly Change<E>[]>(
     () => `${key()}_since`,
     (json) =>
       list(json, (change) => {
@@ -60,20 +63,20 @@ export function codeList<E extends Coded>({
     [],
   );
 
-  /** By code. */
+  /** All entries by their codes. */
   async function all(): Promise<ReadonlyMap<string, E>> {
-    const [sent, changes] = await readTogether(codes, since);
+    const [sent, changes] = await readTogether(codes, localChanges);
     if (changes.length === 0) return sent;
-    const now = new Map(sent);
+    const current = new Map(sent);
     for (const { code, entry } of changes) {
-      if (entry) now.set(code, entry);
-      else now.delete(code);
+      if (entry) current.set(code, entry);
+      else current.delete(code);
     }
-    return now;
+    return current;
   }
 
   function change(code: string, entry?: E): StoreOp {
-    return since.updateOp((changes) => [
+    return localChanges.updateOp((changes) => [
       ...changes.filter((other) => other.code !== code),
       { code, entry },
     ]);
@@ -83,15 +86,15 @@ export function codeList<E extends Coded>({
     get key(): string {
       return codes.key;
     },
-    /** Whatever changes here changes what codes stand for. */
+    /** The store keys to watch for changes of the codes. */
     get keys(): readonly string[] {
-      return [codes.key, since.key];
+      return [codes.key, localChanges.key];
     },
     all,
     find: async (code: string) => (await all()).get(code),
-    /** The step that lets a code stand for something, or for something else. */
+    /** The operation that assigns a code. */
     put: (entry: E): StoreOp => change(entry.qrCode, entry),
-    /** The step that lets it stand for nothing. */
+    /** The operation that removes a code. */
     remove: (code: string): StoreOp => change(code),
 
     async load(run: Run): Promise<void> {
@@ -102,8 +105,8 @@ export function codeList<E extends Coded>({
       const keep: Group = (isNewer) => {
         const isOnlyHere = ({ entry }: Change<E>) =>
           Boolean(entry && recordKey && isNewer(recordKey(entry), 'own'));
-        const rest = since.updateOp((changes) => changes.filter(isOnlyHere));
-        return [[codes.key, sent.text], ...(isNewer(since.key) ? [] : [rest])];
+        const removeSent = localChanges.updateOp((changes) => changes.filter(isOnlyHere));
+        return [[codes.key, sent.text], ...(isNewer(localChanges.key) ? [] : [removeSent])];
       };
       await run.store(keep);
     },

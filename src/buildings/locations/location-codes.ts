@@ -1,4 +1,4 @@
-/** The codes on doors: each stands for a location in one of the user's buildings. */
+/** The codes on doors. Each names a location in one of the user's buildings. */
 import { getPMO } from '../../core/session/session.ts';
 import { id, record, text } from '../../core/text/decode.ts';
 import { codeList } from './code-list.ts';
@@ -14,7 +14,7 @@ function decodeLocationCode(value: unknown) {
     floorId: node('floorId'),
     suiteId: node('suiteId'),
     inOficeLocationId: node('inOficeLocationId'),
-    /** Who has put it there, and when. */
+    /** Who has added the code, and when. */
     fName: text(fields['fName']),
     lName: text(fields['lName']),
     dateAdded: text(fields['dateAdded']),

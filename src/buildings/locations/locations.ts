@@ -1,11 +1,11 @@
 /**
- * Where something is in a building: on a floor, in one of its suites, at a place within that. Each of
- * them may have a code of its own on the door.
+ * A location in a building: a floor, a suite on it, a place within that suite. Each may have a code on its
+ * door.
  */
 import type { Named } from '../../core/text/decode.ts';
 import type { Building, Floor, Suite } from '../building.ts';
 
-/** Ids, '' from where it is meant no more exactly. The odd spelling is the server's. */
+/** The ids; '' for parts that are not named. The odd spelling is the server's. */
 export interface Location {
   readonly floorId: string;
   readonly suiteId: string;

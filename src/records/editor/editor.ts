@@ -5,7 +5,7 @@
  */
 import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
-import { bringBuilding } from '../../buildings/missing.ts';
+import { loadMissingBuilding } from '../../buildings/missing.ts';
 import { logError } from '../../core/errors.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -124,7 +124,7 @@ export async function editRecord<T extends Editable, Known>(
     if (buildingId !== latest?.buildingId) {
       // This write would hold up the reads that the screen waits for.
       if (screen.setsBuilding) void painted().then(() => setLastAccessedBuilding(buildingId));
-      void bringBuilding(buildingId, signal);
+      void loadMissingBuilding(buildingId, signal);
     }
     latest = record;
     making ??= make(record);

@@ -10,7 +10,7 @@ import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { keepSubscribed } from '../notifications/subscription.ts';
 import { tellHeldUpClosings } from '../../photos/held-up-closings.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
-import { bringBuildings } from '../../buildings/missing.ts';
+import { loadMissingBuildings } from '../../buildings/missing.ts';
 import { identifyUser } from '../analytics.ts';
 
 /**
@@ -33,6 +33,6 @@ export const BACKGROUND_TASKS: readonly ((
   refreshDaily,
   keepSubscribed,
   keepFilesAtHand,
-  bringBuildings,
+  loadMissingBuildings,
   identifyUser,
 ];
