@@ -22,7 +22,7 @@ interface Task {
 }
 
 let tasks: Task[];
-/** In the place of the server's list. */
+/** An odd reply that the server sends instead of its list. */
 let odd: object | undefined;
 let asked: Asked[];
 
@@ -81,13 +81,13 @@ test('what was found is shown for what was looked up, and for nothing else', asy
   expect(await foundIn(41)).toBeUndefined();
   await criticalIn(41).renew();
   expect(await foundIn(40)).toBeUndefined();
-  // Who looks for something else loses none of their own.
+  // A lookup removes none of the user's own tasks.
   expect(await myPMTasks.ids()).toEqual(['1']);
   expect([await pmTasks.read('1'), await pmTasks.read('2')]).toMatchObject([{}, undefined]);
-  // What the phone lacks is asked for again, however soon.
+  // What the phone doesn't have is fetched again, however soon.
   await criticalIn(40).renew();
   expect(await foundIn(40)).toHaveLength(2);
-  // There may be none.
+  // An empty result is accepted.
   odd = { data: [] };
   await criticalIn(42).renew();
   expect(await foundIn(42)).toEqual([]);
@@ -146,7 +146,7 @@ test('a task that has ended here is not found again while the server doesn’t k
   const task = (await pmTasks.read('1'))!;
   await save(pmTasks, task, closeWork(undefined, { text: 'Done', formValues: [] }));
   expect(await foundIn(40)).toEqual(['2']);
-  // What the phone lacks is read whatever waits.
+  // What the phone doesn't have is read even while changes wait.
   await criticalIn(41).renew();
   expect(await foundIn(41)).toEqual(['3']);
   await criticalIn(40).renew();

@@ -25,7 +25,7 @@ registerPages({
   pageElsewhere: page('Elsewhere'),
 });
 
-/** How the search for a record ends. */
+/** Answers whether the server has the record. */
 const find = vi.fn<(id: string, signal: AbortSignal) => Promise<boolean>>();
 registerModule(
   aModule('pms', {

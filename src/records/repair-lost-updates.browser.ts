@@ -22,16 +22,16 @@ const END = { text: 'Done', isBillable: false, formValues: [] };
 
 interface Case {
   readonly changes: readonly Write<WorkOrder>[];
-  /** What another phone makes of it after each of them. */
+  /** The order's fields as another phone changes them after each change here. */
   readonly meanwhile?: object;
-  /** What the office or another phone makes of it within the next seconds. */
+  /** The order's fields as the office or another phone changes them within the next seconds. */
   readonly others: object;
-  /** Several times, in seconds: so long after the last change another one goes out, of something else. */
+  /** The delays, in seconds, after which further changes are sent, each of something else. */
   readonly more?: readonly number[];
-  /** In seconds, how long the phone lay in a pocket before it could look. */
+  /** How long the phone sleeps before it can check, in seconds. */
   readonly pause?: number;
   readonly losesNetwork?: true;
-  /** Flag and Critical, as they are told again. */
+  /** Flag and Critical of the repair; absent if none is expected. */
   readonly again?: readonly [string, string];
 }
 
@@ -69,18 +69,18 @@ test.each<[string, Case]>([
   ['the user has changed back in another way', { changes: [flag('1', true), hold], others: {} }],
   ['the user has ended since', { changes: [flag('2'), closeWork('closeTask', END)], others: {} }],
 ])(
-  'what %s is told again only where it is lost',
+  'what %s is sent again only if the update is lost',
   async (_, { changes, meanwhile, others, more = [], pause = 0, losesNetwork, again }) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
     let order: object = BEFORE;
-    const told: Asked[] = [];
+    const sent: Asked[] = [];
     await startClient({
       session: { manualSyncEnabled: true },
       server(asked) {
         if (!asked['fsbmt']) return { data: [order] };
         if (asked['fsbmt'] === 'submitComment') return {};
-        told.push(asked);
+        sent.push(asked);
         const { flag = 1, prm_alert = '' } = asked;
         order = { ...BEFORE, flagSelected: flag, alert: prm_alert, ...meanwhile };
         return {};
@@ -93,7 +93,7 @@ test.each<[string, Case]>([
       shown = (await workOrders.read('17'))!;
     }
     await openNetwork(hasCalls);
-    expect(told).toHaveLength(changes.length);
+    expect(sent).toHaveLength(changes.length);
 
     order = { ...BEFORE, ...others };
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
@@ -105,7 +105,7 @@ test.each<[string, Case]>([
       await openNetwork(hasCalls);
     }
     pass(pause);
-    // The client may have ended meanwhile.
+    // It begins only now, as after a restart.
     repairLostUpdates(stay());
     if (losesNetwork) {
       setOnline(false);
@@ -115,9 +115,9 @@ test.each<[string, Case]>([
     vi.advanceTimersByTime(15_000);
     await vi.waitFor(async () => expect(await acceptedChanges()).toEqual([]));
     await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
-    const later = told.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
-    expect(later).toEqual(again ? [again] : []);
-    // Whatever becomes of it then.
+    const repairs = sent.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
+    expect(repairs).toEqual(again ? [again] : []);
+    // The repair itself isn't checked again.
     expect(await acceptedChanges()).toEqual([]);
   },
 );

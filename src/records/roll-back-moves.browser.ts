@@ -44,9 +44,9 @@ const toColleague = {
 const CLOSING = [closeWork('closeTask', summary), { status: 'Closed' }] as const;
 
 test.each([
-  ['an end', 'while the client runs', 7, ...CLOSING],
-  // The server lists it for reasons of its own.
-  ['an end', 'before the client ends', 8, ...CLOSING],
+  ['a closing', 'while the client runs', 7, ...CLOSING],
+  // The user isn't the assignee, but the server lists the order as theirs.
+  ['a closing', 'before the client ends', 8, ...CLOSING],
   [
     'a new assignee',
     'while the client runs',
@@ -55,13 +55,13 @@ test.each([
     { assignToSelected: '9' },
   ],
 ] as const)(
-  '%s that is refused %s leaves a record with the user in ON-DEMAND mode, until it is taken',
+  '%s that is refused %s leaves a record with the user in ON-DEMAND mode, until it is accepted',
   async (_, when, assignToSelected, writes, change) => {
-    let isTaking = false;
+    let isAccepting = false;
     const before = { ...ORDER, assignToSelected: String(assignToSelected), status: 'Open' };
     let order = before;
     const server = ({ subTT, fsbmt, sr }: Asked) => {
-      if (fsbmt && !isTaking) return { success: false, message: ['It is locked.'] };
+      if (fsbmt && !isAccepting) return { success: false, message: ['It is locked.'] };
       if (fsbmt) order = { ...before, ...change };
       if (subTT === 'GetMyTasksList') return { timestamp: 1, data: order === before ? [TASK] : [] };
       return { data: sr === '17' ? [order] : [] };
@@ -99,7 +99,7 @@ test.each([
     if (when !== 'while the client runs') await rollBackMoves(stay());
     await vi.waitFor(async () => expect(await shown()).toEqual(here));
 
-    isTaking = true;
+    isAccepting = true;
     await sendAgain(refused!.reqId);
     expect(await send()).toBe(false);
     await vi.waitFor(async () => expect(await shown()).toEqual(gone));

@@ -10,7 +10,7 @@ test('Whoever awaits a reading that was overtaken waits for the one that shows',
   const first = draw().then(() => seen.push('done'));
   const second = draw();
   readings[0]!('old');
-  // Time enough for whoever would not wait.
+  // Gives the first call time to resolve too early.
   await new Promise((resolve) => setTimeout(resolve));
   readings[1]!('new');
   await Promise.all([first, second]);

@@ -20,7 +20,7 @@ interface Order {
 }
 
 const [ME, NOBODY, ANN] = [70, 0, 71];
-/** What the client asks for to see whether there is a network. */
+/** The client's probe for a network. */
 const PROBE = 1;
 const IDS = Array.from({ length: 40 }, (_, index) => 101 + index);
 
@@ -28,10 +28,10 @@ let orders: Map<number, Order>;
 /** The records that were read, in their order. */
 let reads: number[];
 let isLost: (id: number) => boolean;
-/** Whether the server takes writes. */
+/** Whether the server accepts writes. */
 let isOpen: boolean;
 let during: () => Promise<unknown>;
-/** In the place of a list. */
+/** An odd reply that the server sends instead of a list. */
 let odd: unknown;
 
 beforeEach(async () => {
@@ -246,7 +246,7 @@ test.each([
   isOpen = false;
   await makeCall(changeReq({ sr: '105' }), assign);
   expect(await listed('105')).toEqual(expected);
-  // A list that knows nothing of it yet doesn't take it back.
+  // A list from before the change doesn't undo it.
   await load();
   expect(await listed('105')).toEqual(expected);
 

@@ -98,7 +98,7 @@ test('steps and readings are saved, each by itself, and Save is there again at o
     steps: [{ isStepNA: true }, { isStepDone: true }],
     meterReadings: [{ value: '120' }, { locationValue: 'Roof' }],
     history: [{ details: 'Save readings pending' }, { details: 'Save steps pending' }],
-    // Nobody has said when it is due.
+    // It has no due date.
     dueDate: '',
   });
 });
@@ -137,7 +137,7 @@ test('a tick that isn’t saved outlasts the way back, but not another text of i
   await goBackOne();
   await transition('pagePMEdit', { id: '17' });
   await vi.waitFor(() => expect(ticks()).toEqual(['steps_d0', 'steps_n1']));
-  // The office has changed a step, and put in one before the other.
+  // The office has changed the first step, and inserted another before the second.
   const steps = ['Test the cut-off twice', 'Sweep the room', 'Lift the valve'];
   await keep({ steps: steps.map((text) => ({ text })) });
   await vi.waitFor(() => expect(ticks()).toEqual(['steps_n2']));
@@ -210,7 +210,7 @@ test('a task that somebody else has ended meanwhile says so, and is not ended ag
   await vi.waitFor(() => expect(find('pmTop')!.innerText).toContain('Cancelled'));
 });
 
-/** It can end without its steps. */
+/** The task can be closed without its steps. */
 const EASY = { onCloseRequireStepsPM: false };
 
 test.each([
@@ -235,7 +235,7 @@ test('a task lacks what its organization asks for until that is saved', async ()
   const timed = { hasMobileTimeTracking: true, hasPMMobileComplete: true, isCommentRequired: true };
   await open({ session: { onCloseRequireTimePM: true }, building: timed });
   expect(find('liPMSteps')).toBeNull();
-  // It looks closed, and says why.
+  // The button looks disabled, and a tap says why.
   expect(find('btnPMSaveCommentAndClose')!.ariaDisabled).toBe('true');
   await press('btnPMSaveCommentAndClose');
   await press('btnPMStartWork');
@@ -284,7 +284,7 @@ test('who may not mark the steps is told that somebody else has to, and sent bac
 test('hours that a task lacks are booked on the way to its end, as they were typed before', async () => {
   await open({
     session: { onCloseRequireTimePM: true, isMobileSplitBillingEnabled: true },
-    // Whoever pays for other work there is not asked for here.
+    // The building asks for a payer, but not for maintenance.
     building: { isSplitBillingEnabled: true },
     task: { onCloseRequireStepsPM: false },
   });

@@ -107,7 +107,7 @@ test('what was looked up says that it is old, offline and while changes wait', a
   setOnline(false);
   await vi.waitFor(() => expect(age()).toBe('No network'));
   expect(shown()).toHaveLength(3);
-  // The server is there again, but takes no change.
+  // The server is there again, but accepts no change.
   await makeCall(changeReq({}, { module_name: 'pms' }));
   online = true;
   setOnline(true);

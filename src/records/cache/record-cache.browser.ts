@@ -71,7 +71,7 @@ test('a record made here is found although another window has just heard of its 
   const steps = (await renew(sent)).flatMap((group) =>
     typeof group === 'function' ? group(() => false) : group,
   );
-  // Nothing is announced here: the news is still on its way.
+  // Without an announcement, as if another window had stored it and its event hadn't arrived yet.
   await transact(VALUES, 'readwrite', (transaction) => applyOps(transaction, steps));
   expect(await read(placeholder)).toEqual(sent);
 });

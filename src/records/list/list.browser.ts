@@ -60,7 +60,7 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
   expect(focused()).toBe('Lift');
   arrange('Lamp', 'Lift');
   expect(focused()).toBe('Lift');
-  // Once it is gone, at what stands in its place.
+  // Once the row is gone, the focus is at the one in its place.
   arrange('Lamp', 'Lock');
   expect(focused()).toBe('Lock');
   arrange('Leak');

@@ -42,7 +42,7 @@ async function open() {
     createdBy: 'UpdateWO',
   });
   await vi.waitFor(() => expect(find('txtNameAddMaterial')).not.toBeNull());
-  // The promise itself must not be waited for yet.
+  // In an object, so that `await` doesn't wait for the material yet.
   return { created };
 }
 
@@ -126,7 +126,7 @@ test.each<[string, () => unknown, string]>([
   expect(said).toEqual([reason]);
   expect(await kept()).toEqual([]);
   expect(find('txtNameAddMaterial')!.value).toBe(' Gasket ');
-  // A reload doesn't forget it.
+  // The request is stored, so that it survives a reload.
   const sent = () => getKV(`newMaterialSent_${getPMO().id}`);
   expect(await sent()).toContain(received[0]!['utoken']);
   answer = succeed;

@@ -112,7 +112,7 @@ test.each<[Partial<Entered>, string | undefined, World?]>([
     'This building takes work orders from its tenants only. The tenants of this building are not on this device yet. They come with the next refresh that reaches the server.',
     { building: TENANTS_ONLY, tenants: undefined },
   ],
-  // Who has left the building since: the user themself doesn't stand in for them.
+  // A tenant who has left since isn't replaced by the organization itself.
   [{ tenant: '8', contact: '88' }, 'Please select a tenant'],
   [{ tenant: '9' }, undefined],
   [{ tenant: '5' }, 'Please select a contact'],
@@ -135,7 +135,7 @@ test.each<[Partial<Entered>, string | undefined, World?]>([
 test.each<[Partial<Entered>, readonly string[]]>([
   [{}, ['Tower', 'Atrium', 'Roof', '2,200']],
   [{ tenant: '5', contact: '55' }, ['5,510', 'Roof']],
-  // Who may report for the affiliates finds their suites, too.
+  // A contact who may report for affiliates finds their suites, too.
   [{ tenant: '5', contact: '56' }, ['5,510', 'Roof', '6,610', 'Atrium']],
   [{ tenant: '7', contact: '56' }, ['Roof']],
 ])('with %j these suites are offered: %s', (entered, names) => {

@@ -39,7 +39,7 @@ const QUESTION = {
   isRequired: true,
 };
 
-/** From a question of an inspection that the office doesn't know yet. */
+/** The form is opened from a question of an inspection that the server doesn't have yet. */
 const SEED: WorkOrderSeed = {
   opener: { module: 'inspections', id: 'question 9' },
   buildingId: '40',
@@ -109,7 +109,7 @@ test('An order for a question belongs to it, also when it is finished later', as
   const photo = JSON.stringify({ address: 'taken, and not saved yet' });
   await commit([['draft_7_newWO_inspections_question 9_photo', photo]]);
   await press('btnCreateNewWO');
-  // It is too late for that.
+  // The order is being saved: Back does nothing.
   await goBackOne();
   const order = (await created)!;
   expect(said).toEqual([]);

@@ -35,12 +35,12 @@ const ORDER = {
   history: [{ details: 'Request received', createdBy: 'Renee' }],
 };
 
-/** The user has it, too, whatever becomes of the first. */
+/** Another order of the user's, which the server always has. */
 const OTHER = { ...ORDER, serviceRequestId: 18 };
 
 /** What the server has of the work order; undefined while it can't be reached. */
 let server: (() => object[] | Promise<object[]>) | undefined;
-/** Whether it takes no change. */
+/** Whether the server refuses changes. */
 let refuses: boolean;
 /** The button that the user presses when asked. */
 let pressed: number;
@@ -86,7 +86,7 @@ async function keep(order: object): Promise<void> {
   ]);
 }
 
-/** Opens a work order on a fresh screen; done once the server was asked. */
+/** Opens a work order on a fresh screen. Resolves once the server was asked. */
 function edit(id = '17'): Promise<void> {
   leave.abort();
   leave = new AbortController();
@@ -254,7 +254,7 @@ test('A work order that has left the device stays readable, and so does what is 
 
 test('One that the office has removed offers nothing more, and says what came to nothing', async () => {
   const order = (await workOrders.read('17'))!;
-  // Its file is gone: the server isn't even asked.
+  // The photo's file is missing, so the change is refused without asking the server.
   const photo = { address: 'lost.jpg', comment: 'Wet', isPublic: false };
   const { writes, alongside } = await uploadPhotos<WorkOrder>(order, [photo]);
   await save(workOrders, order, writes, alongside);
@@ -277,7 +277,7 @@ test('One that the office has removed offers nothing more, and says what came to
   expect(find('btnAddCommentAddComment')!.matches(':disabled')).toBe(true);
   expect(find('woEnd')).toBeNull();
 
-  // The office has brought it back.
+  // The office has restored the order.
   server = () => [{ ...ORDER, fcode: 2 }];
   await delKV(workOrders.key('17'));
   await shows('woEnd');
@@ -313,12 +313,12 @@ test('Without its building a work order is shown, less what needs it, and can en
   for (const id of ['txtHours', 'btnAddWOSignature', 'btnSaveCommentAndComplete']) {
     expect(find(id), id).not.toBeNull();
   }
-  // Nobody knows whether tenants may read it.
+  // Without the building, a comment is internal.
   enter('txtCommentAddComment', 'Cheap pipes');
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'CHEAP PIPES');
   expect((await getCalls()).at(-1)!.url).toContain('commentPMO=true');
-  // Time that was counted is committed first.
+  // Time on the work clock has to be committed first.
   await commit(turn({ id: '17', module: 'workorders' }, 'running'));
   await shows('liWoTimeTracking', 'Logging time');
   expect(find('btnSaveCommentAndComplete')).toBeNull();
@@ -342,7 +342,7 @@ test('Only a work order that neither the device nor the server has is missing', 
   find('btnAddCommentAddComment')!.click();
   await shows('historyList', 'STILL WET');
 
-  // It comes although other changes wait, and although nothing is fetched before the user says so.
+  // It is read although other changes wait, and although ON-DEMAND mode fetches nothing by itself.
   await updatePMO({ syncMode: 'ON-DEMAND' });
   setMode('stopSync', true);
   server = () => [{ ...ORDER, serviceRequestId: 99, categoryIssue: 'Noise' }];
@@ -412,7 +412,7 @@ test('The time of a stopped clock becomes labor as the user corrects it', async 
   find('btnWoCommitTimer')!.click();
   await shows('historyList', 'COMMITING RECORDED TIME "1.33" PENDING');
   expect(find('liWoTimeTracking')).toBeNull();
-  // Whoever adds some now means other hours.
+  // Labor added by hand comes on top: its field isn't filled with the committed hours.
   expect(find('txtLaborHours')!.value).toBe('1');
   const [call] = await getCalls();
   expect(call!.url).toMatch(

@@ -155,7 +155,7 @@ test.each<[string, object, Status, boolean]>([
 
 test.each<[string, object, Status, { start: boolean; nextStep: NextStep; labor: boolean }]>([
   ['new', fresh, 'start', { start: false, nextStep: 'acknowledge', labor: false }],
-  // Start Work is the arrival.
+  // Starting the clock counts as the arrival.
   ['acknowledged', acknowledged, 'start', { start: true, nextStep: undefined, labor: false }],
   [
     'held before the arrival',

@@ -18,7 +18,7 @@ registerPages({
   pageWOEdit: async () => OTHER,
 });
 
-/** Another user each time: nobody's list is fetched twice in a moment. */
+/** Each test has another user, since the same list isn't fetched twice within a short time. */
 let userId = 0;
 /** What the server says; undefined while there is no network. */
 let server: () => unknown;

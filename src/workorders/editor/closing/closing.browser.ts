@@ -40,7 +40,7 @@ let said: readonly string[] = [];
 /** The button that the user presses in a question. */
 let choice: number;
 
-/** On the page of the summary, with the menu and the work order below it. */
+/** Each test begins on the summary page, with the menu and the work order below it. */
 beforeEach(async () => {
   choice = 1;
   ({ said } = await startClient({
@@ -95,7 +95,7 @@ test('Answers that are due, the close and its hours are kept together, in this o
   await press('btnCQSave');
 
   await arriveAt('pageMenu');
-  // Another one may be on screen by now.
+  // The message names the order, since another one may be on screen by now.
   await shows('news', 'Closed: Leak, #17');
   expect(await sent()).toEqual([
     'submitForm',

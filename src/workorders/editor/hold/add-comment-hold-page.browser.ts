@@ -20,7 +20,7 @@ async function open(isRequired: boolean) {
     rules: { quickReplies: [], keepInternal: { supported: false, default: false }, isRequired },
   });
   await vi.waitFor(() => expect(find('txtStatusComment')).not.toBeNull());
-  // The promise itself must not be waited for yet.
+  // In an object, so that `await` doesn't wait for the answer yet.
   return { answer };
 }
 
