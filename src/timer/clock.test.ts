@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { billableSeconds, secondsOf, setBy, type Clock } from './clock.ts';
+import { billableSeconds, secondsOf, clockChange, type Clock } from './clock.ts';
 
 const seconds = (text: string) => {
   const [hours = 0, minutes = 0, rest = 0] = text.split(':').map(Number);
@@ -42,5 +42,5 @@ test.each([
   ['not at all by a night with its minutes awake', '14:00', '0:20', '0:00'],
   ['by the whole day that has passed between two ticks', '24:00', '0:00:10', '24:00'],
 ])('The phone’s time was set %s', (_, passed, awake, set) => {
-  expect(setBy(1000 * seconds(passed), 1000 * seconds(awake))).toBe(1000 * seconds(set));
+  expect(clockChange(1000 * seconds(passed), 1000 * seconds(awake))).toBe(1000 * seconds(set));
 });

@@ -1,23 +1,23 @@
 /**
- * A work clock: the seconds counted, and the moment since when it runs. What it shows is computed
- * from them, so that time counts in full whatever the phone did meanwhile.
+ * A work clock: the seconds counted so far, and the time at which it was started again. The time that it
+ * shows is computed from these, so that nothing is lost while the phone sleeps.
  */
 import type { ModuleName } from '../sync/modules.ts';
 
 export interface Clock {
-  /** The record's, as `lastingId` gives it. */
+  /** The id of its record, from `lastingId`. */
   readonly id: string;
   readonly module: ModuleName;
   readonly status: 'running' | 'paused' | 'stopped' | 'commited';
   /** Seconds counted until `since`. */
   readonly ticks: number;
-  /** Of a running one, in milliseconds since 1970. */
+  /** When a running clock was started, in milliseconds since 1970. */
   readonly since: number;
-  /** When the client ended while it ran, until the user has said whether they worked on. */
+  /** When the client was closed while the clock ran, until the user has said whether they worked on. */
   readonly endedAt?: number;
 }
 
-/** One that has never run is not kept. */
+/** 'start' for a clock that has never run: it isn't stored. */
 export type Status = Clock['status'] | 'start';
 
 export function secondsOf({ status, ticks, since }: Clock, now: number): number {
@@ -26,24 +26,24 @@ export function secondsOf({ status, ticks, since }: Clock, now: number): number 
 }
 
 const HALF_A_DAY = 12 * 60 * 60 * 1000;
-const MOMENTS = 5 * 60 * 1000;
+const FIVE_MINUTES = 5 * 60 * 1000;
 
 /**
- * By how much the phone's time was set, when this much of it has passed since the last tick, in
- * milliseconds, and the phone was awake for so many of them. Its sleep is work too, but none of half a
- * day goes by without some minutes awake.
+ * By how much the phone's time was changed by hand, in milliseconds; 0 if it wasn't. `passed` is the time
+ * since the last tick, `awake` the part of it during which the phone was awake. Sleep counts as work, but in
+ * half a day a phone is always awake for some minutes.
  */
-export function setBy(passed: number, awake: number): number {
-  return passed < 0 || (passed >= HALF_A_DAY && awake < MOMENTS) ? passed : 0;
+export function clockChange(passed: number, awake: number): number {
+  return passed < 0 || (passed >= HALF_A_DAY && awake < FIVE_MINUTES) ? passed : 0;
 }
 
-/** In hours; what is missing, negative or no number counts as 0. */
+/** In hours; a missing, negative or invalid value counts as 0. */
 interface Limits {
   readonly mobileTimeTrackingMinHrs: number;
   readonly mobileTimeTrackingIncrHrs: number;
 }
 
-/** What is billed for so many seconds: at least the building's minimum, and above it whole increments. */
+/** The seconds to bill for this time: at least the building's minimum, and above that whole increments. */
 export function billableSeconds(
   seconds: number,
   { mobileTimeTrackingMinHrs, mobileTimeTrackingIncrHrs }: Limits,

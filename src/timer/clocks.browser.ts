@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
-import { ClockMoved, pause, readClocks, readTimer, tick, turn } from './clocks.ts';
+import { ClockConflict, pause, readClocks, readTimer, tick, setClockStatus } from './clocks.ts';
 
 const leak = { id: '17', module: 'workorders' } as const;
 const noise = { id: '18', module: 'workorders' } as const;
@@ -10,25 +10,25 @@ test('One clock runs at a time, and nothing is kept of what comes too late', asy
   vi.useFakeTimers({ toFake: ['Date'], now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   await startClient();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   const tooLate = [
-    () => turn(noise, 'running'),
-    () => turn(leak, 'running'),
-    () => turn(leak, 'commited'),
+    () => setClockStatus(noise, 'running'),
+    () => setClockStatus(leak, 'running'),
+    () => setClockStatus(leak, 'commited'),
   ];
   for (const step of tooLate) {
-    await expect(commit([['arrival', 'yes'], ...step()])).rejects.toBeInstanceOf(ClockMoved);
+    await expect(commit([['arrival', 'yes'], ...step()])).rejects.toBeInstanceOf(ClockConflict);
   }
   expect(await getKV('arrival')).toBe('');
 
   vi.setSystemTime(60_000);
   await commit(pause(leak.id));
-  await commit(turn(noise, 'running'));
+  await commit(setClockStatus(noise, 'running'));
   vi.setSystemTime(90_000);
   await commit(pause(leak.id));
   await commit(pause());
-  await commit(turn(leak, 'stopped'));
-  await commit(turn(leak, 'commited'));
+  await commit(setClockStatus(leak, 'stopped'));
+  await commit(setClockStatus(leak, 'commited'));
   expect(await readClocks()).toMatchObject([
     { ...leak, status: 'commited', ticks: 60 },
     { ...noise, status: 'paused', ticks: 30 },
@@ -47,19 +47,19 @@ test.each([
   onTestFinished(() => void vi.useRealTimers());
   const pass = (time: number) => vi.setSystemTime((now += time));
   await startClient();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   pass(90 * MINUTE);
   await commit(tick());
   pass(change);
   await commit(tick());
-  // Another window.
+  // As from another window.
   await commit(tick());
   pass(30 * MINUTE);
   await commit(pause());
 
-  // That was no time of the next one's.
+  // A change of time before it is started doesn't affect the next clock.
   pass(-change);
-  await commit(turn(noise, 'running'));
+  await commit(setClockStatus(noise, 'running'));
   pass(10 * MINUTE);
   await commit(tick());
   pass(change);
@@ -76,7 +76,7 @@ test('A window that opens after a night counts the hours that another one has sl
   vi.useFakeTimers({ toFake: ['Date'], now });
   onTestFinished(() => void vi.useRealTimers());
   await startClient();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   vi.setSystemTime(now + 13 * 60 * MINUTE);
   const window = './clocks.ts?new-window';
   const opened = (await import(/* @vite-ignore */ window)) as typeof import('./clocks.ts');
@@ -90,7 +90,7 @@ test('A record made on the phone has the same clock before and after it gets its
   const placeholder = 'VANTROIDENTWOID1';
   const made = { serviceRequestId: placeholder, externalMapping: '' };
   const numbered = { serviceRequestId: '17', externalMapping: placeholder };
-  await commit(turn({ id: placeholder, module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: placeholder, module: 'workorders' }, 'running'));
   for (const record of [made, numbered]) {
     expect(await readTimer(record)).toMatchObject({
       clock: { status: 'running' },

@@ -1,6 +1,6 @@
 /**
- * The user's work clocks, one for each record; at most one of them runs. They change by steps of a
- * transaction, so that what belongs together is kept together:
+ * Stores the user's work clocks, one for each record. At most one of them runs. All changes are store
+ * operations, so that they can share a transaction with other changes:
  *
  *     await commit(turn(clock, 'stopped'));
  *     await save(arrive(), turn(clock, 'running'));
@@ -9,7 +9,7 @@ import { getPMO } from '../core/session/session.ts';
 import type { StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { lastingId } from '../records/reference.ts';
-import { secondsOf, setBy, type Clock, type Status } from './clock.ts';
+import { clockChange, secondsOf, type Clock, type Status } from './clock.ts';
 
 const clocks = new Stored<readonly Clock[]>(
   () => `clocks_${getPMO().id}`,
@@ -17,55 +17,57 @@ const clocks = new Stored<readonly Clock[]>(
   [],
 );
 
-/** When the client was last seen open while one of them ran, in milliseconds since 1970. */
+/** When the client was last known to be open while a clock ran, in milliseconds since 1970. */
 const lastTick = new Stored<number>(() => `lastTick_${getPMO().id}`, Number, 0);
 
 export function readLastTick(): Promise<number> {
   return lastTick.read();
 }
 
-/** The last tick of this window, and when that was by the time that only passes while the phone is awake. */
-let ticked = { at: Infinity, awake: 0 };
+/** The last tick of this window: the time of day, and the time that the phone had been awake. */
+let lastOfWindow = { at: Infinity, awake: 0 };
 
 /**
- * Says that the client is open now. Where the phone's time was set since it was last said, the clock
- * that runs moves along: what it has counted stays.
+ * Records that the client is open now. If the phone's time was changed by hand since the last tick, the start
+ * of the running clock moves along, so that it counts neither more nor less.
  */
 export function tick(): StoreOps {
-  const before = ticked;
+  const before = lastOfWindow;
   const now = Date.now();
-  ticked = { at: now, awake: performance.now() };
-  const awake = ticked.awake - before.awake;
-  let moved = 0;
+  lastOfWindow = { at: now, awake: performance.now() };
+  const awake = lastOfWindow.awake - before.awake;
+  let timeChange = 0;
   return [
     lastTick.updateOp((last) => {
-      // This is another window's, or there was no room for the last one: nobody knows how long the phone was awake since.
-      const isKept = last >= before.at;
-      moved = setBy(now - last, isKept ? awake : Infinity);
+      // The last tick may be another window's. Then it is unknown how long the phone was awake since.
+      const isOwnTick = last >= before.at;
+      timeChange = clockChange(now - last, isOwnTick ? awake : Infinity);
       return now;
     }),
-    clocks.updateOp((all) => (moved === 0 ? all : all.map((clock) => moveBy(moved, clock)))),
+    clocks.updateOp((all) =>
+      timeChange === 0 ? all : all.map((clock) => moveBy(timeChange, clock)),
+    ),
   ];
 }
 
 const moveBy = (moved: number, clock: Clock): Clock =>
   clock.status === 'running' ? { ...clock, since: clock.since + moved } : clock;
 
-/** The committed ones that are remembered: theirs are records that nobody opens any more. */
-const REMEMBERED = 1000;
+/** How many clocks are stored. The oldest committed ones are removed: nobody opens their records any more. */
+const MOST_CLOCKS = 1000;
 
-/** Whatever changes here changes the clocks. */
+/** The store keys to watch for changes of clocks. */
 export const clockKeys = (): readonly string[] => [clocks.key];
 
 export function readClocks(): Promise<readonly Clock[]> {
   return clocks.read();
 }
 
-/** What a record's screen has to know. */
+/** The clocks that matter to a record's screen. */
 export interface Timer {
-  /** Undefined while it has never run. */
+  /** The record's clock; undefined if it has never run. */
   readonly clock: Clock | undefined;
-  /** That of another record, while it runs. */
+  /** The clock of another record, if that one runs. */
   readonly other: Clock | undefined;
 }
 
@@ -78,36 +80,44 @@ export async function readTimer(record: Parameters<typeof lastingId>[0]): Promis
   };
 }
 
-const FROM: Readonly<Record<Clock['status'], readonly Status[]>> = {
+const ALLOWED_FROM: Readonly<Record<Clock['status'], readonly Status[]>> = {
   running: ['start', 'paused', 'stopped'],
   paused: ['running'],
   stopped: ['running', 'paused'],
   commited: ['stopped'],
 };
 
-/** The clock is no longer as the user saw it: another window was faster. */
-export class ClockMoved extends Error {}
+/** Thrown if another window has changed the clocks meanwhile, so that this change is no longer possible. */
+export class ClockConflict extends Error {}
 
-type Whose = Pick<Clock, 'id' | 'module'>;
+type RecordClock = Pick<Clock, 'id' | 'module'>;
 
-/** Fails with `ClockMoved`, and with it all else that was to be kept, where the clock can't turn to this. */
-export function turn({ id, module }: Whose, status: Clock['status'], at = Date.now()): StoreOps {
+/**
+ * The operations that start, pause, stop or commit a clock. If that isn't possible, they throw
+ * `ClockConflict`, which aborts the whole transaction.
+ */
+export function setClockStatus(
+  { id, module }: RecordClock,
+  status: Clock['status'],
+  at = Date.now(),
+): StoreOps {
   return [
     ...tick(),
     clocks.updateOp((all) => {
       const clock = all.find((one) => one.id === id);
-      const isTaken = status === 'running' && all.some((one) => one.status === 'running');
-      if (isTaken || !FROM[status].includes(clock?.status ?? 'start')) throw new ClockMoved();
+      const isAnyRunning = status === 'running' && all.some((one) => one.status === 'running');
+      if (isAnyRunning || !ALLOWED_FROM[status].includes(clock?.status ?? 'start'))
+        throw new ClockConflict();
       const ticks = clock ? secondsOf(clock, at) : 0;
       return [
         { id, module, status, ticks, since: at },
         ...all.filter((one) => one !== clock),
-      ].filter((one, index) => index < REMEMBERED || one.status !== 'commited');
+      ].filter((one, index) => index < MOST_CLOCKS || one.status !== 'commited');
     }),
   ];
 }
 
-/** Pauses the clock that runs, whichever it is, or `only` this one while it does. */
+/** Pauses the running clock; with `only`, just that one. */
 export function pause(only?: string): StoreOps {
   return [
     ...tick(),
@@ -118,7 +128,7 @@ export function pause(only?: string): StoreOps {
   ];
 }
 
-/** Pauses the clock that ran when the client ended, at that moment. */
+/** Pauses a clock that ran when the client was closed, as of that moment. */
 export function pauseEnded(endedAt: number): StoreOps {
   return change(
     ({ status }) => status === 'running',
@@ -126,7 +136,7 @@ export function pauseEnded(endedAt: number): StoreOps {
   );
 }
 
-/** The user has not worked on after that. */
+/** Leaves that clock paused: the user has not worked on. */
 export function leavePaused(only: string): StoreOps {
   return change(
     ({ id }) => id === only,
@@ -134,7 +144,7 @@ export function leavePaused(only: string): StoreOps {
   );
 }
 
-/** Forgets the clock and its time, unless that has become labor. */
+/** Discards the clock and its time, unless that was committed as labor. */
 export function discard(only: string): StoreOps {
   return [
     clocks.updateOp((all) => all.filter(({ id, status }) => id !== only || status === 'commited')),

@@ -3,7 +3,7 @@ import { getPMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
 import { secondsOf } from './clock.ts';
-import { readClocks, tick, turn } from './clocks.ts';
+import { readClocks, tick, setClockStatus } from './clocks.ts';
 import { isClockRunning, keepTime } from './keep-time.ts';
 
 const leak = { id: '17', module: 'workorders' } as const;
@@ -24,7 +24,7 @@ async function open(): Promise<{ close(): Promise<void> }> {
   };
 }
 
-/** Of this test's user: others run beside it. */
+/** Counts only those of this test's user, since other tests run at the same time. */
 async function countWindows(): Promise<number> {
   const { held = [] } = await navigator.locks.query();
   return held.filter(({ name }) => name?.includes(getPMO().id)).length;
@@ -43,11 +43,11 @@ test.each([
   onTestFinished(() => void vi.useRealTimers());
   const { said } = await startClient({ press: () => press });
   const first = await open();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   await vi.waitFor(() => expect(isClockRunning()).toBe(true));
   vi.setSystemTime(MORNING + HOUR);
   document.dispatchEvent(new Event('visibilitychange'));
-  // That is noted before the client ends.
+  // Waits until the tick is stored.
   await commit([['later', '']]);
   await first.close();
 
@@ -55,7 +55,7 @@ test.each([
   const second = await open();
   await vi.waitFor(async () => expect(await worked()).toEqual([hours]));
   await second.close();
-  // One that runs on would be asked about for its own sake.
+  // If the clock runs on, the next start asks about it again.
   if (press !== 2) await open();
   expect(said).toHaveLength(questions);
   expect(said[0]).toMatch(/closed at 10:00 AM on 08\/05\/2026.*paused at 01:00/s);
@@ -66,7 +66,7 @@ test('A clock runs on from now where the phone’s time was set back while the c
   onTestFinished(() => void vi.useRealTimers());
   const { said } = await startClient({ press: () => 2 });
   const first = await open();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   vi.setSystemTime(MORNING + HOUR);
   await commit(tick());
   await first.close();
@@ -82,7 +82,7 @@ test('A clock runs on from now where the phone’s time was set back while the c
 test('A second window leaves a running clock alone, and so does the end of the first', async () => {
   const { said } = await startClient();
   const first = await open();
-  await commit(turn(leak, 'running'));
+  await commit(setClockStatus(leak, 'running'));
   await open();
   await first.close();
   await open();

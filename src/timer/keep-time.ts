@@ -1,7 +1,7 @@
 /**
- * A clock runs as long as the client is open in some window. While it does, the moment is noted again
- * and again; when the client has ended, its next start pauses the clock there and offers to count the
- * time since, because phones end what is out of sight as they like.
+ * Keeps a clock running while the client is open in some window, by storing the time every few seconds.
+ * Phones close apps that are out of sight. So the next start pauses the clock at the last stored time, and
+ * asks the user whether to count the time since.
  */
 import { logError } from '../core/errors.ts';
 import { Listeners } from '../core/listeners.ts';
@@ -15,17 +15,17 @@ import { attempt } from '../kit/failures.ts';
 import type { Clock } from './clock.ts';
 import {
   clockKeys,
-  ClockMoved,
+  ClockConflict,
   leavePaused,
   pauseEnded,
   readClocks,
   readLastTick,
   tick,
-  turn,
+  setClockStatus,
 } from './clocks.ts';
 
-/** In milliseconds. */
-const STEP = 10_000;
+/** The time between two ticks, in milliseconds. */
+const INTERVAL = 10_000;
 
 const ticks = new Listeners();
 let isRunning = false;
@@ -35,68 +35,68 @@ export function isClockRunning(): boolean {
   return isRunning;
 }
 
-/** Told every ten seconds while a clock runs. */
+/** Called every ten seconds while a clock runs. */
 export function onTick(listener: () => void, signal: AbortSignal): void {
   ticks.add(listener, signal);
 }
 
-/** From the beginning of a user's stay until its end. */
+/** Runs from a user's log-in to their log-out. */
 export async function keepTime(signal: AbortSignal): Promise<void> {
   await joinWindows(signal);
   if (signal.aborted) return;
-  const note = () => {
-    // Without room for it the last note stays.
+  const storeTick = () => {
+    // On a full disk the last stored time stays.
     if (isRunning) void tryStore(commit(tick()));
   };
   const timer = setInterval(() => {
     if (!isRunning) return;
-    note();
+    storeTick();
     ticks.emit();
-  }, STEP);
-  document.addEventListener('visibilitychange', note, { signal });
+  }, INTERVAL);
+  document.addEventListener('visibilitychange', storeTick, { signal });
   signal.addEventListener('abort', () => {
     clearInterval(timer);
     isRunning = false;
   });
-  const look = async () => {
+  const checkClocks = async () => {
     const clocks = await readClocks();
     isRunning = !signal.aborted && clocks.some(({ status }) => status === 'running');
   };
   onChanged((keys) => {
-    if (clockKeys().some((key) => keys.includes(key))) void look();
+    if (clockKeys().some((key) => keys.includes(key))) void checkClocks();
   }, signal);
-  await look();
+  await checkClocks();
 }
 
-/** Whoever finds no other window of this user open comes after the end of the client. */
+/** All windows of a user share a lock. If none holds it, the client was closed before this one opened. */
 async function joinWindows(signal: AbortSignal): Promise<void> {
   const name = `open for ${ownerOf(getPMO())}`;
   await navigator.locks.request(name, { ifAvailable: true }, async (lock) => {
-    if (lock) await pauseLeftOver(signal).catch(logError);
+    if (lock) await pauseInterrupted(signal).catch(logError);
   });
   if (signal.aborted) return;
-  const left = new Promise((resolve) => signal.addEventListener('abort', resolve));
+  const loggedOut = new Promise((resolve) => signal.addEventListener('abort', resolve));
   await new Promise<void>((joined) => {
     void navigator.locks.request(name, { mode: 'shared' }, () => {
       joined();
-      return left;
+      return loggedOut;
     });
   });
 }
 
-async function pauseLeftOver(signal: AbortSignal): Promise<void> {
+async function pauseInterrupted(signal: AbortSignal): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');
   if (running) await commit(pauseEnded(Math.max(running.since, await readLastTick())));
   const ended = (await readClocks()).find(({ endedAt }) => endedAt !== undefined);
-  // Ahead of now it lies where the phone's time was set back since.
-  if (ended) void attempt(() => offerRest(ended, Math.min(ended.endedAt!, Date.now()), signal));
+  // It may lie ahead of now, if the phone's time was set back since.
+  if (ended) void attempt(() => askToCount(ended, Math.min(ended.endedAt!, Date.now()), signal));
 }
 
 const KEEP_PAUSED = 1;
 const COUNT = 2;
 
-/** Without an answer it is offered again at the next start. */
-async function offerRest(clock: Clock, endedAt: number, signal: AbortSignal): Promise<void> {
+/** Asks whether to count the time since the client was closed. If unanswered, the next start asks again. */
+async function askToCount(clock: Clock, endedAt: number, signal: AbortSignal): Promise<void> {
   const ended = new Date(endedAt);
   const answer = await confirm(
     `Your timer was running when Vantro was closed at ${formatTime(ended)} on ${formatDate(ended)}. It is paused at ${toHHMM(Math.floor(clock.ticks / 60))}.\nDid you go on working? Then the time since is counted too, and the timer runs on.`,
@@ -105,8 +105,8 @@ async function offerRest(clock: Clock, endedAt: number, signal: AbortSignal): Pr
   if (signal.aborted) return;
   if (answer === KEEP_PAUSED) await commit(leavePaused(clock.id));
   if (answer !== COUNT) return;
-  await commit(turn(clock, 'running', endedAt)).catch((error: unknown) => {
-    // They have gone on by themselves meanwhile.
-    if (!(error instanceof ClockMoved)) throw error;
+  await commit(setClockStatus(clock, 'running', endedAt)).catch((error: unknown) => {
+    // The user has changed the clock meanwhile.
+    if (!(error instanceof ClockConflict)) throw error;
   });
 }

@@ -1,4 +1,4 @@
-/** Lists whose rows tell that the clock of their record runs, or waits. */
+/** Adds the status of work clocks to the rows of a list, and the badges for it. */
 import type { Badge } from '../kit/views/rows.ts';
 import { lastingId } from '../records/reference.ts';
 import type { Watched } from '../records/watch.ts';

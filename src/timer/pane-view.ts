@@ -1,4 +1,4 @@
-/** How the pane of a clock is drawn: its face, its buttons, and on demand a guide to them. */
+/** Draws the pane of a clock: the time, its buttons and, if the user asks for it, a guide to them. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { tap } from '../kit/controls/binding.ts';
@@ -9,10 +9,10 @@ import { hintOf, LABELS, type Role, type View, type Words } from './pane.ts';
 import { switchToRunning } from './switch.ts';
 import './timer.css';
 
-/** Part of the ids of whatever is shown, by the kind of record. */
+/** Part of the element ids, by the kind of record. */
 export type Name = 'Wo' | 'PM' | 'Insp';
 
-/** Ends the ids of the fields; those of a work order have no such part. */
+/** The last part of the fields' ids; empty for work orders. */
 export const endOfIds = (name: Name) => (name === 'Wo' ? '' : name);
 
 interface Pane {
@@ -21,14 +21,14 @@ interface Pane {
   readonly view: View;
   /** Such as 01:05. */
   readonly time: string;
-  /** What is overdue, if anything. */
+  /** Says what is overdue, if anything. */
   readonly overdue: string | undefined;
   readonly isGuided: boolean;
   readonly toggleGuide: () => void;
   readonly press: (role: Role) => unknown;
 }
 
-/** What the user most likely wants next. */
+/** The main button: what the user most likely wants next. */
 const MAIN: readonly Role[] = ['ManageWo', 'StartWork', 'StartTimer', 'CommitTimer'];
 
 export function paneView(pane: Pane) {
@@ -92,7 +92,7 @@ function button(role: Role, { name, words, isGuided, press }: Pane) {
   </div>`;
 }
 
-/** In the header of a record: a clock runs, and where. */
+/** The sign in a record's header while a clock runs. If it is another record's, a tap leads there. */
 export function runningSign(name: Name, { clock, other }: Timer) {
   const id = `topTimerIcon${name}Edit`;
   if (other) {

@@ -1,10 +1,10 @@
 /**
- * What the pane of a clock says and offers. The clock's status, whether another one runs and whether
- * the record is on hold decide it, and nothing else.
+ * What the pane of a clock says, and which buttons it has. This depends only on the clock's status, on
+ * whether another clock runs, and on whether the record is on hold.
  */
 import type { Status } from './clock.ts';
 
-/** What can be done with a clock; the ids of the buttons carry these names. */
+/** What can be done with a clock. These names are part of the buttons' ids. */
 export type Role =
   | 'ManageWo'
   | 'StartWork'
@@ -17,18 +17,18 @@ export type Role =
 
 export interface View {
   readonly caption: string;
-  /** What the guide is about; '' where there is nothing to explain. */
+  /** The title of the guide; '' if there is none. */
   readonly guide: string;
   readonly roles: readonly Role[];
 }
 
-/** How the guide calls a kind of record. */
+/** The guide's words for a kind of record. */
 export interface Words {
-  /** "the work order" begins with the work. */
+  /** In "Start Work begins the work order". */
   readonly record: string;
-  /** Its timer is the "Work Order" Timer. */
+  /** In "Starting the Work Order Timer". */
   readonly timer: string;
-  /** The "WO" is complete in the end. */
+  /** In "Timer Stopped-Complete WO". */
   readonly short: string;
 }
 
@@ -39,7 +39,7 @@ interface State {
   readonly isHeld: boolean;
 }
 
-/** Undefined once the time is committed: there is no pane any more. */
+/** Undefined once the time is committed: then there is no pane. */
 export function viewOf({ status, hasOther, isHeld }: State, words: Words): View | undefined {
   if (status === 'commited') return undefined;
   if (hasOther) {
@@ -75,7 +75,7 @@ export function viewOf({ status, hasOther, isHeld }: State, words: Words): View 
   return views[status];
 }
 
-/** The same for a record that is gone: its clock may still run, but its time can't become labor. */
+/** The same for a record that the server no longer has: its time can't be committed as labor. */
 export function viewOfGone(status: Status): View | undefined {
   if (status === 'start' || status === 'commited') return undefined;
   return {
@@ -96,7 +96,7 @@ export const LABELS: Readonly<Record<Role, string>> = {
   DiscardTimer: 'Discard Timer',
 };
 
-/** What the guide says of a button: in a line, and then at length. */
+/** The guide's text for a button: a short line, and then the details. */
 export function hintOf(role: Role, { record }: Words): readonly [string, string?] {
   const hints: Readonly<Partial<Record<Role, readonly [string, string?]>>> = {
     ManageWo: [

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { commit } from '../core/store/store.ts';
 import { startClient } from '../testing/client.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
-import { readClocks, turn } from './clocks.ts';
+import { readClocks, setClockStatus } from './clocks.ts';
 import { switchToRunning } from './switch.ts';
 
 registerWorkOrders();
@@ -12,7 +12,7 @@ test.each([
   ['there is no network', () => undefined, 'Cannot access'],
 ])('A running clock gives way when %s', async (_, server, reason) => {
   const { said } = await startClient({ session: { showWO: true }, server });
-  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await switchToRunning();
   expect(said).toEqual([
     expect.stringContaining(reason),

@@ -1,4 +1,4 @@
-/** The way to the record whose clock runs, from wherever the user is. */
+/** Opens the record whose clock runs. */
 import { commit } from '../core/store/store.ts';
 import { nalert } from '../core/strings/alerts.ts';
 import { open } from '../records/modules.ts';
@@ -11,7 +11,7 @@ export async function switchToRunning(): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');
   if (!running) return;
   if ((await open(running.module, running.id, { backHere: true })) === 'opened') return;
-  // The user knows why. As long as it ran no other could start.
+  // `open` has said why it fails. The clock is paused, since no other can start while it runs.
   await commit(pause(running.id));
   await nalert(PAUSED);
 }

@@ -1,6 +1,6 @@
 /**
- * The work clock on the screen of its record: the pane within reach of the thumb, a sign in the header
- * and, once the clock has stopped, the time on its way to being labor.
+ * The work clock on a record's screen: its pane within reach of the thumb, a sign in the header and, once the
+ * clock was stopped, the fields for its time.
  */
 import { html, nothing } from 'lit-html';
 import { ref } from 'lit-html/directives/ref.js';
@@ -15,9 +15,9 @@ import { lastingId } from '../records/reference.ts';
 import type { Editable, Write } from '../records/save.ts';
 import type { ModuleName } from '../sync/modules.ts';
 import { secondsOf, type Clock } from './clock.ts';
-import { ClockMoved, turn } from './clocks.ts';
+import { ClockConflict, setClockStatus } from './clocks.ts';
 import { onTick } from './keep-time.ts';
-import { loseTime } from './losing-time.ts';
+import { confirmDiscard } from './losing-time.ts';
 import { viewOf, viewOfGone, type Role, type View, type Words } from './pane.ts';
 import { endOfIds, paneView, runningSign, type Name } from './pane-view.ts';
 import { switchToRunning } from './switch.ts';
@@ -35,18 +35,18 @@ interface Timed<T extends Editable, K> {
   readonly module: ModuleName;
   readonly name: Name;
   readonly words: Words;
-  /** Whether the record asks for its clock now; one that was started stays until its time is committed. */
+  /** Whether the clock may be started now. One that was started stays until its time is committed. */
   readonly mayStart: (props: SectionProps<T, K>) => boolean;
   readonly isHeld: (record: T) => boolean;
-  /** What the first start means to the record itself. */
+  /** The change of the record when its clock is started for the first time. */
   readonly begin: (record: T) => Write<T> | undefined;
-  /** What the user is late with, beside the clock. */
+  /** Says what is overdue on the record, if anything. */
   readonly overdue?: (props: SectionProps<T, K>) => string | undefined;
-  /** Its hours go as they were recorded, without a rate. */
+  /** Whether the time is committed as recorded, without a rate. */
   readonly isNeverBilled?: boolean;
 }
 
-const TURNED = {
+const ANNOUNCEMENTS = {
   running: 'Timer running',
   paused: 'Timer paused',
   stopped: 'Timer stopped',
@@ -68,35 +68,35 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
   return async ({ draftKey, signal, save, redraw }: Editor<T>): Promise<SectionParts<T, K>> => {
     const chosen = await draft(`${draftKey}_time`, AS_COUNTED, signal);
     let isGuided = false;
-    /** Who has just stopped the clock sees next what is made of its time. */
+    /** After the user has stopped the clock, the screen scrolls to the fields for its time. */
     let showsTime = false;
     onTick(redraw, signal);
 
-    /** Nothing is changed, and false, where another window was faster: the screen follows it. */
-    async function move(
+    /** Changes the clock's status. False if another window was faster: then nothing is changed. */
+    async function changeStatus(
       record: T,
       status: Clock['status'],
       write?: Write<T>,
       alongside: StoreOps = [],
     ): Promise<boolean> {
-      const steps = [...turn({ id: lastingId(record), module }, status), ...alongside];
+      const ops = [...setClockStatus({ id: lastingId(record), module }, status), ...alongside];
       try {
-        await (write ? save(write, steps) : commit(steps));
+        await (write ? save(write, ops) : commit(ops));
         return true;
       } catch (error) {
-        if (error instanceof ClockMoved) return false;
+        if (error instanceof ClockConflict) return false;
         throw error;
       }
     }
 
-    async function turnTo(
+    async function changeAndSay(
       record: T,
-      status: keyof typeof TURNED,
+      status: keyof typeof ANNOUNCEMENTS,
       write?: Write<T>,
     ): Promise<boolean> {
-      const hasTurned = await move(record, status, write);
-      if (hasTurned) sayAloud(TURNED[status]);
-      return hasTurned;
+      const isChanged = await changeStatus(record, status, write);
+      if (isChanged) sayAloud(ANNOUNCEMENTS[status]);
+      return isChanged;
     }
 
     async function commitClock({
@@ -109,27 +109,27 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       const time = timed.isNeverBilled ? { ...counted, charge: UNBILLED } : counted;
       const fault = faultInTime(name, time);
       if (fault) return showFault(fault);
-      if (!(await move(record, 'commited', commitTime(time), [chosen.removal]))) return;
+      if (!(await changeStatus(record, 'commited', commitTime(time), [chosen.removal]))) return;
       await chosen.discard(taken);
       say('Time saved as labor');
     }
 
     async function discardClock({ timer: { clock } }: SectionProps<T, K>): Promise<void> {
-      const lost = await loseTime(clock);
-      if (!lost) return;
-      await commit(lost);
+      const removal = await confirmDiscard(clock);
+      if (!removal) return;
+      await commit(removal);
       await chosen.discard();
     }
 
     const press: Readonly<Record<Role, (props: SectionProps<T, K>) => Promise<unknown>>> = {
       ManageWo: switchToRunning,
-      StartWork: ({ record }) => turnTo(record, 'running', timed.begin(record)),
-      StartTimer: ({ record }) => turnTo(record, 'running'),
-      ResumeTimer: ({ record }) => turnTo(record, 'running'),
-      PauseTimer: ({ record }) => turnTo(record, 'paused'),
+      StartWork: ({ record }) => changeAndSay(record, 'running', timed.begin(record)),
+      StartTimer: ({ record }) => changeAndSay(record, 'running'),
+      ResumeTimer: ({ record }) => changeAndSay(record, 'running'),
+      PauseTimer: ({ record }) => changeAndSay(record, 'paused'),
       async StopTimer({ record }) {
         showsTime = true;
-        if (!(await turnTo(record, 'stopped'))) showsTime = false;
+        if (!(await changeAndSay(record, 'stopped'))) showsTime = false;
       },
       CommitTimer: commitClock,
       DiscardTimer: discardClock,
@@ -140,10 +140,10 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
       redraw();
     }
 
-    function bringIntoSight(element: Element | undefined): void {
+    function scrollToTime(element: Element | undefined): void {
       if (!element || !showsTime) return;
       showsTime = false;
-      // It has its place only once all is drawn.
+      // It is in its place only after everything was drawn.
       queueMicrotask(() => element.scrollIntoView());
     }
 
@@ -173,7 +173,7 @@ export function timerSection<T extends Editable, K extends Clocked>(timed: Timed
         return html`<section
           class="fields"
           id="divStoppedState${endOfIds(name)}"
-          ${ref(bringIntoSight)}
+          ${ref(scrollToTime)}
         >
           ${recordedTime(stopped)} ${timed.isNeverBilled ? nothing : billedTime(stopped)}
         </section>`;

@@ -1,14 +1,14 @@
 /**
- * When a record has a work clock: where its building has time tracked, and, once one was started, until
- * its time is committed, whatever the building says by then or is not there to say.
+ * Which records have a work clock: those in buildings that track time. A clock that was started stays until
+ * its time is committed, even if the building changes or is not on the device.
  */
 import type { Building } from '../buildings/building.ts';
 import type { Status } from './clock.ts';
 import type { Timer } from './clocks.ts';
 
-/** What has to be known of a record for it. */
+/** What this depends on. */
 export interface Clocked {
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if it is not on the device. */
   readonly building: Building | undefined;
   readonly timer: Timer;
 }
@@ -18,7 +18,7 @@ export function clockStatus({ building, timer: { clock } }: Clocked): Status | u
   return clock?.status ?? (building?.hasMobileTimeTracking ? 'start' : undefined);
 }
 
-/** Whether the clock has still to tell how long the work took. */
+/** Whether the record has a clock whose time isn't committed yet. */
 export function awaitsTime(clocked: Clocked): boolean {
   const status = clockStatus(clocked);
   return status !== undefined && status !== 'commited';

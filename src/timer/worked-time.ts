@@ -1,6 +1,6 @@
 /**
- * The time of a stopped clock on its way to being labor: as it was counted or as the user corrects
- * it, and what of it is billed.
+ * The fields for the time of a stopped clock, before it is committed as labor: the user can correct it, and
+ * choose what is billed.
  */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../buildings/building.ts';
@@ -23,9 +23,9 @@ interface ChosenTime extends ChosenCharge {
   readonly correction: Correction | null;
 }
 
-/** In minutes; null for what is as it was counted. */
+/** In minutes; null for a value that the user hasn't corrected. */
 interface Correction {
-  /** What the clock had counted. Once it has run on, the correction is void. */
+  /** What the clock had counted then. If it has run since, the correction no longer applies. */
   readonly ticks: number;
   readonly recorded: number | null;
   readonly billable: number | null;
@@ -33,7 +33,7 @@ interface Correction {
 
 export const AS_COUNTED: ChosenTime = { ...AS_PROPOSED, correction: null };
 
-/** For records whose hours go as they were recorded. */
+/** For records whose time is never billed. */
 export const UNBILLED: Charge = { isBillable: false, rate: undefined, markup: undefined };
 
 const NO_LIMITS = { mobileTimeTrackingMinHrs: 0, mobileTimeTrackingIncrHrs: 0 };
@@ -57,7 +57,7 @@ export function timeOf(
   };
 }
 
-/** What the user has to mend before the time can be committed. */
+/** What the user has to correct before the time can be committed. */
 export function faultInTime(name: Name, { recorded, billable, charge }: WorkedTime) {
   const [recordedId, billableId] = fieldsOf(name);
   if (recorded === 0) return { text: STRINGS.TIME_NOT_ZERO, field: recordedId };
@@ -93,7 +93,7 @@ export function recordedTime(stopped: Stopped) {
   });
 }
 
-/** What of it is billed, and at what it is charged. */
+/** The fields for how much of it is billed, and at which rate. */
 export function billedTime(stopped: Stopped) {
   const { name, chosen, clock, building, redraw } = stopped;
   const end = endOfIds(name);

@@ -13,7 +13,7 @@ import { currentPage, registerPages, resetTo, transition } from '../../kit/pages
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
-import { turn } from '../../timer/clocks.ts';
+import { setClockStatus } from '../../timer/clocks.ts';
 import { isClockRunning } from '../../timer/keep-time.ts';
 import { chooseSyncMode } from '../settings/sync-mode.ts';
 import { keepCredentials, storedCredentials } from './credentials.ts';
@@ -134,7 +134,7 @@ test('who is put out since their password was changed hears that their unsent wo
   answerLogin = () => refusal.promise;
   online = true;
   await openAgain();
-  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await vi.waitFor(() => expect(isClockRunning()).toBe(true));
   refusal.resolve({ success: false, message: ['The password is wrong.'] });
   await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));

@@ -11,7 +11,7 @@ import { save } from '../../records/save.ts';
 import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, shows } from '../../testing/screen.ts';
-import { readClocks, turn } from '../../timer/clocks.ts';
+import { readClocks, setClockStatus } from '../../timer/clocks.ts';
 import { registerWorkOrders } from '../register.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from '../repository.ts';
 import { decodeWorkOrder, prepareWOforList, type WorkOrder } from '../work-order.ts';
@@ -286,7 +286,7 @@ test('One that the office has removed offers nothing more, and says what came to
 
 test('The clock of one that the office has removed can be stopped, and its time given up', async () => {
   await trackTime();
-  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await edit();
   server = () => [];
   await delKV(workOrders.key('17'));
@@ -319,7 +319,7 @@ test('Without its building a work order is shown, less what needs it, and can en
   await shows('historyList', 'CHEAP PIPES');
   expect((await getCalls()).at(-1)!.url).toContain('commentPMO=true');
   // Time on the work clock has to be committed first.
-  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await shows('liWoTimeTracking', 'Logging time');
   expect(find('btnSaveCommentAndComplete')).toBeNull();
 });
@@ -396,7 +396,7 @@ test('Who starts the clock has arrived; whoever puts the order on hold stops it'
 test('The time of a stopped clock becomes labor as the user corrects it', async () => {
   const clock = { id: '17', module: 'workorders' } as const;
   await trackTime();
-  await commit(turn(clock, 'running'));
+  await commit(setClockStatus(clock, 'running'));
   await edit();
   expect(find('liLabor')).toBeNull();
   find('btnWoStopTimer')!.click();

@@ -23,7 +23,7 @@ import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
-import { loseTime } from '../../../timer/losing-time.ts';
+import { confirmDiscard } from '../../../timer/losing-time.ts';
 import { workOrders } from '../../repository.ts';
 import { assigneeOf, sayClosed, type WorkOrder } from '../../work-order.ts';
 import { closeWork } from '../changes.ts';
@@ -103,7 +103,7 @@ export function summaryPageOf(
       if (!(await mayCloseNow())) return false;
       if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
       // Users who may close it before they have committed their clock's time are asked about that time.
-      const discardClock = await loseTime((await readTimer(now)).clock);
+      const discardClock = await confirmDiscard((await readTimer(now)).clock);
       if (!discardClock) return false;
       const answers = await askRequiredAnswers(now, closing, drafts);
       if (!answers) return false;

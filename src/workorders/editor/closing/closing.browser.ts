@@ -10,7 +10,7 @@ import { myTasks } from '../../../records/my-tasks.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
 import { field, press, shows, type } from '../../../testing/screen.ts';
-import { readClocks, turn } from '../../../timer/clocks.ts';
+import { readClocks, setClockStatus } from '../../../timer/clocks.ts';
 import { registerWorkOrders } from '../../register.ts';
 import { workOrders } from '../../repository.ts';
 
@@ -149,7 +149,7 @@ test('Hours are corrected on the last page, until others are typed on the way th
 });
 
 test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
-  await commit(turn({ id: '17', module: 'workorders' }, 'running'));
+  await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await commit([[workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, formData: {} }] })]]);
   await commit([[`incidentTemplates_${getPMO().id}`, () => undefined]]);
   await type(SUMMARY, 'All dry again');
